@@ -1,0 +1,57 @@
+import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Store } from './store';
+
+interface Post {
+  author: number;
+  text: string;
+}
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quon-store-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test('everything written is there after a kill, without the half-written last change', () => {
+  const store = new Store(folder);
+  const posts = store.collection<Post>('posts');
+  posts.put(store.nextNumber('post', 100), { author: 1, text: 'first' });
+  posts.put(store.nextNumber('post', 100), { author: 2, text: 'second' });
+  posts.patch(100, { text: 'first, mended' });
+  posts.delete(101);
+  // The process is killed here: nothing was closed, and one more write was cut off.
+  appendFileSync(join(folder, 'journal.jsonl'), '{"in":"posts","key":"102","val');
+
+  const again = new Store(folder);
+  expect([...again.collection<Post>('posts').entries()]).toEqual([
+    ['100', { author: 1, text: 'first, mended' }],
+  ]);
+  expect(again.nextNumber('post', 100)).toBe(102);
+
+  again.collection<Post>('posts').put(102, { author: 3, text: 'written after the cut' });
+  expect(new Store(folder).collection<Post>('posts').get(102)?.author).toBe(3);
+});
+
+test('the journal holds only what is still there after the next start', () => {
+  const posts = new Store(folder).collection<Post>('posts');
+  for (let n = 0; n < 50; n++) posts.put('a', { author: 1, text: `edit ${n}` });
+  new Store(folder).close();
+  expect(readFileSync(join(folder, 'journal.jsonl'), 'utf8').trim().split('\n')).toHaveLength(1);
+});
+
+test('a group follows records that change, move and go', () => {
+  const posts = new Store(folder).collection<Post>('posts');
+  posts.put('a', { author: 1, text: 'a' });
+  const byAuthor = posts.groupBy((post) => post.author);
+  posts.put('b', { author: 1, text: 'b' });
+  posts.put('c', { author: 2, text: 'c' });
+  posts.patch('a', { text: 'a, mended' });
+  posts.patch('b', { author: 2 });
+  posts.delete('c');
+  expect(byAuthor.of(1)).toEqual([{ author: 1, text: 'a, mended' }]);
+  expect(byAuthor.of(2)).toEqual([{ author: 2, text: 'b' }]);
+  expect(byAuthor.count(3)).toBe(0);
+});
