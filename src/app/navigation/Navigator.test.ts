@@ -1,0 +1,70 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { Navigator } from './Navigator';
+
+const view = () => null;
+const load = async () => ({ default: view });
+
+describe('Navigator', () => {
+  let navigator: Navigator;
+  beforeEach(() => {
+    navigator = new Navigator();
+    navigator.register([
+      { name: '/', load },
+      { name: '/other_splash', load, animated: false },
+      { name: '/other_common_website', load, defaults: { title: '' } },
+    ]);
+  });
+
+  it('answers the opener with what the page returns, and with nothing when back closes it', async () => {
+    await navigator.replaceAll('/');
+    const chosen = navigator.openPage('/other_common_website', { url: 'a' });
+    expect(navigator.top?.props).toEqual({ title: '', url: 'a' });
+    navigator.close(undefined, 'place');
+    expect(await chosen).toBe('place');
+
+    const left = navigator.openPage('/other_common_website');
+    navigator.back();
+    expect(await left).toBeUndefined();
+    expect(navigator.currentRouteName).toBe('/');
+  });
+
+  it('closes sheets and dialogs before pages, and never the last page', async () => {
+    await navigator.replaceAll('/');
+    const page = navigator.openPage('/other_common_website');
+    const sheet = navigator.openLayer({ kind: 'sheet', view });
+    const dialog = navigator.openLayer({ kind: 'dialog', view, backCloses: false });
+    expect(navigator.currentRouteName).toBe('/other_common_website');
+    navigator.back();
+    expect(navigator.open).toHaveLength(4);
+    navigator.close();
+    await dialog;
+    navigator.back();
+    await sheet;
+    navigator.back();
+    await page;
+    navigator.back();
+    expect(navigator.currentRouteName).toBe('/');
+  });
+
+  it('keeps a controller as long as its page and tells it once when to begin and to end', async () => {
+    const told: string[] = [];
+    const create = () => ({ ready: () => told.push('ready'), close: () => told.push('close') });
+    await navigator.replaceAll('/');
+    const closed = navigator.openPage('/other_common_website');
+    const page = navigator.top!;
+    const controller = page.controller('a', create);
+    page.ready(controller);
+    page.ready(page.controller('a', create));
+    await navigator.replaceAll('/other_splash');
+    await closed;
+    expect(told).toEqual(['ready', 'close']);
+    expect(navigator.open.map((layer) => layer.name)).toEqual(['/other_splash']);
+  });
+
+  it('takes back a page whose code does not arrive', async () => {
+    await navigator.replaceAll('/');
+    navigator.register([{ name: '/other_common_website', load: () => Promise.reject(new Error('offline')) }]);
+    await expect(navigator.openPage('/other_common_website')).rejects.toThrow('offline');
+    expect(navigator.currentRouteName).toBe('/');
+  });
+});

@@ -1,0 +1,108 @@
+import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
+import { Layer, type LayerOptions } from './Layer';
+import type { PageDefinition } from './page';
+
+/**
+ * The stack of everything on the screen, from the first page to the topmost dialog. It knows nothing of the DOM:
+ * `LayerStack` draws it, tests drive it in Node.
+ */
+export class Navigator {
+  /** From bottom to top; layers that are closed but still sliding out are among them. */
+  layers: Layer[] = [];
+  private pages = new Map<string, PageDefinition>();
+
+  constructor() {
+    makeAutoObservable<this, 'pages'>(this, { layers: observableShallow, pages: false });
+  }
+
+  /** Pages open only once they are registered, each subsystem's list by `app/`. */
+  register(pages: readonly PageDefinition[]) {
+    for (const page of pages) this.pages.set(page.name, page);
+  }
+
+  knows(name: string) {
+    return this.pages.has(name);
+  }
+
+  get open(): Layer[] {
+    return this.layers.filter((layer) => !layer.closed);
+  }
+
+  get top(): Layer | undefined {
+    return this.open.at(-1);
+  }
+
+  get currentRouteName(): string {
+    return this.open.findLast((layer) => layer.kind === 'page')?.name ?? '';
+  }
+
+  /** Opens a page and answers with what it returns when it closes. */
+  async openPage(name: string, props: Record<string, unknown> = {}): Promise<unknown> {
+    const page = this.pages.get(name);
+    if (!page) throw new Error(`No page is registered as ${name}`);
+    const { layer, result } = this.push({
+      kind: 'page',
+      name,
+      props: { ...page.defaults, ...props },
+      animated: page.animated,
+    });
+    try {
+      const { default: view } = await page.load();
+      runInAction(() => {
+        layer.view = view;
+      });
+    } catch (error) {
+      this.close(layer);
+      throw error;
+    }
+    return result;
+  }
+
+  openLayer(options: LayerOptions): Promise<unknown> {
+    return this.push(options).result;
+  }
+
+  /** Makes a page the only one: after a login, a logout, a start. What was open closes without a result. */
+  async replaceAll(name: string, props: Record<string, unknown> = {}): Promise<void> {
+    const old = this.open;
+    const page = this.pages.get(name);
+    if (!page) throw new Error(`No page is registered as ${name}`);
+    // Its code comes first, so that the old page stays until the new one can be seen.
+    const { default: view } = await page.load();
+    runInAction(() => {
+      this.push({ kind: 'page', name, view, props: { ...page.defaults, ...props }, animated: false });
+      for (const layer of old) this.close(layer);
+    });
+  }
+
+  close(layer: Layer | undefined = this.top, result?: unknown) {
+    if (!layer || layer.closed) return;
+    layer.closed = true;
+    layer.finish(result);
+    if (!layer.drawn || !layer.animated) this.drop(layer);
+  }
+
+  /** The system's back button or gesture: the topmost layer decides, the last page stays. */
+  back() {
+    const { top } = this;
+    if (top?.onBack) top.onBack();
+    else if (this.open.length > 1) this.close(top);
+  }
+
+  /** The layer has left the eye as well. */
+  drop(layer: Layer) {
+    this.layers = this.layers.filter((other) => other !== layer);
+  }
+
+  private push(options: LayerOptions) {
+    let answer!: (result: unknown) => void;
+    const result = new Promise<unknown>((resolve) => {
+      answer = resolve;
+    });
+    const layer = new Layer(options, answer);
+    this.layers.push(layer);
+    return { layer, result };
+  }
+}
+
+export const navigator = new Navigator();

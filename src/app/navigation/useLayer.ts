@@ -1,0 +1,42 @@
+import { createContext, useContext, useEffect, useId } from 'react';
+import { type Services, useServices } from '../services';
+import type { Layer } from './Layer';
+import { navigator } from './Navigator';
+
+export const LayerContext = createContext<Layer | undefined>(undefined);
+
+/** The page, sheet or dialog that this view belongs to. */
+export function useLayer(): Layer {
+  const layer = useContext(LayerContext);
+  if (!layer) throw new Error('This view is drawn outside of any page');
+  return layer;
+}
+
+/** Closes the page, sheet or dialog that this view belongs to, with the result that its opener waits for. */
+export function useClose<Result = unknown>() {
+  const layer = useLayer();
+  return (result?: Result) => navigator.close(layer, result);
+}
+
+/**
+ * The controller of a page: made once, told `ready` after the first drawing and `close` when the page leaves the
+ * stack. Effects stop while another page lies above; whatever must go on belongs into the controller.
+ */
+export function usePageController<C extends object>(create: (services: Services) => C): C {
+  const layer = useLayer();
+  const services = useServices();
+  const controller = layer.controller(useId(), () => create(services));
+  useEffect(() => layer.ready(controller), [layer, controller]);
+  return controller;
+}
+
+/** What the system's back button does here instead of closing the page. */
+export function useBackHandler(handler: (() => void) | undefined) {
+  const layer = useLayer();
+  useEffect(() => {
+    layer.onBack = handler;
+    return () => {
+      layer.onBack = undefined;
+    };
+  }, [layer, handler]);
+}
