@@ -1,0 +1,108 @@
+import { cbc } from '@noble/ciphers/aes.js';
+import { x25519 } from '@noble/curves/ed25519.js';
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { fromBase64, toBase64, toBase64Bytes } from './base64';
+import { FormatError } from './FormatError';
+import type { RecvPacket, SendPacket } from './packets';
+import { PacketType } from './packets';
+
+const KEY_LENGTH = 32;
+const ASCII_16 = /^[\0-\x7f]{16}$/;
+
+const utf8 = new TextEncoder();
+const lenientUtf8 = new TextDecoder('utf-8', { ignoreBOM: true });
+
+/** An X25519 key pair, made anew for every connection. */
+export interface KeyPair {
+  privateKey: Uint8Array;
+  publicKey: Uint8Array;
+}
+
+export function makeKeyPair(randomBytes: (length: number) => Uint8Array): KeyPair {
+  const privateKey = randomBytes(KEY_LENGTH);
+  return { privateKey, publicKey: x25519.getPublicKey(privateKey) };
+}
+
+/** The cipher that both sides reach from their own private key and the other's public key. */
+export function deriveSessionCipher(privateKey: Uint8Array, peerKey: string, salt: string): SessionCipher {
+  if (privateKey.length !== KEY_LENGTH) throw new FormatError('Invalid SVProto handshake private key');
+  const shared = sharedSecret(privateKey, readPeerKey(peerKey, salt));
+  return new SessionCipher(bytesToHex(md5(toBase64Bytes(shared))).slice(0, 16), salt);
+}
+
+function readPeerKey(text: string, salt: string): Uint8Array {
+  let key: Uint8Array | undefined;
+  try {
+    key = fromBase64(text);
+  } catch {
+    // Text that isn't Base64 is as wrong as a key of another length.
+  }
+  if (key?.length !== KEY_LENGTH || !ASCII_16.test(salt)) {
+    throw new FormatError('Invalid SVProto server key or IV');
+  }
+  return key;
+}
+
+function sharedSecret(privateKey: Uint8Array, peerKey: Uint8Array): Uint8Array {
+  try {
+    return x25519.getSharedSecret(privateKey, peerKey);
+  } catch {
+    // The only refusal left for keys of the right length: the secret would be all zeros.
+    throw new FormatError('Invalid SVProto shared secret');
+  }
+}
+
+/** Encrypts contents and signs packets with the key of one connection. */
+export class SessionCipher {
+  private readonly key: Uint8Array;
+  private readonly iv: Uint8Array;
+
+  constructor(key: string, iv: string) {
+    if (!ASCII_16.test(key) || !ASCII_16.test(iv)) throw new FormatError('Invalid SVProto AES key or IV');
+    this.key = utf8.encode(key);
+    this.iv = utf8.encode(iv);
+  }
+
+  encrypt(text: string): string {
+    return toBase64(this.encryptBytes(text));
+  }
+
+  decrypt(base64: string): string {
+    return lenientUtf8.decode(cbc(this.key, this.iv).decrypt(fromBase64(base64)));
+  }
+
+  /** 32 hexadecimal digits that only somebody with the key can find for the text. */
+  msgKey(text: string): string {
+    return bytesToHex(md5(toBase64Bytes(this.encryptBytes(text))));
+  }
+
+  private encryptBytes(text: string): Uint8Array {
+    return cbc(this.key, this.iv).encrypt(utf8.encode(text));
+  }
+}
+
+/** A packet with its content encrypted and signed. */
+export function sealPacket<P extends SendPacket | RecvPacket>(packet: P, cipher: SessionCipher): P {
+  const sealed = { ...packet, payload: cipher.encrypt(packet.payload) };
+  sealed.msgKey = computeMsgKey(sealed, cipher);
+  return sealed;
+}
+
+/** A packet with its content in clear, or none when it wasn't signed with this key. */
+export function openPacket<P extends SendPacket | RecvPacket>(
+  packet: P,
+  cipher: SessionCipher,
+): P | undefined {
+  if (packet.msgKey !== computeMsgKey(packet, cipher)) return undefined;
+  return { ...packet, payload: cipher.decrypt(packet.payload) };
+}
+
+function computeMsgKey(packet: SendPacket | RecvPacket, cipher: SessionCipher): string {
+  const { clientMsgNo, channelId, channelType, payload } = packet;
+  const identity =
+    packet.type === PacketType.send
+      ? `${packet.clientSeq}${clientMsgNo}`
+      : `${packet.messageId}${packet.messageSeq}${clientMsgNo}${packet.messageTime}${packet.fromUID}`;
+  return cipher.msgKey(`${identity}${channelId}${channelType}${payload}`);
+}

@@ -1,0 +1,269 @@
+import { textOfBytes } from './base64';
+import { FormatError } from './FormatError';
+import { PacketReader, PacketWriter } from './fields';
+import {
+  type ConnackPacket,
+  type ConnectPacket,
+  type DisconnectPacket,
+  MessageSetting,
+  type Packet,
+  type PacketFromClient,
+  type PacketFromServer,
+  PacketType,
+  type RecvackPacket,
+  type RecvPacket,
+  type SendackPacket,
+  type SendPacket,
+} from './packets';
+
+/** The longest body of a frame in bytes. */
+export const MAX_BODY = 0x200000;
+
+const FLAG_BITS = 0x07;
+const SETTING_BITS = MessageSetting.carried | MessageSetting.topic | MessageSetting.stream;
+/** On CONNACK, the header's lowest bit announces the server's version. */
+const HAS_SERVER_VERSION = 1;
+
+/** What may arrive from one side of the connection. */
+export interface Sender<P extends Packet> {
+  readonly packets: ReadonlySet<PacketType>;
+  /** The packet that this side sends as a single byte, without a length. */
+  readonly single: P['type'];
+}
+
+export const fromServer: Sender<PacketFromServer> = {
+  packets: new Set([
+    PacketType.connack,
+    PacketType.sendack,
+    PacketType.recv,
+    PacketType.disconnect,
+    PacketType.ping,
+    PacketType.pong,
+  ]),
+  single: PacketType.pong,
+};
+
+export const fromClient: Sender<PacketFromClient> = {
+  packets: new Set([PacketType.connect, PacketType.send, PacketType.recvack, PacketType.ping]),
+  single: PacketType.ping,
+};
+
+/** The version that both sides speak. */
+export function negotiatedVersion(clientVersion: number, serverVersion = clientVersion): number {
+  return Math.min(clientVersion, serverVersion);
+}
+
+/** The whole frame of a packet. `version` is the one in force; for CONNACK, the one that the client offered. */
+export function encodeFrame(packet: Packet, version: number): Uint8Array {
+  if (packet.type === PacketType.ping || packet.type === PacketType.pong) {
+    return Uint8Array.of(packet.type << 4);
+  }
+  const writer = new PacketWriter();
+  const codec = codecs[packet.type] as Codec<typeof packet>;
+  codec.encode(writer, packet, version);
+  return writer.frame((packet.type << 4) | headerFlags(packet), MAX_BODY);
+}
+
+/** The packet in one complete frame, as FrameSplitter cuts it. */
+export function decodePacket<P extends Packet>(frame: Uint8Array, version: number, sender: Sender<P>): P {
+  const reader = new PacketReader(frame);
+  const header = reader.uint8();
+  const type = header >> 4;
+  if (!sender.packets.has(type)) throw new FormatError(`不支持的协议包->${type}`);
+  if (type === PacketType.ping || type === PacketType.pong) return { type } as P;
+  reader.skipVarint();
+  return codecs[type as keyof typeof codecs].decode(reader, header & FLAG_BITS, version) as P;
+}
+
+function headerFlags(packet: Packet): number {
+  if (packet.type === PacketType.connack) return packet.serverVersion === undefined ? 0 : HAS_SERVER_VERSION;
+  return 'flags' in packet ? packet.flags & FLAG_BITS : 0;
+}
+
+/** The fields of one packet type in wire order, written and read side by side. */
+interface Codec<P extends Packet> {
+  encode(writer: PacketWriter, packet: P, version: number): void;
+  decode(reader: PacketReader, flags: number, version: number): P;
+}
+
+const connect: Codec<ConnectPacket> = {
+  encode(writer, packet) {
+    writer.uint8(packet.version);
+    writer.uint8(packet.deviceFlag);
+    writer.string(packet.deviceID);
+    writer.string(packet.uid);
+    writer.string(packet.token);
+    writer.uint64(packet.clientTimestamp);
+    writer.string(packet.clientKey);
+  },
+  decode: (reader) => ({
+    type: PacketType.connect,
+    version: reader.uint8(),
+    deviceFlag: reader.uint8(),
+    deviceID: reader.string(),
+    uid: reader.string(),
+    token: reader.string(),
+    clientTimestamp: Number(reader.uint64()),
+    clientKey: reader.string(),
+  }),
+};
+
+const connack: Codec<ConnackPacket> = {
+  encode(writer, packet, version) {
+    if (packet.serverVersion !== undefined) writer.uint8(packet.serverVersion);
+    writer.uint64(0); // a time difference that nobody uses
+    writer.uint8(packet.reasonCode);
+    writer.string(packet.serverKey);
+    writer.string(packet.salt);
+    if (negotiatedVersion(version, packet.serverVersion) > 3) writer.uint64(packet.nodeId);
+  },
+  decode(reader, flags, version) {
+    const serverVersion = flags & HAS_SERVER_VERSION ? reader.uint8() : undefined;
+    reader.uint64();
+    return {
+      type: PacketType.connack,
+      serverVersion,
+      reasonCode: reader.uint8(),
+      serverKey: reader.string(),
+      salt: reader.string(),
+      nodeId: negotiatedVersion(version, serverVersion) > 3 ? reader.uint64() : '0',
+    };
+  },
+};
+
+const send: Codec<SendPacket> = {
+  encode(writer, packet, version) {
+    writer.uint8(packet.setting & SETTING_BITS);
+    writer.uint32(packet.clientSeq);
+    writer.string(packet.clientMsgNo);
+    if (packet.setting & MessageSetting.stream) writer.string('');
+    writer.string(packet.channelId);
+    writer.uint8(packet.channelType);
+    if (version > 2) writer.uint32(packet.expire);
+    writer.string(packet.msgKey);
+    if (packet.setting & MessageSetting.topic) writer.string(packet.topic);
+    writer.payload(packet.payload);
+  },
+  decode(reader, flags, version) {
+    const setting = reader.uint8() & SETTING_BITS;
+    const clientSeq = reader.uint32();
+    const clientMsgNo = reader.string();
+    if (setting & MessageSetting.stream) reader.string();
+    return {
+      type: PacketType.send,
+      flags,
+      setting,
+      clientSeq,
+      clientMsgNo,
+      channelId: reader.string(),
+      channelType: reader.uint8(),
+      expire: version > 2 ? reader.uint32() : 0,
+      msgKey: reader.string(),
+      topic: setting & MessageSetting.topic ? reader.string() : '',
+      payload: textOfBytes(reader.rest()),
+    };
+  },
+};
+
+const sendack: Codec<SendackPacket> = {
+  encode(writer, packet) {
+    writer.uint64(packet.messageId);
+    writer.uint32(packet.clientSeq);
+    writer.uint32(packet.messageSeq);
+    writer.uint8(packet.reasonCode);
+  },
+  decode: (reader) => ({
+    type: PacketType.sendack,
+    messageId: reader.uint64(),
+    clientSeq: reader.uint32(),
+    messageSeq: reader.uint32(),
+    reasonCode: reader.uint8(),
+  }),
+};
+
+const recv: Codec<RecvPacket> = {
+  encode(writer, packet, version) {
+    writer.uint8(packet.setting & SETTING_BITS);
+    writer.string(packet.msgKey);
+    writer.string(packet.fromUID);
+    writer.string(packet.channelId);
+    writer.uint8(packet.channelType);
+    if (version > 2) writer.uint32(packet.expire);
+    writer.string(packet.clientMsgNo);
+    if (packet.setting & MessageSetting.stream) {
+      writer.string('');
+      writer.uint32(0);
+      writer.uint8(0);
+    }
+    writer.uint64(packet.messageId);
+    writer.uint32(packet.messageSeq);
+    writer.uint32(packet.messageTime);
+    if (packet.setting & MessageSetting.topic) writer.string(packet.topic);
+    writer.payload(packet.payload);
+  },
+  decode(reader, flags, version) {
+    const setting = reader.uint8() & SETTING_BITS;
+    const msgKey = reader.string();
+    const fromUID = reader.string();
+    const channelId = reader.string();
+    const channelType = reader.uint8();
+    const expire = version > 2 ? reader.uint32() : 0;
+    const clientMsgNo = reader.string();
+    if (setting & MessageSetting.stream) {
+      reader.string();
+      reader.uint32();
+      reader.uint8();
+    }
+    return {
+      type: PacketType.recv,
+      flags,
+      setting,
+      msgKey,
+      fromUID,
+      channelId,
+      channelType,
+      expire,
+      clientMsgNo,
+      messageId: reader.uint64(),
+      messageSeq: reader.uint32(),
+      messageTime: reader.uint32(),
+      topic: setting & MessageSetting.topic ? reader.string() : '',
+      payload: textOfBytes(reader.rest()),
+    };
+  },
+};
+
+const recvack: Codec<RecvackPacket> = {
+  encode(writer, packet) {
+    writer.uint64(packet.messageId);
+    writer.uint32(packet.messageSeq);
+  },
+  decode: (reader, flags) => ({
+    type: PacketType.recvack,
+    flags,
+    messageId: reader.uint64(),
+    messageSeq: reader.uint32(),
+  }),
+};
+
+const disconnect: Codec<DisconnectPacket> = {
+  encode(writer, packet) {
+    writer.uint8(packet.reasonCode);
+    writer.string(packet.reason);
+  },
+  decode: (reader) => ({
+    type: PacketType.disconnect,
+    reasonCode: reader.uint8(),
+    reason: reader.string(),
+  }),
+};
+
+const codecs = {
+  [PacketType.connect]: connect,
+  [PacketType.connack]: connack,
+  [PacketType.send]: send,
+  [PacketType.sendack]: sendack,
+  [PacketType.recv]: recv,
+  [PacketType.recvack]: recvack,
+  [PacketType.disconnect]: disconnect,
+};

@@ -1,0 +1,122 @@
+import { FormatError } from './FormatError';
+
+const MAX_STRING_BYTES = 0xffff;
+/** Room before the body for the header byte and the longest length. */
+const FRAME_HEAD = 5;
+/** Above this, a 64-bit value no longer fits a JavaScript number. */
+const SAFE_HIGH_WORD = 0x1fffff;
+
+const utf8 = new TextEncoder();
+const strictUtf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
+
+/** Appends the fields of one packet; integers are big-endian. */
+export class PacketWriter {
+  private bytes = new Uint8Array(256);
+  private view = new DataView(this.bytes.buffer);
+  private end = FRAME_HEAD;
+
+  uint8(value: number): void {
+    this.reserve(1);
+    this.view.setUint8(this.end, value);
+    this.end += 1;
+  }
+
+  uint32(value: number): void {
+    this.reserve(4);
+    this.view.setUint32(this.end, value);
+    this.end += 4;
+  }
+
+  uint64(value: string | number): void {
+    this.reserve(8);
+    this.view.setBigUint64(this.end, BigInt(value));
+    this.end += 8;
+  }
+
+  string(text: string): void {
+    this.reserve(2 + text.length * 3);
+    const { written } = utf8.encodeInto(text, this.bytes.subarray(this.end + 2));
+    if (written > MAX_STRING_BYTES) throw new FormatError('String too long');
+    this.view.setUint16(this.end, written);
+    this.end += 2 + written;
+  }
+
+  /** Text of characters below U+0100, one byte each, up to the end of the packet. */
+  payload(text: string): void {
+    this.reserve(text.length);
+    for (let i = 0; i < text.length; i++) this.bytes[this.end + i] = text.charCodeAt(i);
+    this.end += text.length;
+  }
+
+  /** The fields with the header byte and their length before them. */
+  frame(header: number, maxBody: number): Uint8Array {
+    const length = this.end - FRAME_HEAD;
+    if (length > maxBody) throw new FormatError('Packet too large');
+    const head = [header, ...encodeVarint(length)];
+    const start = FRAME_HEAD - head.length;
+    this.bytes.set(head, start);
+    return this.bytes.subarray(start, this.end);
+  }
+
+  private reserve(count: number): void {
+    if (this.end + count <= this.bytes.length) return;
+    const grown = new Uint8Array(Math.max(this.bytes.length * 2, this.end + count));
+    grown.set(this.bytes.subarray(0, this.end));
+    this.bytes = grown;
+    this.view = new DataView(grown.buffer);
+  }
+}
+
+/** Seven bits a byte, lowest first; a value of 0 takes no byte at all. */
+export function encodeVarint(value: number): number[] {
+  const groups: number[] = [];
+  for (let rest = value; rest > 0; rest >>= 7) groups.push((rest & 0x7f) | (rest >> 7 > 0 ? 0x80 : 0));
+  return groups;
+}
+
+/** Reads the fields of one frame; reading past its end fails. */
+export class PacketReader {
+  private readonly view: DataView;
+  private position = 0;
+
+  constructor(private readonly bytes: Uint8Array) {
+    this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  }
+
+  uint8(): number {
+    return this.view.getUint8(this.advance(1));
+  }
+
+  uint32(): number {
+    return this.view.getUint32(this.advance(4));
+  }
+
+  /** Decimal text, because a number can't hold every 64-bit value. */
+  uint64(): string {
+    const at = this.advance(8);
+    const high = this.view.getUint32(at);
+    if (high > SAFE_HIGH_WORD) return String(this.view.getBigUint64(at));
+    return String(high * 0x1_0000_0000 + this.view.getUint32(at + 4));
+  }
+
+  string(): string {
+    const length = this.view.getUint16(this.advance(2));
+    const at = this.advance(length);
+    return strictUtf8.decode(this.bytes.subarray(at, at + length));
+  }
+
+  rest(): Uint8Array {
+    return this.bytes.subarray(this.position);
+  }
+
+  skipVarint(): void {
+    for (let groups = 1; this.uint8() >= 0x80 && groups < 4; groups++);
+  }
+
+  private advance(count: number): number {
+    const at = this.position;
+    if (at + count > this.bytes.length) throw new FormatError('Packet too short');
+    this.position = at + count;
+    return at;
+  }
+}
