@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { RouteArguments, RouteName } from './routeTable';
+import { type RouteName, routeDefaults, routesWithoutSlide } from './routeTable';
 
 export interface PageDefinition {
   name: RouteName;
@@ -8,19 +8,12 @@ export interface PageDefinition {
   animated?: boolean;
 }
 
-interface PageOptions<Name extends RouteName> {
-  /** What the page gets for arguments that the caller leaves out. */
-  defaults?: Partial<RouteArguments<Name>>;
-  /** Pages slide in unless this is false. */
-  animated?: boolean;
-}
-
 /** Registers a page under its route's name; its code loads when it is first opened. */
-export function page<Name extends RouteName>(
-  name: Name,
+export function page(
+  name: RouteName,
   // biome-ignore lint/suspicious/noExplicitAny: the route table types the arguments where the page is opened
   load: () => Promise<{ default: ComponentType<any> }>,
-  options: PageOptions<Name> = {},
 ): PageDefinition {
-  return { name, load, ...options };
+  const defaults: Partial<Record<RouteName, Record<string, unknown>>> = routeDefaults;
+  return { name, load, defaults: defaults[name], animated: !routesWithoutSlide.includes(name) };
 }

@@ -1,18 +1,196 @@
+import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import type { GetDetailReply, PostPublicInfo, PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { CallingUserInfo, ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
+import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { GetHomepageReply, UserMetaExtended } from '@/api/schema/gen/user/v1/user_pb';
+import type { UserFilter } from '@/map/UserFilter';
+
 /**
  * Every named route of the app with the arguments it takes and the value it returns. Callers need nothing else:
  * the pages themselves are registered by the subsystems that own them.
  */
 export interface RouteTable {
   '/': Route;
+  '/other_main': Route;
   '/other_splash': Route;
   '/other_common_website': Route<{ url?: string; title?: string }>;
+
+  '/login_login_main': Route<{ info?: string }>;
+  '/login_login_mobile': Route<{ loginByPassword?: boolean }>;
+  '/login_login_bind': Route<{ channel: number; identity: string }>;
+  '/login_init_password': Route<{ phone?: string }>;
+  '/login_init_profile': Route;
+  '/me_verify_face': Route;
+
+  '/map_map_main': Route;
+  '/map_filter_page': Route<{ selectedFilter?: UserFilter }, UserFilter>;
+  '/map_shadow_info': Route;
+  '/other_common_map_choose': Route<{ latCode?: number; lngCode?: number }, ChosenPlace>;
+  '/other_common_map_show': Route<{
+    latCode?: number;
+    lngCode?: number;
+    hisLatCode?: number;
+    hisLngCode?: number;
+    hisAvatar?: string;
+  }>;
+
+  '/nearby_nearby_main': Route;
+  '/nearby_change_city': Route<NoArguments, { area: { name: string; adminCode: string } }>;
+  '/nearby_nearby_users': Route<{ adminCode: string }>;
+  '/nearby_nearby_feed': Route<{ adminCode: string }>;
+  '/nearby_club_index': Route<{ clubId?: number }>;
+  '/nearby_club_list': Route<{ adminCode?: string; clubList?: ClubInfo[] }>;
+  '/nearby_club_create': Route;
+  '/nearby_club_update': Route<{ clubInfo: GetClubDetailReply; isCreate?: boolean }, { edit: true }>;
+  '/nearby_club_feedback': Route<{ clubId: number; clubName: string }>;
+
+  '/community_community_main': Route;
+  '/community_post_image': Route<PostArguments, { isDelete: true }>;
+  '/community_post_video': Route<PostArguments & { initialPositionMs?: number }, { isDelete: true }>;
+  '/community_post_share': Route<{ postId: number; postInfo: GetDetailReply }>;
+  '/community_post_report': Route<{ postId: number }>;
+  '/community_comment_report': Route<{ commentId: number }>;
+  '/community_publish': Route<{ clubId?: number }>;
+  '/other_common_video_edit': Route<{ asset: GalleryAsset; file: Blob }, { video: PostVideo }>;
+  '/other_common_video_show': Route<{ nickName: string; useCache: boolean; url?: string; path?: string }>;
+
+  '/convo_message_main': Route;
+  '/convo_convo_person': Route<{ channelID: string; userBase: UserMetaExtended }, { isDelete: true }>;
+  '/convo_convo_group': Route<{ channelID: string }>;
+  '/convo_message_service': Route;
+  '/convo_message_search': Route;
+  '/convo_message_admin': Route;
+  '/convo_message_belike': Route;
+  '/convo_message_call': Route;
+  '/convo_message_fans': Route;
+  '/convo_message_notify': Route;
+  '/convo_message_reply': Route;
+  '/convo_message_visit': Route;
+  '/convo_calling': Route<{ calledList?: CallingUserInfo[]; callStatus?: GetCallInfoByUserReply }>;
+  '/convo_calling_done': Route<{ callId: number }>;
+
+  '/user_user_home': Route<
+    { userId: number; shadowNumber?: number; distance?: string },
+    { isFollowing?: boolean }
+  >;
+  '/user_user_post': Route<{
+    userId: number;
+    userInfo: GetHomepageReply;
+    postList: PostPublicInfo[];
+    postCursor: number;
+  }>;
+  '/user_user_report': Route<{ userId: number; imUid: string; isBlocked?: boolean }, { isBlocked: boolean }>;
+  '/user_user_share': Route<{
+    userId: number;
+    imUid: string;
+    openAlbum: boolean;
+    isBlocking: boolean;
+    onMark?: () => void;
+    onBlock?: () => void;
+    userInfo?: GetHomepageReply;
+  }>;
+  '/user_privacy_album': Route<
+    {
+      images: string[];
+      initialIndex: number;
+      nickname: string;
+      open: boolean;
+      userId: number;
+      imUid: string;
+      isAvatar: boolean;
+      canSave: boolean;
+    },
+    { isBlocked: true }
+  >;
+
+  '/me_edit_profile': Route;
+  '/me_friend_list': Route<{ pageIndex?: number }>;
+  '/me_foot_history': Route;
+  '/me_me_like': Route;
+  '/me_me_near': Route;
+  '/me_me_visit': Route;
+  '/me_black_list': Route;
+
+  '/me_vip_center': Route;
+  '/me_vip_pop': Route;
+  '/me_coin_center': Route;
+  '/me_coin_history': Route;
+
+  '/me_setting_index': Route;
+  '/me_setting_about': Route;
+  '/me_setting_account': Route;
+  '/me_setting_delete': Route;
+  '/me_setting_font': Route;
+  '/me_setting_language': Route;
+  '/me_setting_notify': Route;
+  '/me_setting_password': Route;
+  '/me_setting_phone': Route;
+  '/me_setting_privacy': Route;
+  '/me_setting_terms': Route;
+  '/me_setting_theme': Route;
+  '/me_setting_young': Route;
 }
 
-export interface Route<Arguments = Record<string, never>, Result = void> {
+export interface Route<Arguments = NoArguments, Result = void> {
   arguments: Arguments;
   result: Result;
 }
 
+type NoArguments = Record<string, never>;
+
+type PostArguments = {
+  postId?: number;
+  /** Which open user or place page shows the post too. */
+  userTag?: string;
+  clubTag?: string;
+  /** The comment to scroll to. */
+  commentId?: number;
+};
+
+export interface ChosenPlace {
+  longitude: number;
+  latitude: number;
+  name: string;
+  address: string;
+}
+
+/** One entry of the phone's media library. */
+export interface GalleryAsset {
+  id: string;
+  kind: 'image' | 'video';
+  width: number;
+  height: number;
+  /** In whole seconds. */
+  duration: number;
+}
+
+/** What a page gets for arguments that its caller leaves out. */
+export const routeDefaults = {
+  '/community_post_image': { postId: 1 },
+  '/community_post_video': { postId: 1 },
+  '/convo_calling': { calledList: [] },
+  '/login_login_mobile': { loginByPassword: false },
+  '/me_friend_list': { pageIndex: 0 },
+  '/nearby_club_index': { clubId: 1 },
+  '/nearby_club_list': { adminCode: '0' },
+  '/nearby_club_update': { isCreate: false },
+  '/other_common_map_choose': { latCode: 0, lngCode: 0 },
+  '/other_common_map_show': { latCode: 0, lngCode: 0, hisLatCode: 0, hisLngCode: 0, hisAvatar: '' },
+  '/other_common_website': { title: '' },
+  '/user_user_report': { isBlocked: false },
+} satisfies { [Name in RouteName]?: Partial<RouteArguments<Name>> };
+
+/** These appear at once; all others slide in. */
+export const routesWithoutSlide: readonly RouteName[] = ['/', '/other_splash', '/login_login_mobile'];
+
 export type RouteName = keyof RouteTable;
 export type RouteArguments<Name extends RouteName> = RouteTable[Name]['arguments'];
 export type RouteResult<Name extends RouteName> = RouteTable[Name]['result'];
+
+/** The props of a route's page: its arguments, those with a default always there. */
+export type PageProps<Name extends RouteName> = Name extends keyof typeof routeDefaults
+  ? RouteArguments<Name> & Required<Pick<RouteArguments<Name>, DefaultedKeys<Name>>>
+  : RouteArguments<Name>;
+
+type DefaultedKeys<Name extends keyof typeof routeDefaults> = keyof (typeof routeDefaults)[Name] &
+  keyof RouteArguments<Name>;

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest';
+import { formatDate, isWithinPastWeek } from './dates';
+
+it('formats a date by its pattern', () => {
+  const date = new Date(2024, 2, 5, 9, 7, 3, 5);
+  expect(formatDate(date, 'yyyy-MM-dd HH:mm:ss')).toBe('2024-03-05 09:07:03');
+  expect(formatDate(date, 'yy/M/d H:m:s')).toBe('24/3/5 9:7:3');
+  expect(formatDate(date, 'yyyy年MM月dd日 HH:mm')).toBe('2024年03月05日 09:07');
+  expect(formatDate(date, 'SSS')).toBe('05');
+  expect(formatDate(undefined, 'yyyy')).toBe('');
+});
+
+it('calls a time past-week only while its weekday is clear', () => {
+  const tuesday = new Date(2024, 2, 5, 12).getTime();
+  const days = (count: number) => tuesday - count * 24 * 60 * 60 * 1000;
+  expect(isWithinPastWeek(days(1), tuesday)).toBe(true);
+  expect(isWithinPastWeek(days(2), tuesday)).toBe(false); // Sunday belongs to the week before
+  expect(isWithinPastWeek(days(7), tuesday)).toBe(true);
+  expect(isWithinPastWeek(days(7) - 1, tuesday)).toBe(false);
+  expect(isWithinPastWeek(0, tuesday)).toBe(false);
+});
