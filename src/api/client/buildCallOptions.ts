@@ -1,0 +1,35 @@
+import { deviceFields, storedPosition } from './deviceFields';
+import { apiEnvironment } from './environment';
+
+const DEADLINE = 10_000;
+
+/** The headers and the deadline of one attempt, read anew for each: a retry must carry the latest token. */
+export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {
+  const { token } = apiEnvironment().session;
+  const device = deviceFields();
+  const { lng, lat } = storedPosition();
+  return {
+    headers: {
+      ...(token && { Authorization: `Bearer ${token}` }),
+      'X-App-Version': ascii(device.version),
+      'X-Guid': ascii(device.guid),
+      'X-OS': ascii(device.os),
+      'X-OS-Version': ascii(device.osVersion),
+      'X-Manufacturer': ascii(device.manufacturer),
+      'X-Model': ascii(device.model),
+      'X-Lng': decimalText(lng),
+      'X-Lat': decimalText(lat),
+    },
+    timeoutMs: DEADLINE,
+  };
+}
+
+/** Some phones have a Chinese model name; a header that isn't ASCII would fail every call. */
+function ascii(text: string): string {
+  return text.replace(/[^ -~]/g, '').trim();
+}
+
+/** The gateway expects a decimal point in whole degrees too: "0.0". */
+function decimalText(degrees: number): string {
+  return Number.isInteger(degrees) ? degrees.toFixed(1) : String(degrees);
+}

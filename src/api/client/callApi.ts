@@ -1,0 +1,90 @@
+/**
+ * How the app talks to the back end. Every API function (`FeedPost.likePost`, `User.getHomepage`) is one line
+ * around `callApi`: the method, the request, and what is special about it. Here is what they have in common:
+ * an argument that can't be meant or a repetition within 3 s makes no call; a broken connection is retried;
+ * a reply that a page shows at once when it opens is cached; a refusal is shown to the user here and nowhere
+ * else. Callers get the reply, or undefined when there is none; methods that answer nothing give true or false.
+ */
+import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
+import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
+import { ConnectError as RpcStatusError } from '@connectrpc/connect';
+import { buildCallOptions } from './buildCallOptions';
+import { apiEnvironment } from './environment';
+import { messageToJsonMap } from './protoJson';
+import { reportRpcError } from './reportRpcError';
+import { runWithRetry } from './runWithRetry';
+
+export interface ApiCallOptions<Reply> {
+  /** False makes no call and answers like a failed one. */
+  guard?: boolean;
+  /** Lets one call of this method start per 3 s; the others answer like failed ones. */
+  throttle?: boolean;
+  /** Caches the reply under this key, for the page that opens next. */
+  cache?: string;
+  /** Which replies are worth caching; without it all are. */
+  cacheIf?: (reply: Reply) => boolean;
+  /** Keeps a value of the reply beyond the call. */
+  onReply?: (reply: Reply) => void;
+  /** Makes a single attempt. */
+  once?: boolean;
+  /** Sends neither headers nor a deadline: a login through another service must not carry an older session. */
+  bare?: boolean;
+  /** The caller deals with a failure of exactly this message itself. */
+  expectedFailure?: string;
+}
+
+type Answer<Output extends DescMessage> =
+  MessageShape<Output> extends Empty ? boolean : MessageShape<Output> | undefined;
+
+/** A request that is a function is built anew for each attempt. */
+export async function callApi<Input extends DescMessage, Output extends DescMessage>(
+  method: DescMethodUnary<Input, Output>,
+  request: MessageInitShape<Input> | (() => MessageInitShape<Input>),
+  options: ApiCallOptions<MessageShape<Output>> = {},
+): Promise<Answer<Output>> {
+  const answersNothing = method.output.typeName === EmptySchema.typeName;
+  const failed = (answersNothing ? false : undefined) as Answer<Output>;
+  if (options.guard === false || (options.throttle && !mayStart(method))) return failed;
+
+  const { session, transport } = apiEnvironment();
+  const { token } = session;
+  const attempt = async () => {
+    const { headers, timeoutMs } = options.bare ? {} : buildCallOptions();
+    const input = typeof request === 'function' ? request() : request;
+    return (await transport.unary(method, undefined, timeoutMs, headers, input)).message;
+  };
+
+  let reply: MessageShape<Output>;
+  try {
+    reply = await (options.once ? attempt() : runWithRetry(attempt));
+  } catch (error) {
+    if (!(error instanceof RpcStatusError)) throw error;
+    if (error.rawMessage !== options.expectedFailure) reportRpcError(error);
+    return failed;
+  }
+  // A reply that outlived its session must leave nothing of the old account to the next one.
+  if (session.token === token) keep(method.output, reply, options);
+  return (answersNothing ? true : reply) as Answer<Output>;
+}
+
+function keep<Output extends DescMessage>(
+  schema: Output,
+  reply: MessageShape<Output>,
+  { cache, cacheIf, onReply }: ApiCallOptions<MessageShape<Output>>,
+): void {
+  if (cache && (!cacheIf || cacheIf(reply))) {
+    apiEnvironment().cache.cacheReplyJson(cache, messageToJsonMap(schema, reply));
+  }
+  onReply?.(reply);
+}
+
+const THROTTLE = 3000;
+const lastStarts = new Map<DescMethodUnary, number>();
+
+/** The start counts, not the end: a call that fails holds back the next one too. */
+function mayStart(method: DescMethodUnary): boolean {
+  const now = performance.now();
+  if (now - (lastStarts.get(method) ?? Number.NEGATIVE_INFINITY) < THROTTLE) return false;
+  lastStarts.set(method, now);
+  return true;
+}

@@ -1,0 +1,92 @@
+import type { MessageInitShape } from '@bufbuild/protobuf';
+import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
+import { filledFirstPage, userKey } from './caching';
+import { callApi } from './callApi';
+import { apiEnvironment } from './environment';
+
+const post = schema.Post.method;
+const comment = schema.Comment.method;
+
+export const FeedPost = {
+  getListByFollow: (last: number) =>
+    callApi(
+      post.getListByFollow,
+      { last, size: 20 },
+      // An empty first page counts: a user who follows nobody any more must not see the old feed again.
+      { cache: userKey('_follow_post_list'), cacheIf: ({ list }) => last === 0 || list.length > 0 },
+    ),
+  getListByPublic: (last: number) =>
+    callApi(
+      post.getListByPublic,
+      { last, size: 20 },
+      { cache: 'public_post_list', cacheIf: ({ list }) => list.length >= 16 },
+    ),
+  getListByCodeNew: (code: string, last: number) => callApi(post.getListByCodeNew, { last, size: 20, code }),
+  getListByCodeAll: (code: string, last: number) => callApi(post.getListByCodeAll, { last, size: 20, code }),
+  getListByLike: (size: number, userId: number, last: number) =>
+    callApi(
+      post.getListByLike,
+      { userId, last, size },
+      { cache: `like_list_${userId}`, cacheIf: filledFirstPage(last) },
+    ),
+  getListBySelf: (size: number, last: number) =>
+    callApi(
+      post.getListBySelf,
+      { last, size },
+      { cache: userKey('_my_post_list'), cacheIf: filledFirstPage(last) },
+    ),
+  getListByUser: (sourceId: number, last: number) =>
+    callApi(
+      post.getListByUser,
+      { last, size: 20, sourceId },
+      { cache: `post_list_${sourceId}`, cacheIf: filledFirstPage(last) },
+    ),
+  getListByClubId: (clubId: number, cursor: number) =>
+    callApi(
+      post.getListByClubId,
+      { clubId, cursor, size: 20 },
+      { cache: `club_post_list_${clubId}`, cacheIf: ({ posts }) => cursor === 0 && posts.length > 0 },
+    ),
+
+  getDetail: (postId: number) => callApi(post.getDetail, { postId }, { guard: checkPostId(postId) }),
+  sharePost: (postId: number) =>
+    callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),
+  likePost: (postId: number) => callApi(post.likePost, { postId }, { guard: checkPostId(postId) }),
+  dislikePost: (postId: number) => callApi(post.dislikePost, { postId }, { guard: checkPostId(postId) }),
+  modifyVisible: (postId: number, visible: schema.PostVisible) =>
+    callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId) }),
+  modifyReplyPerm: (postId: number, replyPerm: schema.PostReplyPerm) =>
+    callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId) }),
+  modifyFreeDownload: (freeDownload: boolean, postId: number) =>
+    callApi(post.modifyFreeDownload, { postId, freeDownload }, { guard: checkPostId(postId) }),
+  deletePost: (postId: number) => callApi(post.deletePost, { postId }, { guard: checkPostId(postId) }),
+  reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
+    callApi(post.reportPost, report, { guard: checkPostId(report.postId) }),
+  forward: (originalPostId: number) =>
+    callApi(post.forward, { originalPostId }, { guard: checkPostId(originalPostId) }),
+  publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) => callApi(post.publish, draft),
+};
+
+export const FeedComment = {
+  getCommentList: (postId: number, last: number) =>
+    callApi(comment.getCommentList, { last, size: 20, postId }),
+  getCommentSubList: (commentId: number, postId: number, last: number) =>
+    callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),
+  publish: (
+    content: string,
+    postId: number,
+    replyId?: number,
+    extras: { image?: string; mentions?: Record<string, number> } = {},
+  ) => callApi(comment.publish, { postId, replyId, content, ...extras }),
+  likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }),
+  dislikeComment: (commentId: number) => callApi(comment.dislikeComment, { commentId }),
+  deleteComment: (commentId: number) => callApi(comment.deleteComment, { commentId }),
+  reportComment: (category: string, commentId: number, opinion: string) =>
+    callApi(comment.reportComment, { commentId, category, opinion }),
+};
+
+/** Id 0 belongs to a post that isn't on the server: tell the user and make no call. */
+function checkPostId(postId: number): boolean {
+  if (postId === 0) apiEnvironment().ui.toast('ID错误，请联系管理员');
+  return postId !== 0;
+}

@@ -1,0 +1,83 @@
+import * as schema from '@/api/schema/gen/im/v1/im_pb';
+import { callApi } from './callApi';
+
+const message = schema.Message.method;
+const user = schema.User.method;
+const conversation = schema.Conversation.method;
+const channel = schema.Channel.method;
+
+/** The server finds a channel by its id and expects this type for groups too, unless a function takes one. */
+const channelType = schema.ChannelType.ChannelTypePerson;
+
+export const ImMessage = {
+  read: (channelId: string, messageId: string) =>
+    callApi(message.read, { channelId, channelType, messageId }, { guard: isMessageId(messageId) }),
+  delete: (channelId: string, messageIds: string[]) => {
+    const known = messageIds.filter(isMessageId);
+    return callApi(
+      message.delete,
+      { channelId, channelType, messageIds: known },
+      { guard: known.length > 0 },
+    );
+  },
+  revoke: (channelId: string, messageId: string) =>
+    callApi(message.revoke, { channelId, channelType, messageId }, { guard: isMessageId(messageId) }),
+  /** Says that a burn-after-reading message was viewed. */
+  flame: (channelId: string, messageId: string) =>
+    callApi(message.flame, { channelId, channelType, messageId }, { guard: isMessageId(messageId) }),
+  /** Hides a channel's messages up to this one. */
+  offset: (channelId: string, messageSeq: number) =>
+    callApi(message.offset, { channelId, channelType, messageSeq: BigInt(messageSeq) }),
+  syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }),
+  syncExtra: (channelId: string, channelType: schema.ChannelType, version: number) =>
+    callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }),
+};
+
+/** `toUid` is the partner's IM user id, which is also the id of the person channel. */
+export const ImUser = {
+  getConnInfoNew: () => callApi(user.getConnInfoNew, {}),
+  setMute: (mute: boolean, toUid: string) => callApi(user.setMute, { toUid, mute }),
+  setTop: (toUid: string, top: boolean) => callApi(user.setTop, { toUid, top }),
+  setRemark: (remark: string, toUid: string) => callApi(user.setRemark, { toUid, remark }),
+  addBlacklist: (toUid: string) => callApi(user.addBlacklist, { toUid }),
+  removeBlacklist: (toUid: string) => callApi(user.removeBlacklist, { toUid }),
+};
+
+export const ImConversation = {
+  sync: (lastMsgSeqs: string, msgCount: number, onlyUnread: boolean) =>
+    callApi(conversation.sync, { lastMsgSeqs, msgCount, onlyUnread }),
+  delete: (channelId: string) =>
+    callApi(conversation.delete, { channelId, channelType }, { guard: channelId !== '' }),
+  clearUnread: (channelId: string, channelType: schema.ChannelType) =>
+    callApi(conversation.clearUnread, { channelId, channelType }),
+};
+
+export const ImChannel = {
+  getInfo: (channelId: string) =>
+    callApi(channel.getInfo, { channelId, channelType }, { cache: `simple_by_im_${channelId}` }),
+  syncMsg: (range: MessageRange) =>
+    callApi(channel.syncMsg, {
+      channelId: range.channelId,
+      channelType,
+      startMessageSeq: BigInt(range.startMessageSeq),
+      endMessageSeq: BigInt(range.endMessageSeq),
+      limit: range.limit,
+      pullMode: range.pullMode,
+    }),
+  /** Opens a photo exchange with a user, or asks how the one with this id stands. */
+  prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>
+    callApi(channel.prepareImageExchange, exchange),
+};
+
+export interface MessageRange {
+  channelId: string;
+  startMessageSeq: number;
+  endMessageSeq: number;
+  limit: number;
+  pullMode: schema.PullMode;
+}
+
+/** Ids are text in the app and signed 64-bit numbers on the wire; a message not yet sent has none. */
+function isMessageId(text: string): boolean {
+  return /^-?\d+$/.test(text) && BigInt.asIntN(64, BigInt(text)) === BigInt(text);
+}

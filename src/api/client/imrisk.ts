@@ -1,0 +1,19 @@
+import { ChannelType, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
+import { callApi } from './callApi';
+
+export const ImriskText = {
+  /** Has a picture checked that was just uploaded for a chat. */
+  checkChatImage: (image: { channelId: string; channelType: number; detectId: string; imageUrl: string }) =>
+    callApi(Text.method.checkChatImage, {
+      detectId: image.detectId,
+      objectKey: objectKeyOf(image.imageUrl),
+      bucketName: 'quon-im',
+      channelId: image.channelId,
+      channelType: image.channelType in ChannelType ? image.channelType : undefined,
+    }),
+};
+
+/** The path of the address, or the text itself when it is a path already. */
+function objectKeyOf(imageUrl: string): string {
+  return new URL(imageUrl, 'https://any.host').pathname.slice(1);
+}

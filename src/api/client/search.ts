@@ -1,0 +1,74 @@
+import { create, type MessageInitShape } from '@bufbuild/protobuf';
+import * as schema from '@/api/schema/gen/search/v1/search_pb';
+import { filledFirstPage, userKey } from './caching';
+import { callApi } from './callApi';
+import { storedPosition } from './deviceFields';
+
+const search = schema.Search.method;
+
+export const Search = {
+  queryMapHome: (region: MapRegion & MessageInitShape<typeof schema.QueryMapHomeReqSchema>) =>
+    isEmptyRegion(region)
+      ? Promise.resolve(create(schema.QueryMapHomeReplySchema))
+      : callApi(search.queryMapHome, { ...region, ...roundedBounds(region) }),
+  queryNearbyUser: (query: MessageInitShape<typeof schema.QueryNearbyUserReqSchema>) =>
+    callApi(
+      search.queryNearbyUser,
+      { ...query, pageSize: 30 },
+      { cache: 'nearby_list', cacheIf: ({ list }) => query.page === 1 && list.length > 0 },
+    ),
+  queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>) =>
+    callApi(search.queryUserByCode, query, { cache: 'nearby_user_list', cacheIf: () => !query.cursor }),
+  /** The users of a region who chose a picture of themselves. */
+  queryActiveUserByCode: async (adminCode: string) => {
+    const reply = await callApi(search.queryActiveUserByCode, { adminCode });
+    if (reply) reply.list = reply.list.filter((user) => !isDefaultAvatar(user));
+    return reply;
+  },
+  queryClubByCodeAndGeo: (adminCode: string, page: number, pageSize: number) =>
+    callApi(search.queryClubByCodeAndGeo, { adminCode, page, pageSize, ...storedPosition() }),
+  searchUserByKeyword: (keyword: string, page: number) =>
+    callApi(search.searchUserByKeyword, { keyword, page, pageSize: 15, ...storedPosition() }),
+  queryUsersByTags: (page: number, tag: string) =>
+    callApi(
+      search.queryUsersByTags,
+      { tag, page, pageSize: 20 },
+      { cache: `query_user_by_tag_${tag}`, cacheIf: ({ list }) => page === 1 && list.length > 0 },
+    ),
+  getCallingList: (page: number, roles?: schema.UserRole[]) =>
+    callApi(search.getCallingList, { page, pageSize: 21, roles }),
+  getCallingTop5: () => callApi(search.getCallingTop5, {}),
+  queryCoinFlowList: (cursor: number) =>
+    callApi(
+      search.queryCoinFlowList,
+      { cursor },
+      { cache: userKey('_coin_flow_list'), cacheIf: filledFirstPage(cursor) },
+    ),
+};
+
+/** A picture under review (still at the object store's own address) or the one everybody starts with. */
+export function isDefaultAvatar({ avatar }: { avatar: string }): boolean {
+  return avatar.startsWith('https://oss') || avatar.includes('avatar.jpg');
+}
+
+/** In degrees. A map zoomed far out may name a region that reaches beyond the poles or the date line. */
+export interface MapRegion {
+  latMin: number;
+  latMax: number;
+  lngMin: number;
+  lngMax: number;
+}
+
+function isEmptyRegion({ latMin, latMax, lngMin, lngMax }: MapRegion): boolean {
+  return clamp(latMin, 90) === clamp(latMax, 90) || clamp(lngMin, 180) === clamp(lngMax, 180);
+}
+
+function clamp(degrees: number, limit: number): number {
+  return Math.min(Math.max(degrees, -limit), limit);
+}
+
+/** Five decimals are about a metre. */
+function roundedBounds({ latMin, latMax, lngMin, lngMax }: MapRegion): MapRegion {
+  const round = (degrees: number) => Number(degrees.toFixed(5));
+  return { latMin: round(latMin), latMax: round(latMax), lngMin: round(lngMin), lngMax: round(lngMax) };
+}

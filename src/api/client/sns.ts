@@ -1,0 +1,107 @@
+import * as schema from '@/api/schema/gen/sns/v1/sns_pb';
+import { filledFirstPage, userKey } from './caching';
+import { callApi } from './callApi';
+import { apiEnvironment } from './environment';
+
+const relation = schema.Relation.method;
+const call = schema.Call.method;
+const blacklist = schema.Blacklist.method;
+const visit = schema.Visit.method;
+const setting = schema.Setting.method;
+
+export const SnsRelation = {
+  follow: (sourceId: number) => callApi(relation.follow, { sourceId }),
+  unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }),
+  /** Removes a follower. */
+  unfollowReverse: (sourceId: number) => callApi(relation.unfollowReverse, { sourceId }),
+  getFollower: (last: number) =>
+    callApi(
+      relation.getFollower,
+      { last, size: 20 },
+      { cache: userKey('_fans_list'), cacheIf: filledFirstPage(last) },
+    ),
+  getFollowing: (last: number) =>
+    callApi(
+      relation.getFollowing,
+      { last, size: 20 },
+      { cache: userKey('_follow_list'), cacheIf: filledFirstPage(last) },
+    ),
+  getNewFollower: (last: number) =>
+    callApi(
+      relation.getNewFollower,
+      { last, size: 20 },
+      { cache: userKey('_new_fans_list'), cacheIf: filledFirstPage(last) },
+    ),
+  getMentionList: (keyword: string | undefined, page: number) =>
+    callApi(
+      relation.getMentionList,
+      { keyword, page },
+      { cache: 'at_users_list', cacheIf: () => page === 1 && !keyword },
+    ),
+  getStatistics: (userId: number) => callApi(relation.getStatistics, { userId }),
+};
+
+/** Sparkles: paid exposure for a time. */
+export const SnsCall = {
+  getCallCount: () => callApi(call.getCallCount, {}),
+  getCallInfoByUser: () => callApi(call.getCallInfoByUser, {}),
+  getCallResult: (callId: number) =>
+    callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}` }),
+  /** A charge that failed ("扣费失败") isn't reported: the caller offers to buy Sparks. */
+  startCall: (bizId: string, type: schema.CallDuration) =>
+    callApi(call.startCall, { type, bizId }, { expectedFailure: '扣费失败' }),
+};
+
+export const SnsBlacklist = {
+  add: (sourceId: number) => callApi(blacklist.add, { sourceId }),
+  delete: (sourceId: number) => callApi(blacklist.delete, { sourceId }),
+  getCount: () => {
+    const key = userKey('_my_block_list_count');
+    const onReply = ({ count }: schema.GetCountReply) => apiEnvironment().store.setInt(key, count);
+    return callApi(blacklist.getCount, {}, { onReply });
+  },
+  getList: (last: number) =>
+    callApi(
+      blacklist.getList,
+      { last, size: 20 },
+      { cache: userKey('_my_block_list'), cacheIf: filledFirstPage(last) },
+    ),
+};
+
+export const SnsVisit = {
+  getStatistics: () => callApi(visit.getStatistics, {}, { cache: userKey('_visitor_info') }),
+  getVisitorList: (last: number) =>
+    callApi(
+      visit.getVisitorList,
+      { last, size: 20 },
+      { cache: userKey('_visitor_list'), cacheIf: filledFirstPage(last) },
+    ),
+};
+
+export const SnsSetting = {
+  getUserPrivacySetting: () => callApi(setting.getUserPrivacySetting, {}, { cache: userKey('_sns_setting') }),
+  /** Changes the given switches and no others. */
+  updateUserPrivacySetting: (switches: {
+    onlyAcceptVerifiedUserMsg?: boolean;
+    disableReadReceiptForStranger?: boolean;
+    StealthMode?: boolean;
+  }) => callApi(setting.updateUserPrivacySetting, switches),
+};
+
+export const SnsReply = {
+  getReplyList: (last: number) =>
+    callApi(
+      schema.Reply.method.getReplyList,
+      { last, size: 20 },
+      { cache: userKey('_reply_list'), cacheIf: filledFirstPage(last) },
+    ),
+};
+
+export const SnsLike = {
+  getLikedList: (last: number) =>
+    callApi(
+      schema.Like.method.getLikedList,
+      { last, size: 20 },
+      { cache: userKey('_belike_list'), cacheIf: () => last === 0 },
+    ),
+};

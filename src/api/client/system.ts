@@ -1,0 +1,20 @@
+import { AppPlatform, System as service } from '@/api/schema/gen/system/v1/system_pb';
+import { callApi } from './callApi';
+
+const system = service.method;
+
+export const System = {
+  checkAppVersion: (version: string) =>
+    callApi(system.checkAppVersion, { platform: AppPlatform.ANDROID, version }),
+  /** The partner banner of the Me tab: not worth a second attempt, the last one is still shown. */
+  getCooperationData: () => callApi(system.getCooperationData, {}, { once: true, cache: 'biz_partner' }),
+  /** Whether a person of the service team answers in this chat. */
+  getGroupChatIsTakenOver: async (groupId: string) =>
+    (await callApi(system.getGroupChatIsTakenOver, { groupId }))?.isTakenOver,
+  setGroupChatIsTakenOver: (groupId: string, isTakenOver: boolean) =>
+    callApi(system.setGroupChatIsTakenOver, { groupId, isTakenOver }),
+  /** The answer arrives as a chat message. */
+  getNewQaResponse: (imUid: string, question: string) =>
+    callApi(system.getNewQaResponse, { question, imUid }),
+  openingLines: () => callApi(system.openingLines, {}),
+};

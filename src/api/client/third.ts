@@ -1,0 +1,17 @@
+import { Oss, Sms, type SmsTemplate, Sts } from '@/api/schema/gen/third/v1/third_pb';
+import { callApi } from './callApi';
+
+export const ThirdOss = {
+  /** The web address of a stored file, for a while. An empty bucket or a width of 0 leaves the choice to the server. */
+  getSignedURL: async (bucketName: string, objectKey: string, width: number) =>
+    (await callApi(Oss.method.getSignedURL, { objectKey, width, bucketName }))?.signedUrl,
+};
+
+export const ThirdSms = {
+  sendCodeByTencent: (phone: string, template: SmsTemplate) =>
+    callApi(Sms.method.sendCodeByTencent, { phone, areaCode: '86', template }),
+};
+
+export const ThirdSts = {
+  getAliCredential: () => callApi(Sts.method.getAliCredential, {}),
+};

@@ -1,0 +1,33 @@
+import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { callApi } from './callApi';
+import { deviceFields, storedPosition } from './deviceFields';
+import { apiEnvironment } from './environment';
+
+const online = Online.method;
+
+export const TrackOnline = {
+  saveData: () => callApi(online.saveData, presence),
+  saveDataWithProvinceCode: () => callApi(online.saveDataWithProvinceCode, presence),
+  reportPushToken: (token: string) =>
+    callApi(online.reportPushToken, () => {
+      const { os, manufacturer } = deviceFields();
+      return { token, os, manufacturer };
+    }),
+  /** The region of a position, by default of the last known one. */
+  getAdminCodeByGeo: (latitude = storedPosition().lat, longitude = storedPosition().lng) =>
+    callApi(
+      online.getAdminCodeByGeo,
+      { lng: longitude, lat: latitude },
+      { cache: 'my_area', cacheIf: ({ adminCode }) => adminCode !== '' },
+    ),
+  getCityByGeo: (latitude: number, longitude: number) =>
+    callApi(
+      online.getCityByGeo,
+      { lng: longitude, lat: latitude },
+      { onReply: ({ cityName }) => cityName && apiEnvironment().store.setString('location_city', cityName) },
+    ),
+};
+
+function presence() {
+  return { ...deviceFields(), ...storedPosition() };
+}

@@ -1,0 +1,144 @@
+import type { MessageInitShape } from '@bufbuild/protobuf';
+import * as schema from '@/api/schema/gen/user/v1/user_pb';
+import { filledFirstPage, userKey } from './caching';
+import { callApi } from './callApi';
+import { deviceFields, storedPosition } from './deviceFields';
+import { apiEnvironment } from './environment';
+
+const user = schema.User.method;
+const login = schema.Login.method;
+const connect = schema.UserConnect.method;
+const album = schema.AlbumPermission.method;
+const setting = schema.UserSetting.method;
+
+/** The calling code of mainland China, the only one that the app offers. */
+const areaCode = '86';
+
+export const User = {
+  logout: () => callApi(user.logout, {}),
+  firstSyncUserInfo: (latitude: number, longitude: number) =>
+    callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
+  checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),
+  /** Passwords travel encrypted with the server's key, here and everywhere below. */
+  initPwd: (password: string) => callApi(user.initPwd, { password }),
+  initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
+    callApi(user.initProfile, profile),
+  initComplete: async () =>
+    (await callApi(user.initComplete, initCompleteReq, { onReply: rememberRegistration }))?.ok ?? false,
+
+  getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
+  getInfo: () =>
+    callApi(
+      user.getInfo,
+      {},
+      {
+        throttle: true,
+        cache: userKey('_user_info'),
+        onReply: ({ mbti }) => apiEnvironment().store.setInt('my_mbti', mbti),
+      },
+    ),
+  /** Replaces the whole profile except the private album, which only `updateAlbum` changes. */
+  updateInfo: (info: MessageInitShape<typeof schema.UpdateInfoReqSchema>) =>
+    callApi(user.updateInfo, { ...info, privateAlbum: [] }),
+  updateBackground: (backgroundImage: string) => callApi(user.updateBackground, { backgroundImage }),
+  updateAlbum: (privateAlbum: string[]) => callApi(user.updateAlbum, { privateAlbum }),
+
+  getHomepage: (sourceId: number, shadowNumber?: number) =>
+    callApi(user.getHomepage, { sourceId, shadowNumber }, { cache: `userhome_${sourceId}` }),
+  shareUser: (sourceId: number) => callApi(user.shareUser, { sourceId }, { cache: `share_user_${sourceId}` }),
+  reportUser: (report: MessageInitShape<typeof schema.ReportUserReqSchema>) =>
+    callApi(user.reportUser, report),
+  getMetaByImUids: (imUids: string[]) => callApi(user.getMetaByImUids, { imUids }),
+  getUserContact: () => callApi(user.getUserContact, {}, { cache: userKey('_contact_list') }),
+  updateUserContact: (contact: MessageInitShape<typeof schema.UserContactItemSchema>) =>
+    callApi(user.updateUserContact, { contacts: [contact] }),
+
+  updatePhone: (code: string, newPhone: string) => callApi(user.updatePhone, { newPhone, areaCode, code }),
+  updatePhoneByTencent: (code: string, newPhone: string) =>
+    callApi(user.updatePhoneByTencent, { newPhone, areaCode, code }),
+  updatePassword: (newPwd: string, oldPwd: string) => callApi(user.updatePassword, { oldPwd, newPwd }),
+  deregister: (reason: string, personalReason: string) =>
+    callApi(user.deregister, { reason, personalReason }),
+
+  getVerifyStatus: () => callApi(user.getVerifyStatus, {}),
+  faceVerifyNew: (photo: string) => callApi(user.faceVerifyNew, { photo }),
+  getIsFace: async () => (await callApi(user.getIsFace, {}))?.isFace,
+  getBanInfoList: () => callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info') }),
+};
+
+/** The signed-in user's own information, as the profile editor shows it. */
+export const fetchMyUserInfo = User.getInfo;
+
+export const UserLogin = {
+  getPublicKey: () => callApi(login.getPublicKey, {}),
+  checkRisk: (phone: string) => callApi(login.checkRisk, () => ({ ...deviceFields(), phone })),
+  checkRiskByPhone: (phone: string) => callApi(login.checkRiskByPhone, { phone }),
+  loginByPassword: (password: string, phone: string) =>
+    callApi(login.loginByPwd, { phone, areaCode, password }),
+  loginBySms: (code: string, phone: string) => callApi(login.loginBySms, { phone, areaCode, code }),
+  loginBySmsByTencent: (code: string, phone: string) =>
+    callApi(login.loginBySmsByTencent, { phone, areaCode, code }),
+  loginBySec: (carrierLogin: MessageInitShape<typeof schema.LoginBySecReqSchema>) =>
+    callApi(login.loginBySec, carrierLogin),
+  loginAndBind: (binding: PhoneBinding) => callApi(login.loginAndBind, { ...binding, areaCode }),
+  loginAndBindByTencent: (binding: PhoneBinding) =>
+    callApi(login.loginAndBindByTencent, { ...binding, areaCode }),
+  loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true }),
+  loginByWechat: (code: string) => callApi(login.loginByWechat, { code }, { bare: true }),
+};
+
+export interface PhoneBinding {
+  channel: schema.ConnectChannel;
+  openId: string;
+  phone: string;
+  code: string;
+}
+
+export const UserConnect = {
+  getConnectInfo: () => callApi(connect.getConnectInfo, {}, { cache: userKey('_security_sso_info') }),
+  bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }),
+  bindWechat: (code: string) => callApi(connect.bindWechat, { code }),
+  unbind: (channel: schema.ConnectChannel) => callApi(connect.unbind, { channel }),
+};
+
+export const UserAlbumPermission = {
+  getAllowedUserList: (last: number) =>
+    callApi(
+      album.getAllowedUserList,
+      { last, size: 20 },
+      { cache: userKey('_user_album_permission_list'), cacheIf: filledFirstPage(last) },
+    ),
+  addAllowedUser: (allowedUserId: number) => callApi(album.addAllowedUser, { allowedUserId }),
+  deleteAllowedUser: (allowedUserId: number) => callApi(album.deleteAllowedUser, { allowedUserId }),
+};
+
+export const UserSetting = {
+  getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: 'user_setting' }),
+  /** Changes the given switches and no others. */
+  updateUserSetting: (switches: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
+    callApi(setting.updateUserSetting, switches),
+};
+
+/** Some positions were stored with their numbers exchanged; a latitude beyond 90 gives them away. */
+function initCompleteReq(): MessageInitShape<typeof schema.InitCompleteReqSchema> {
+  const { guid, version, os, osVersion, manufacturer, model } = deviceFields();
+  const { lng, lat } = storedPosition();
+  const exchanged = Math.abs(lat) > 90;
+  return {
+    Guid: guid,
+    Version: version,
+    Os: os,
+    OsVersion: osVersion,
+    Manufacturer: manufacturer,
+    Model: model,
+    Lng: exchanged ? lat : lng,
+    Lat: exchanged ? lng : lat,
+  };
+}
+
+function rememberRegistration({ ok }: schema.InitCompleteReply): void {
+  if (!ok) return;
+  const { session, store } = apiEnvironment();
+  session.firstRegister = true;
+  store.setBool('first_register', true);
+}
