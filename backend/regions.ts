@@ -1,0 +1,52 @@
+import { readFileSync } from 'node:fs';
+
+export interface City {
+  lat: number;
+  lng: number;
+  /** Code of the province (China) or country, as the region switcher writes it. */
+  adminCode: string;
+  region: string;
+  name: string;
+  code: string;
+}
+
+const cities: City[] = readFileSync(new URL('./regions/cities.tsv', import.meta.url), 'utf8')
+  .trimEnd()
+  .split('\n')
+  .slice(1)
+  .map((line) => {
+    const [lat = '', lng = '', adminCode = '', region = '', name = '', code = ''] = line.split('\t');
+    return { lat: Number(lat), lng: Number(lng), adminCode, region, name, code };
+  });
+
+/** The city that a position belongs to: the nearest one, whatever the distance. None for 0, 0 ("unknown"). */
+export function cityAt(lat: number, lng: number): City | undefined {
+  if ((lat === 0 && lng === 0) || !Number.isFinite(lat) || !Number.isFinite(lng)) return undefined;
+  const width = Math.cos((lat * Math.PI) / 180);
+  let nearest: City | undefined;
+  let least = Number.POSITIVE_INFINITY;
+  for (const city of cities) {
+    const across = Math.abs(city.lng - lng);
+    const x = Math.min(across, 360 - across) * width;
+    const y = city.lat - lat;
+    const distance = x * x + y * y;
+    if (distance < least) [least, nearest] = [distance, city];
+  }
+  return nearest;
+}
+
+/** A city by the name that the region pickers give it. */
+export function findCity(name: string): City | undefined {
+  return cities.find((city) => city.name === name);
+}
+
+const earthRadiusKm = 6378.137;
+
+export function distanceKm(a: { lat: number; lng: number }, b: { lat: number; lng: number }): number {
+  const radians = Math.PI / 180;
+  const dLat = (b.lat - a.lat) * radians;
+  const dLng = (b.lng - a.lng) * radians;
+  const h =
+    Math.sin(dLat / 2) ** 2 + Math.cos(a.lat * radians) * Math.cos(b.lat * radians) * Math.sin(dLng / 2) ** 2;
+  return 2 * earthRadiusKm * Math.asin(Math.sqrt(h));
+}
