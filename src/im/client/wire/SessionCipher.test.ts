@@ -1,0 +1,117 @@
+import { describe, expect, it } from 'vitest';
+import { fromBase64, toBase64 } from './base64';
+import { PacketType, type RecvPacket, type SendPacket } from './packets';
+import { deriveSessionCipher, makeKeyPair, openPacket, SessionCipher, sealPacket } from './SessionCipher';
+import { bytes } from './testBytes';
+
+// The two key pairs are those of RFC 7748, section 6.1; the other values were made with OpenSSL.
+const alice = '77076d0a7318a57d3c16c17251b26645df4c2f87ebc0992ab177fba51db92c2a';
+const alicePublic = 'hSDwCYkwp1R0i33ctD73Wg2/Og0mOBr066SpjqqbTmo=';
+const bob = '5dab087e624a8a4b79e17f8b83800ee66f3bb1292618b6fd1c2f8b27ff88e0eb';
+const bobPublic = '3p7bfXt9wbTTW2HC7OQ1Nz+DQ8hbeGdNrfx+FG+IK08=';
+const salt = 'quonquonquonquon';
+const content = '{"type":11,"content":"你好"}';
+const payload = 'oHto55M9wl4LcuLCste1XldUBcfeHwrQGYEMmc854UQ=';
+
+const recv: RecvPacket = {
+  type: PacketType.recv,
+  flags: 0,
+  setting: 0,
+  msgKey: '0b59bc83dd6e08fa67af5875f2ec00de',
+  fromUID: 'u2',
+  channelId: 'u1',
+  channelType: 1,
+  expire: 0,
+  clientMsgNo: 'm1',
+  messageId: '18446744073709551615',
+  messageSeq: 7,
+  messageTime: 1700000000,
+  topic: '',
+  payload,
+};
+const send: SendPacket = {
+  type: PacketType.send,
+  flags: 0,
+  setting: 0,
+  clientSeq: 5,
+  clientMsgNo: 'm1',
+  channelId: 'u1',
+  channelType: 1,
+  expire: 0,
+  msgKey: 'ba10bd560e5e346e463271a42194a93d',
+  topic: '',
+  payload,
+};
+
+describe('session cipher', () => {
+  const cipher = deriveSessionCipher(bytes(alice), bobPublic, salt);
+
+  it('is the same on both sides and on other implementations', () => {
+    expect(toBase64(makeKeyPair(() => bytes(alice)).publicKey)).toBe(alicePublic);
+    for (const side of [cipher, deriveSessionCipher(bytes(bob), alicePublic, salt)]) {
+      expect(side.encrypt(content)).toBe(payload);
+      expect(side.decrypt(payload)).toBe(content);
+      expect(sealPacket({ ...send, payload: content, msgKey: '' }, side)).toEqual(send);
+      expect(openPacket(recv, side)).toEqual({ ...recv, payload: content });
+    }
+  });
+
+  it('notices every change of what the key covers', () => {
+    const changes: Partial<RecvPacket>[] = [
+      { messageId: '18446744073709551614' },
+      { messageSeq: 8 },
+      { clientMsgNo: 'm2' },
+      { messageTime: 1700000001 },
+      { fromUID: 'u3' },
+      { channelId: 'u2' },
+      { channelType: 2 },
+      { payload: payload.replace('o', 'p') },
+    ];
+    for (const change of changes)
+      expect(openPacket({ ...recv, ...change }, cipher), JSON.stringify(change)).toBeUndefined();
+  });
+
+  it('refuses an empty payload but carries an empty content', () => {
+    expect(() => cipher.decrypt('')).toThrow();
+    expect(cipher.decrypt(cipher.encrypt(''))).toBe('');
+  });
+
+  it.each([
+    ['Invalid SVProto handshake private key', () => deriveSessionCipher(new Uint8Array(31), bobPublic, salt)],
+    [
+      'Invalid SVProto server key or IV',
+      () => deriveSessionCipher(bytes(alice), toBase64(new Uint8Array(31)), salt),
+    ],
+    ['Invalid SVProto server key or IV', () => deriveSessionCipher(bytes(alice), 'no Base64', salt)],
+    ['Invalid SVProto server key or IV', () => deriveSessionCipher(bytes(alice), bobPublic, salt.slice(1))],
+    [
+      'Invalid SVProto server key or IV',
+      () => deriveSessionCipher(bytes(alice), bobPublic, `${salt.slice(1)}é`),
+    ],
+    [
+      'Invalid SVProto shared secret',
+      () => deriveSessionCipher(bytes(alice), toBase64(new Uint8Array(32)), salt),
+    ],
+    ['Invalid SVProto AES key or IV', () => new SessionCipher('', '')],
+  ])('%s', (message, derive) => {
+    expect(derive).toThrow(message);
+  });
+});
+
+describe('Base64', () => {
+  it('agrees with another implementation at every length', () => {
+    for (let length = 0; length < 50; length++) {
+      const data = Uint8Array.from({ length }, (_, i) => i * 89 + length);
+      const text = Buffer.from(data).toString('base64');
+      expect(toBase64(data)).toBe(text);
+      expect(fromBase64(text)).toEqual(data);
+    }
+  });
+
+  it.each(['QQ', 'QQ=', 'Q===', '=', 'QR==', 'QUF=', 'Q Q=', 'QQ-_', 'QQ==QQ==', 'QQĀA'])(
+    'refuses %s',
+    (text) => {
+      expect(() => fromBase64(text)).toThrow('Invalid Base64');
+    },
+  );
+});

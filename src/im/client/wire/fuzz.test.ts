@@ -1,0 +1,86 @@
+import { expect, it } from 'vitest';
+import { decodePacket, encodeFrame, fromServer } from './codec';
+import { FrameSplitter } from './FrameSplitter';
+import { type PacketFromServer, PacketType } from './packets';
+
+const FRAMES = 1_000_000;
+const VERSION = 4;
+
+/** xorshift32: the same numbers for the same seed. */
+function randomFrom(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state ^= state << 13;
+    state ^= state >>> 17;
+    state ^= state << 5;
+    return (state >>> 0) % below;
+  };
+}
+
+const message = {
+  type: PacketType.recv,
+  flags: 2,
+  setting: 0x0c,
+  msgKey: '0b59bc83dd6e08fa67af5875f2ec00de',
+  fromUID: 'u2',
+  channelId: '你',
+  channelType: 1,
+  expire: 0,
+  clientMsgNo: 'm1',
+  messageId: '9007199254740993',
+  messageSeq: 7,
+  messageTime: 1700000000,
+  topic: 't',
+  payload: 'QQ==',
+} as const;
+const models = (
+  [
+    message,
+    { ...message, setting: 0 },
+    { type: PacketType.connack, serverVersion: 4, reasonCode: 1, serverKey: 'QQ==', salt: 's', nodeId: '3' },
+    { type: PacketType.sendack, messageId: '1', clientSeq: 2, messageSeq: 3, reasonCode: 1 },
+    { type: PacketType.disconnect, reasonCode: 1, reason: 'bye' },
+  ] satisfies PacketFromServer[]
+).map((packet) => encodeFrame(packet, VERSION));
+
+it('a million random and damaged frames neither crash nor hang the decoder, nor stay in memory', () => {
+  const seed = Number(process.env.FUZZ_SEED) || Date.now() & 0x7fffffff || 1;
+  console.log(`FUZZ_SEED=${seed}`);
+  const random = randomFrom(seed);
+  let splitter = new FrameSplitter(fromServer);
+  let [decoded, refused] = [0, 0];
+  const before = process.memoryUsage();
+
+  const damaged = () => {
+    const frame =
+      random(8) === 0
+        ? new Uint8Array(1 + random(64)).map(() => random(256))
+        : models[random(models.length)]!.slice();
+    for (let hits = random(3); hits > 0; hits--) frame[random(frame.length)] = random(256);
+    return random(16) === 0 ? frame.slice(0, random(frame.length)) : frame;
+  };
+
+  for (let i = 0; i < FRAMES; i++) {
+    // A damaged length can swallow megabytes of good frames; mostly, start afresh before that.
+    if (random(8) === 0 && i % 100_000 > 10_000) splitter = new FrameSplitter(fromServer);
+    splitter.push(damaged());
+    try {
+      for (let frame = splitter.next(); frame; frame = splitter.next()) {
+        const packet = decodePacket(frame, VERSION, fromServer);
+        decoded++;
+        if (i % 16 === 0)
+          expect(decodePacket(encodeFrame(packet, VERSION), VERSION, fromServer)).toEqual(packet);
+      }
+    } catch (error) {
+      const refusal = error instanceof Error && /^(FormatError|TypeError)$/.test(error.name);
+      if (!refusal || (error instanceof TypeError && !/encoded data/.test(error.message))) throw error;
+      refused++;
+      splitter = new FrameSplitter(fromServer); // as after the loss of the connection
+    }
+  }
+
+  const after = process.memoryUsage();
+  expect(decoded).toBeGreaterThan(FRAMES / 10);
+  expect(refused).toBeGreaterThan(FRAMES / 10);
+  expect(after.heapUsed + after.arrayBuffers - before.heapUsed - before.arrayBuffers).toBeLessThan(200e6);
+}, 60_000);
