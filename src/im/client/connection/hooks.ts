@@ -1,3 +1,4 @@
+import type { MessageRecord } from '../store/records';
 import type { RecvPacket, SendackPacket } from '../wire/packets';
 
 /** Tells work that a connection started whether that connection is still the current one. */
@@ -7,26 +8,8 @@ export interface AttemptGuard {
   isCurrent(): boolean;
 }
 
-/** What the send queue reads of a message record. It writes only `clientSeq` and `status`. */
-export interface OutgoingMessage {
-  /** Bits of MessageFlag. */
-  flags: number;
-  /** Bits of MessageSetting. */
-  setting: number;
-  /** The row id; 0 for a message without a row, which gets a number from the queue. */
-  clientSeq: number;
-  clientMsgNo: string;
-  channelId: string;
-  channelType: number;
-  expireTime: number;
-  topicId: string;
-  /** The payload as JSON text. */
-  content: string;
-  status: number;
-}
-
 /** How the connection hands over to the managers. Rejections are logged by the connection. */
-export interface ConnectionHooks<Message extends OutgoingMessage = OutgoingMessage> {
+export interface ConnectionHooks {
   /**
    * Stores and announces received messages, in order. Batches come one after another, never at the same time.
    * Resolving means that each of them is stored or can never be (unreadable, not for storing): the connection
@@ -34,10 +17,10 @@ export interface ConnectionHooks<Message extends OutgoingMessage = OutgoingMessa
    * one, and leaves those that still fail to the server, which delivers them again.
    */
   onRecv(attempt: AttemptGuard, packets: readonly RecvPacket[]): Promise<void>;
-  /** The server answered a SEND. */
-  onSendack(packet: SendackPacket, message: Message): Promise<void>;
+  /** The server answered a SEND. The packet names a message without a row by the queue's number for it. */
+  onSendack(packet: SendackPacket, message: MessageRecord): Promise<void>;
   /** A message was given up. */
-  onSendFailed(clientSeq: number, message: Message): Promise<void>;
+  onSendFailed(message: MessageRecord): Promise<void>;
   /** The handshake was accepted: results that could not be stored earlier get another try. */
   afterConnect(): Promise<void>;
   /** Brings the conversations up to date; calls `done` when they are stored. */
