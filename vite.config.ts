@@ -5,7 +5,8 @@ import { defineConfig } from 'vite';
 export default defineConfig({
   plugins: [react()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
-  build: { target: 'chrome120', chunkSizeWarningLimit: 1000 },
+  // Files under build/ carry a hash in their name: the host lets browsers keep them for ever.
+  build: { assetsDir: 'build', target: 'chrome120', chunkSizeWarningLimit: 1000 },
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
 });

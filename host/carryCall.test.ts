@@ -1,0 +1,165 @@
+import { createServer, type ServerHttp2Stream } from 'node:http2';
+import { gzipSync } from 'node:zlib';
+import { describe, expect, it, onTestFinished } from 'vitest';
+import { listen, startHost } from './hostForTests';
+
+const grpc = { ':status': 200, 'content-type': 'application/grpc+proto' };
+
+/** A gateway that treats every call alike. */
+async function startGateway(answer: (stream: ServerHttp2Stream, headers: Record<string, unknown>) => void) {
+  const server = createServer();
+  const sessions = new Set<object>();
+  server.on('session', (session) => {
+    sessions.add(session);
+    session.on('error', () => {});
+    onTestFinished(() => session.destroy());
+  });
+  server.on('stream', (stream, headers) => {
+    stream.on('error', () => {});
+    answer(stream, headers);
+  });
+  return { sessions, upstream: await listen(server) };
+}
+
+function reply(
+  stream: ServerHttp2Stream,
+  frames: Buffer,
+  trailers: Record<string, string> = { 'grpc-status': '0' },
+) {
+  stream.respond(grpc, { waitForTrailers: true });
+  stream.on('wantTrailers', () => stream.sendTrailers(trailers));
+  stream.end(frames);
+}
+
+function frame(flags: number, content: Uint8Array): Buffer {
+  const head = Buffer.from([flags, 0, 0, 0, 0]);
+  head.writeUInt32BE(content.length, 1);
+  return Buffer.concat([head, content]);
+}
+
+async function call(host: string, headers: HeadersInit = {}) {
+  const response = await fetch(`http://${host}/rpc/feed.v1.Post/Get`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/grpc-web+proto', ...headers },
+    body: new Uint8Array(frame(0, Buffer.from('question'))),
+  });
+  const body = Buffer.from(await response.arrayBuffer());
+  let end = 0;
+  const messages: Buffer[] = [];
+  while (body[end] === 0) {
+    const start = end + 5;
+    end = start + body.readUInt32BE(end + 1);
+    messages.push(body.subarray(start, end));
+  }
+  const trailers = new Headers(
+    body
+      .subarray(end + 5)
+      .toString()
+      .split('\r\n')
+      .filter(Boolean)
+      .map((line) => line.split(': ') as [string, string]),
+  );
+  return {
+    length: Number(response.headers.get('content-length')),
+    messages,
+    status: Number(trailers.get('grpc-status')),
+    message: decodeURIComponent(trailers.get('grpc-message') ?? ''),
+  };
+}
+
+describe('a call through the host', () => {
+  it('brings question and metadata to the gateway and a large answer back in one piece', async () => {
+    let asked: Record<string, unknown> = {};
+    const large = Buffer.alloc(5_000_000, 'x');
+    const gateway = await startGateway((stream, headers) => {
+      asked = headers;
+      stream.on('data', (question: Buffer) => {
+        asked.question = question.subarray(5).toString();
+      });
+      stream.on('end', () => reply(stream, frame(0, large)));
+    });
+    const host = await startHost({ gateway: gateway.upstream });
+
+    const answer = await call(host, { authorization: 'Bearer t', 'x-lng': '0.0', cookie: 'a=b' });
+
+    expect(asked).toMatchObject({
+      ':path': '/feed.v1.Post/Get',
+      ':authority': `127.0.0.1:${gateway.upstream.port}`,
+      authorization: 'Bearer t',
+      'x-lng': '0.0',
+      te: 'trailers',
+      question: 'question',
+    });
+    expect(asked.cookie).toBeUndefined();
+    expect(answer.messages[0]?.equals(large)).toBe(true);
+    expect(answer.length).toBeGreaterThan(large.length);
+    expect(answer.status).toBe(0);
+  });
+
+  it('unpacks compressed messages', async () => {
+    const gateway = await startGateway((stream) => reply(stream, frame(1, gzipSync('answer'))));
+    const answer = await call(await startHost({ gateway: gateway.upstream }));
+    expect(answer.messages.map(String)).toEqual(['answer']);
+  });
+
+  const failures: [
+    name: string,
+    answer: (stream: ServerHttp2Stream) => void,
+    status: number,
+    words: RegExp,
+  ][] = [
+    [
+      "passes the gateway's own words on",
+      (stream) =>
+        stream.respond(
+          { ...grpc, 'grpc-status': '3', 'grpc-message': encodeURIComponent('昵称太长') },
+          { endStream: true },
+        ),
+      3,
+      /^昵称太长$/,
+    ],
+    [
+      'reports a lost connection',
+      (stream) => stream.session?.socket.resetAndDestroy(),
+      14,
+      /connection (reset|closed)/i,
+    ],
+    ['reports a call that the gateway ends', (stream) => stream.close(7), 14, /rst_stream/i],
+    ['reports a gateway that goes away', (stream) => stream.session?.goaway(2), 14, /goaway/i],
+    ['reports a call out of time', () => {}, 4, /^Deadline exceeded$/],
+    ['reports a damaged reply', (stream) => reply(stream, Buffer.from('garbage')), 14, /damaged/],
+    [
+      'reports a server that is no gateway',
+      (stream) => {
+        stream.respond({ ':status': 502, 'content-type': 'text/html' });
+        stream.end('<h1>Bad gateway</h1>');
+      },
+      14,
+      /HTTP 502/,
+    ],
+  ];
+  it.each(failures)('%s', async (_, answer, status, words) => {
+    const gateway = await startGateway(answer);
+    const result = await call(await startHost({ gateway: gateway.upstream }), { 'grpc-timeout': '200m' });
+    expect(result.status).toBe(status);
+    expect(result.message).toMatch(words);
+  });
+
+  it('says that no gateway is there, and finds it once it is', async () => {
+    const { upstream } = await startGateway(() => {});
+    const gateway = { ...upstream, port: 1 };
+    const host = await startHost({ gateway });
+    expect(await call(host)).toMatchObject({ status: 14, message: 'Connection refused' });
+
+    gateway.port = (await startGateway((stream) => reply(stream, Buffer.alloc(0)))).upstream.port;
+    expect(await call(host)).toMatchObject({ status: 0 });
+  });
+
+  it('shares one connection with all others', async () => {
+    const gateway = await startGateway((stream) => setTimeout(reply, 20, stream, Buffer.alloc(0)));
+    const host = await startHost({ gateway: gateway.upstream });
+    const answers = await Promise.all(Array.from({ length: 30 }, () => call(host)));
+    expect(answers.map((answer) => answer.status)).toEqual(Array(30).fill(0));
+    expect(gateway.sessions.size).toBe(1);
+  });
+});

@@ -1,0 +1,60 @@
+import * as http from 'node:http';
+import * as https from 'node:https';
+import { pipeline } from 'node:stream/promises';
+import { carriedAddress } from './carriedAddress';
+import { describeFailure } from './failures';
+import type { Settings } from './settings';
+
+/**
+ * Carries a page's request to one of the product's web addresses, with the two headers that a page can't
+ * set: /fetch?url=ADDRESS&referer=TEXT&user-agent=TEXT. Bodies are streamed both ways.
+ */
+export async function carryFetch(
+  settings: Settings,
+  query: URLSearchParams,
+  request: http.IncomingMessage,
+  response: http.ServerResponse,
+): Promise<void> {
+  const address = carriedAddress(query.get('url') ?? '', settings);
+  if (!address) {
+    response.writeHead(403).end("The app doesn't connect to this address");
+    return;
+  }
+  const { request: send } = address.protocol === 'https:' ? https : http;
+  const headers = pick(request.headers, /^(accept|authorization|cache-control|content-.+|if-.+|range|x-.+)$/);
+  for (const name of ['referer', 'user-agent']) if (query.has(name)) headers[name] = query.get(name)!;
+  const outgoing = send(address, { method: request.method, headers });
+  // The page has gone away: nobody needs the rest.
+  response.once('close', () => outgoing.destroy());
+  request.pipe(outgoing);
+  try {
+    await passOn(await firstAnswer(outgoing), response);
+  } catch (error) {
+    if (response.headersSent) response.destroy();
+    else response.writeHead(502).end(describeFailure(error));
+  }
+}
+
+const firstAnswer = (outgoing: http.ClientRequest) =>
+  new Promise<http.IncomingMessage>((resolve, reject) =>
+    outgoing.on('response', resolve).on('error', reject),
+  );
+
+async function passOn(answer: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
+  const status = answer.statusCode ?? 502;
+  // Followed by the page, a redirect would lead to this host's own pages.
+  if (status >= 300 && status < 400 && status !== 304) {
+    answer.destroy();
+    throw new Error(`${status} redirects elsewhere`);
+  }
+  response.writeHead(status, {
+    ...pick(answer.headers, /^(accept-ranges|cache-control|content-(?!security).+|etag|last-modified|x-.+)$/),
+    // Whatever others uploaded stands under the app's own address here and must not run as part of it.
+    'content-security-policy': 'sandbox',
+    'x-content-type-options': 'nosniff',
+  });
+  await pipeline(answer, response);
+}
+
+const pick = (headers: http.IncomingHttpHeaders, names: RegExp): http.OutgoingHttpHeaders =>
+  Object.fromEntries(Object.entries(headers).filter(([name]) => names.test(name)));

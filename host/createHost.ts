@@ -1,0 +1,57 @@
+import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
+import { WebSocketServer } from 'ws';
+import { carryCall } from './carryCall';
+import { carryConnection } from './carryConnection';
+import { carryFetch } from './carryFetch';
+import { GatewayConnection } from './GatewayConnection';
+import { authority, type Settings } from './settings';
+import { isFromApp } from './visitors';
+
+/**
+ * Carries for the app what a web page can't do itself:
+ *
+ *   /rpc/PACKAGE.SERVICE/METHOD   a gRPC-Web call, taken to the gateway as gRPC
+ *   /fetch?url=ADDRESS            a request with a Referer and User-Agent of the app's own
+ *   /tcp?to=HOST:PORT             a WebSocket that is one TCP connection to the IM server
+ *
+ * Everything else is the app itself. Nothing connects to an address that isn't in the settings.
+ */
+export function createHost(settings: Settings, serveApp: RequestListener): Server {
+  const gateway = new GatewayConnection(settings.gateway);
+  const sockets = new WebSocketServer({ noServer: true });
+
+  const server = createServer((request, response) => {
+    const { path, query } = readAddress(request);
+    if (!isFromApp(request, settings.address)) {
+      response.writeHead(403).end('Only the app itself is served here');
+    } else if (path.startsWith('/rpc/')) {
+      carryCall(gateway, path.slice('/rpc/'.length), request, response);
+    } else if (path === '/fetch') {
+      carryFetch(settings, query, request, response);
+    } else {
+      serveApp(request, response);
+    }
+  });
+
+  server.on('upgrade', (request, socket, head) => {
+    const { path, query } = readAddress(request);
+    const isKnown = path === '/tcp' && query.get('to') === authority(settings.im);
+    if (!isKnown || !isFromApp(request, settings.address)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(request, socket, head, (page) => carryConnection(page, settings.im));
+  });
+
+  // A browser that reuses a connection just as we close it would lose its request.
+  server.keepAliveTimeout = 300_000;
+  // Uploads take as long as they take.
+  server.requestTimeout = 0;
+  server.on('close', () => gateway.close());
+  return server;
+}
+
+function readAddress({ url = '/' }: IncomingMessage): { path: string; query: URLSearchParams } {
+  const [path = '/'] = url.split('?', 1);
+  return { path, query: new URLSearchParams(url.slice(path.length)) };
+}
