@@ -1,0 +1,153 @@
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Product as ProductService } from '@/api/schema/gen/product/v1/product_pb';
+import { Call } from '@/api/schema/gen/sns/v1/sns_pb';
+import { System as SystemService } from '@/api/schema/gen/system/v1/system_pb';
+import { Login, User as UserService } from '@/api/schema/gen/user/v1/user_pb';
+import { fakeApi } from './fakeApi';
+import { FeedComment, FeedPost } from './feed';
+import { Product } from './product';
+import { SnsCall } from './sns';
+import { System } from './system';
+import { User, UserLogin } from './user';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** The result of a call while the waits between its attempts pass. */
+async function settle<T>(call: Promise<T>): Promise<T> {
+  await vi.advanceTimersByTimeAsync(1000);
+  return call;
+}
+
+const posts = (likePost: () => object) => (router: ConnectRouter) => {
+  router.service(Post, { likePost });
+};
+const refuse = (message: string, code: Code) => () => {
+  throw new ConnectError(message, code);
+};
+
+describe('a call', () => {
+  it('carries the phone and the session, in a form that headers allow', async () => {
+    const app = fakeApi(posts(() => ({})));
+    app.stored.set('device_model', '小米 Mi 9').set('location_latitude', 31.25);
+    await FeedPost.likePost(1);
+    const headers = Object.fromEntries(app.calls[0]!.headers);
+    expect(headers).toMatchObject({
+      authorization: 'Bearer token-1',
+      'x-app-version': '1.0.0',
+      'x-model': 'Mi 9',
+      'x-lat': '31.25',
+      'x-lng': '0.0',
+    });
+  });
+
+  it('goes out without a token when nobody is logged in, and a login through WeChat without any metadata', async () => {
+    const app = fakeApi(({ service }) => {
+      service(Login, { loginByWechat: () => ({}), checkRiskByPhone: () => ({}) });
+    });
+    await UserLogin.loginByWechat('code');
+    app.session.token = '';
+    await UserLogin.checkRiskByPhone('1');
+    const [wechat, risk] = app.calls.map(({ headers }) => headers);
+    expect([wechat!.has('authorization'), wechat!.has('x-guid')]).toEqual([false, false]);
+    expect([risk!.has('authorization'), risk!.has('x-guid')]).toEqual([false, true]);
+  });
+
+  it('is repeated over a broken connection, with the token of the moment', async () => {
+    const app = fakeApi(
+      posts(() => {
+        app.session.token = `token-${app.calls.length + 1}`;
+        if (app.calls.length < 3) throw new ConnectError('Connection refused', Code.Unavailable);
+        return {};
+      }),
+    );
+    expect(await settle(FeedPost.likePost(1))).toBe(true);
+    const tokens = app.calls.map(({ headers }) => headers.get('authorization'));
+    expect(tokens).toEqual(['Bearer token-1', 'Bearer token-2', 'Bearer token-3']);
+  });
+
+  it('that fails for good is reported once and gives false or nothing', async () => {
+    const app = fakeApi(({ service }) => {
+      service(Post, {
+        likePost: refuse('点赞太快', Code.FailedPrecondition),
+        getDetail: refuse('Connection reset', Code.Unavailable),
+      });
+    });
+    expect(await settle(FeedPost.likePost(1))).toBe(false);
+    expect(await settle(FeedPost.getDetail(1))).toBeUndefined();
+    expect(app.toasts).toEqual(['点赞太快', 'text00061']);
+    expect(app.calls).toHaveLength(1 + 3);
+  });
+
+  it('lets a fault in the handling of its reply reach the caller', async () => {
+    const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
+    app.cached.set = () => {
+      throw new TypeError('no such thing');
+    };
+    await expect(FeedPost.sharePost(1)).rejects.toThrow('no such thing');
+    expect(app.toasts).toEqual([]);
+  });
+
+  it('leaves nothing behind when its session ended meanwhile', async () => {
+    const app = fakeApi(({ service }) => {
+      service(UserService, {
+        getProfile: () => {
+          app.session.token = '';
+          return { userId: 7 };
+        },
+      });
+    });
+    vi.advanceTimersByTime(3000);
+    expect(await User.getProfile()).toMatchObject({ userId: 7 });
+    expect(app.cached.size).toBe(0);
+  });
+
+  it('can ask for one attempt only, and can expect a failure', async () => {
+    const app = fakeApi(({ service }) => {
+      service(SystemService, { getCooperationData: refuse('Connection refused', Code.Unavailable) });
+      service(Call, { startCall: refuse('扣费失败', Code.FailedPrecondition) });
+    });
+    await System.getCooperationData();
+    expect(app.calls).toHaveLength(1);
+    expect(await SnsCall.startCall('7_1', 0)).toBe(false);
+    expect(app.toasts).toEqual(['text00061']);
+  });
+});
+
+describe('guards', () => {
+  it('make no call for a post without an id; comments have no such guard', async () => {
+    const app = fakeApi(({ service }) => {
+      service(Post, { likePost: () => ({}), getDetail: () => ({}) });
+      service(Comment, { likeComment: () => ({}) });
+    });
+    expect(await FeedPost.likePost(0)).toBe(false);
+    expect(await FeedPost.getDetail(0)).toBeUndefined();
+    expect(await FeedComment.likeComment(0)).toBe(true);
+    expect(app.toasts).toEqual(['ID错误，请联系管理员', 'ID错误，请联系管理员']);
+    expect(app.calls).toHaveLength(1);
+  });
+
+  it('let one call of a throttled method start in 3 s, failed ones included', async () => {
+    const app = fakeApi(({ service }) => {
+      service(ProductService, {
+        getCoin: refuse('坏了', Code.Internal),
+        getMemberInfo: () => ({ vipLevel: 1 }),
+      });
+    });
+    vi.advanceTimersByTime(3000);
+    const start = async () => [await Product.getCoin(), await Product.getMemberInfo()];
+    expect(await start()).toMatchObject([undefined, { vipLevel: 1 }]);
+    vi.advanceTimersByTime(2999);
+    expect(await start()).toEqual([undefined, undefined]);
+    expect(app.calls).toHaveLength(2);
+    vi.advanceTimersByTime(1);
+    await start();
+    expect(app.calls).toHaveLength(4);
+  });
+});

@@ -1,0 +1,53 @@
+import type { JsonValue, Message } from '@bufbuild/protobuf';
+import { type ConnectRouter, createRouterTransport } from '@connectrpc/connect';
+import { configureApi } from './environment';
+
+/**
+ * For tests: connects the API client to a back end made of the given routes, and to an app whose state, caches
+ * and toasts lie open.
+ */
+export function fakeApi(routes: (router: ConnectRouter) => void) {
+  const calls: { path: string; request: Message; headers: Headers }[] = [];
+  const session = {
+    token: 'token-1',
+    userId: 7,
+    loggingOut: false,
+    firstRegister: false,
+    logouts: [] as string[],
+    logout: ({ message }: { message: string }) => session.logouts.push(message),
+  };
+  const stored = new Map<string, unknown>();
+  const cached = new Map<string, JsonValue>();
+  const toasts: string[] = [];
+  const store = (key: string, value: unknown) => stored.set(key, value);
+
+  configureApi({
+    transport: createRouterTransport(routes, {
+      transport: {
+        interceptors: [
+          (next) => (call) => {
+            calls.push({
+              path: new URL(call.url).pathname,
+              request: call.message as Message,
+              headers: call.header,
+            });
+            return next(call);
+          },
+        ],
+      },
+    }),
+    session,
+    device: { appVersion: '1.0.0' },
+    store: {
+      getString: (key) => (stored.get(key) as string | undefined) ?? '',
+      getDouble: (key) => (stored.get(key) as number | undefined) ?? 0,
+      setString: store,
+      setInt: store,
+      setDouble: store,
+      setBool: store,
+    },
+    cache: { cacheReplyJson: (key, value) => cached.set(key, value) },
+    ui: { toast: (text) => toasts.push(text), text: (key) => key },
+  });
+  return { calls, session, stored, cached, toasts };
+}

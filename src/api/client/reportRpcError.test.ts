@@ -1,0 +1,52 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { expect, it } from 'vitest';
+import { fakeApi } from './fakeApi';
+import { reportRpcError } from './reportRpcError';
+
+const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
+
+it.each([
+  [Code.Canceled, 'x', 'text00059'],
+  [Code.Unknown, '服务器说', '服务器说'],
+  [Code.Unknown, 'HTTP 502', undefined],
+  [Code.Unknown, '', 'text00055'],
+  [Code.DeadlineExceeded, 'Deadline exceeded', undefined],
+  [Code.DeadlineExceeded, 'the operation timed out', undefined],
+  [Code.DeadlineExceeded, 'slow database', 'text00058'],
+  [Code.NotFound, '动态不存在', '动态不存在'],
+  [Code.Unimplemented, 'x', 'text00060'],
+  [Code.Unavailable, 'x', 'text00061'],
+  [Code.DataLoss, 'x', 'x'],
+])('status %i with "%s" shows %s', (code, message, shown) => {
+  const app = fakeApi(() => {});
+  report(message, code);
+  expect(app.toasts).toEqual(shown ? [shown] : []);
+  app.session.loggingOut = true;
+  report(message, code);
+  expect(app.toasts).toHaveLength(shown ? 1 : 0);
+});
+
+it('ends an expired session once, and the next one too', () => {
+  const app = fakeApi(() => {});
+  app.session.token = 'first';
+  report('', Code.Unauthenticated);
+  report('', Code.Unauthenticated);
+  app.session.token = '';
+  report('', Code.Unauthenticated);
+  expect([app.session.logouts, app.toasts]).toEqual([['text00062'], ['text00062']]);
+
+  app.session.token = 'second';
+  report('', Code.Unauthenticated);
+  expect(app.session.logouts).toHaveLength(2);
+});
+
+it('takes a ban to the login page, or shows it when the user is there already', () => {
+  const app = fakeApi(() => {});
+  app.session.token = 'of a banned user';
+  report('账号已禁止使用', Code.Unknown);
+  expect([app.session.logouts, app.toasts]).toEqual([['账号已禁止使用'], []]);
+
+  app.session.token = '';
+  report('账号已禁止使用', Code.Unknown);
+  expect(app.toasts).toEqual(['账号已禁止使用']);
+});

@@ -1,0 +1,85 @@
+import { create, type DescMessage, fromBinary, type MessageInitShape, toBinary } from '@bufbuild/protobuf';
+import { expect, it } from 'vitest';
+import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
+import { Club } from './gen/club/v1/club_pb';
+import {
+  CmdMessageSchema,
+  CmdType,
+  DeleteMessageReqSchema,
+  MessageExtraSchema,
+  MessageInfoSchema,
+} from './gen/im/v1/im_pb';
+import { WechatAppPayReplySchema } from './gen/pay/v1/pay_pb';
+import { ClubInfoSchema, QueryMapHomeReqSchema, UserRole } from './gen/search/v1/search_pb';
+import { GetUserPrivacySettingResponseSchema, SdReplySchema } from './gen/sns/v1/sns_pb';
+import {
+  FirstSyncUserInfoReqSchema,
+  GetAllowedUserListReqSchema,
+  GetHomepageReqSchema,
+  UpdateInfoReqSchema,
+  UpdateUserSettingReqSchema,
+} from './gen/user/v1/user_pb';
+
+/** Client and stand-in server are made from the same files, so only bytes written by hand show a wrong number. */
+function bytes<Desc extends DescMessage>(schema: Desc, values: MessageInitShape<Desc>): string {
+  return Buffer.from(toBinary(schema, create(schema, values))).toString('hex');
+}
+
+it.each([
+  ['gaps', bytes(FirstSyncUserInfoReqSchema, { Lng: 1, Lat: 2 }), '39000000000000f03f410000000000000040'],
+  ['a first field 2', bytes(GetAllowedUserListReqSchema, { size: 20 }), '1814'],
+  ['packed enums', bytes(QueryMapHomeReqSchema, { role: [UserRole.Tp, UserRole.Side] }), '32020106'],
+  ['packed numbers', bytes(UpdateInfoReqSchema, { language: [1, 2] }), '9201020102'],
+  ['packed ids held as text', bytes(DeleteMessageReqSchema, { messageIds: ['1', '300'] }), '1a0301ac02'],
+  ['an id of the partner', bytes(MessageExtraSchema, { peerMessageId: '5' }), '5805'],
+  ['a map', bytes(SdReplySchema, { mentions: { a: 3 } }), '7a050a01611003'],
+  ['an order', bytes(WechatAppPayReplySchema, { orderInfo: { appId: 'a', sign: 'b' } }), '1206120161420162'],
+  ['a switch turned off', bytes(UpdateUserSettingReqSchema, { pushLike: false }), '5000'],
+  ['a pin number 0', bytes(GetHomepageReqSchema, { sourceId: 1, shadowNumber: 0 }), '08011000'],
+  ['no pin number', bytes(GetHomepageReqSchema, { sourceId: 1 }), '0801'],
+])('wire form: %s', (_, actual, expected) => {
+  expect(actual).toBe(expected);
+});
+
+it('keeps 64-bit numbers above 2^53 exact, on the wire and in JSON', () => {
+  const message = create(MessageInfoSchema, {
+    messageId: '9007199254740993',
+    messageSeq: 9007199254740995n,
+    extra: { version: -9007199254740993n },
+  });
+  expect(fromBinary(MessageInfoSchema, toBinary(MessageInfoSchema, message))).toEqual(message);
+  const json = JSON.parse(JSON.stringify(messageToJsonMap(MessageInfoSchema, message)));
+  expect(json).toEqual({
+    messageId: '9007199254740993',
+    messageSeq: '9007199254740995',
+    extra: { version: '-9007199254740993' },
+  });
+  expect(mergeProto3Json(MessageInfoSchema, create(MessageInfoSchema), json)).toEqual(message);
+});
+
+it('has the JSON names that caches and screens rely on', () => {
+  const privacy = create(GetUserPrivacySettingResponseSchema, { StealthMode: true });
+  expect(messageToJsonMap(GetUserPrivacySettingResponseSchema, privacy)).toEqual({ StealthMode: true });
+
+  const place = (json: object) => mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), { ...json });
+  expect(place({ locationAddress: 'Bund' })).toEqual(place({ location_Address: 'Bund' }));
+  expect(messageToJsonMap(ClubInfoSchema, place({ locationAddress: 'Bund' }))).toEqual({
+    locationAddress: 'Bund',
+  });
+
+  const command = create(CmdMessageSchema, { cmd: CmdType.PayCoin, param: { coin: 3 } });
+  expect(messageToJsonMap(CmdMessageSchema, command)).toEqual({ cmd: 'PayCoin', param: { coin: 3 } });
+});
+
+it('restores what it knows of an older JSON, and refuses it elsewhere', () => {
+  const json = { name: 'Bar', stars: 5, status: 'CLUB_STATUS_CLOSED_FOR_GOOD' };
+  const restored = mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json, {
+    ignoreUnknownFields: true,
+  });
+  expect(restored).toMatchObject({ name: 'Bar', status: 0 });
+  expect(() => mergeProto3Json(ClubInfoSchema, create(ClubInfoSchema), json)).toThrow('stars');
+});
+
+it('names the one method in lower case as the gateway does', () => {
+  expect(Club.method.shareClub.name).toBe('shareClub');
+});
