@@ -4,6 +4,7 @@ import { defineConfig } from 'vite';
 
 export default defineConfig({
   plugins: [react()],
+  publicDir: 'assets',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   // Files under build/ carry a hash in their name: the host lets browsers keep them for ever.
   build: { assetsDir: 'build', target: 'chrome120', chunkSizeWarningLimit: 1000 },

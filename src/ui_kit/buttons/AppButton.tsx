@@ -1,0 +1,62 @@
+import type { ReactNode } from 'react';
+import { r, w } from '../layout/units';
+import styles from './AppButton.module.css';
+import { BusyRing } from './BusyRing';
+import { Pressable } from './Pressable';
+
+export interface AppButtonProps {
+  /** Filled, outlined, or bare content on a clear ground. */
+  kind?: 'primary' | 'secondary' | 'text' | 'icon';
+  onClick?: () => void;
+  /** The label, or whatever the button shows instead. */
+  children: ReactNode;
+  /** The name for screen readers when the content has no text. */
+  label?: string;
+  width?: number;
+  height?: number;
+  radius?: number;
+  /** By default it follows from the height. */
+  labelSize?: number;
+  labelColor?: string;
+  background?: string;
+  borderColor?: string;
+  /** Shows a ring in place of the label and takes no taps; its size stays. */
+  busy?: boolean;
+  disabled?: boolean;
+  className?: string;
+  testId?: string;
+}
+
+export function AppButton(props: AppButtonProps) {
+  const { kind = 'primary', onClick, children, label, width, height, busy = false, disabled = false } = props;
+  const labelled = kind === 'primary' || kind === 'secondary';
+  return (
+    <Pressable
+      className={`${styles.button} ${styles[kind]} ${props.className ?? ''}`}
+      label={label}
+      onClick={busy ? undefined : onClick}
+      disabled={disabled}
+      aria-busy={busy}
+      data-testid={props.testId}
+      style={{
+        width: width && w(width),
+        height: height && w(height),
+        borderRadius: kind === 'text' || props.radius === undefined ? undefined : r(props.radius),
+        fontSize: labelled
+          ? w(props.labelSize ?? labelSizeOf(height))
+          : props.labelSize && w(props.labelSize),
+        color: props.labelColor,
+        backgroundColor: props.background,
+        boxShadow: props.borderColor && `inset 0 0 0 1px ${props.borderColor}`,
+      }}
+    >
+      <span className={styles.content}>{children}</span>
+      {busy && <BusyRing />}
+    </Pressable>
+  );
+}
+
+/** A third of the button's height and a little, but never too small to read. */
+export function labelSizeOf(height = 0): number {
+  return Math.max(Math.ceil(height / 3) + 2, 10);
+}

@@ -1,0 +1,21 @@
+import type { ButtonHTMLAttributes } from 'react';
+import styles from './Pressable.module.css';
+
+export interface PressableProps extends ButtonHTMLAttributes<HTMLButtonElement> {
+  /** What a finger sees: buttons and cards shrink a little, rows take the ground's colour. */
+  press?: 'shrink' | 'row' | 'none';
+  /** The name for screen readers when the content has no text. */
+  label?: string;
+}
+
+/** Anything that reacts to a tap. However small it looks, 44 x 44 of it can be touched. */
+export function Pressable({ press = 'shrink', label, className = '', ...rest }: PressableProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      className={`${styles.pressable} ${styles[press]} ${className}`}
+      {...rest}
+    />
+  );
+}

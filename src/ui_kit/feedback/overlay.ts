@@ -1,0 +1,61 @@
+import { makeAutoObservable } from 'mobx';
+
+interface ToastOptions {
+  /** In milliseconds. */
+  duration?: number;
+  tapCloses?: boolean;
+}
+
+interface Toast extends ToastOptions {
+  text: string;
+}
+
+/** A wait ends a little later than the work: what it brought can be drawn first. */
+const LOADING_LINGERS = 800;
+
+/**
+ * The one thing above all pages: a short message, or the sign that everything waits. A message covers the sign
+ * while it lasts; the page beneath stays out of reach until the wait has ended.
+ */
+class Overlay {
+  toast?: Toast;
+  loading = false;
+  private waits = 0;
+  private toastTimer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    makeAutoObservable<this, 'waits' | 'toastTimer'>(this, { waits: false, toastTimer: false });
+  }
+
+  showToast(text: string, { duration = 3000, tapCloses = false }: ToastOptions = {}) {
+    clearTimeout(this.toastTimer);
+    this.toast = { text, tapCloses };
+    this.toastTimer = setTimeout(() => this.closeToast(), duration);
+  }
+
+  closeToast() {
+    clearTimeout(this.toastTimer);
+    this.toast = undefined;
+  }
+
+  showLoading() {
+    this.waits++;
+    this.loading = true;
+  }
+
+  hideLoading() {
+    const wait = this.waits;
+    // A wait that began in the meantime is not this one's to end.
+    setTimeout(() => this.waits === wait && this.endLoading(), LOADING_LINGERS);
+  }
+
+  private endLoading() {
+    this.loading = false;
+  }
+}
+
+export const overlay = new Overlay();
+
+export const showToast = (text: string, options?: ToastOptions) => overlay.showToast(text, options);
+export const showLoading = () => overlay.showLoading();
+export const hideLoading = () => overlay.hideLoading();

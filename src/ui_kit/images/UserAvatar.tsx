@@ -1,0 +1,61 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { Pressable } from '../buttons/Pressable';
+import { w } from '../layout/units';
+import { SkeletonBox } from '../placeholders/SkeletonBox';
+import { self } from '../users/self';
+import { AppImage } from './AppImage';
+import { assetUrl } from './assets';
+import { avatarSource } from './avatarSource';
+import styles from './UserAvatar.module.css';
+
+export interface UserAvatarProps {
+  /** The address, or the name that a system conversation has in its place. */
+  avatar: string;
+  size: number;
+  /** 0 for nobody in particular. */
+  userId?: number;
+  /** By default round. */
+  radius?: number;
+  /** Opens the user's page. */
+  clickable?: boolean;
+  /** The height of the seal of verified users; none without it. */
+  seal?: number;
+  /** What the user's page is told about where he was met. */
+  shadowNumber?: number;
+  distance?: string;
+  className?: string;
+}
+
+export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
+  const { avatar, size, userId = 0, radius = 100, clickable = false, seal, className = '' } = props;
+  const own = userId !== 0 && userId === self.current.userId ? self.current.avatar : undefined;
+  const path = avatarSource(avatar, own);
+  const box = { width: size, height: size, radius };
+  const content = (
+    <>
+      {path ? (
+        <AppImage source={path.startsWith('assets') ? 'asset' : 'network'} path={path} {...box} />
+      ) : (
+        <SkeletonBox {...box} />
+      )}
+      {seal !== undefined && (
+        <img
+          className={styles.seal}
+          src={assetUrl('assets/images/verify_icon.png')}
+          alt=""
+          style={{ height: w(seal) }}
+        />
+      )}
+    </>
+  );
+  if (!clickable || userId === 0) return <span className={`${styles.avatar} ${className}`}>{content}</span>;
+  const { shadowNumber, distance } = props;
+  const open = () =>
+    openNamedRoute('/user_user_home', { userId, shadowNumber, distance }, { skipIfCurrent: false });
+  return (
+    <Pressable className={`${styles.avatar} ${className}`} press="none" label="Profile" onClick={open}>
+      {content}
+    </Pressable>
+  );
+});

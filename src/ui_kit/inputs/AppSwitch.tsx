@@ -1,0 +1,27 @@
+import { Pressable } from '../buttons/Pressable';
+import styles from './AppSwitch.module.css';
+
+export interface AppSwitchProps {
+  value: boolean;
+  onChange: (value: boolean) => void;
+  /** The name for screen readers. */
+  label: string;
+  disabled?: boolean;
+}
+
+/** Shows the value it is given: it moves when the page has taken the new one. */
+export function AppSwitch({ value, onChange, label, disabled }: AppSwitchProps) {
+  return (
+    <Pressable
+      className={styles.track}
+      press="none"
+      role="switch"
+      aria-checked={value}
+      label={label}
+      disabled={disabled}
+      onClick={() => onChange(!value)}
+    >
+      <span className={styles.knob} />
+    </Pressable>
+  );
+}

@@ -1,0 +1,88 @@
+import { type HTMLAttributes, type ReactNode, type Ref, useRef } from 'react';
+import { Pressable } from '../buttons/Pressable';
+import { Icon } from '../images/Icon';
+import styles from './AppTextField.module.css';
+
+export interface AppTextFieldProps {
+  value: string;
+  onChange: (value: string) => void;
+  hint?: string;
+  /** The name for screen readers; by default the hint. */
+  label?: string;
+  keyboard?: HTMLAttributes<HTMLInputElement>['inputMode'];
+  /** What the keyboard's action key is called. */
+  action?: HTMLAttributes<HTMLInputElement>['enterKeyHint'];
+  onSubmit?: () => void;
+  onFocus?: () => void;
+  onBlur?: () => void;
+  maxLength?: number;
+  obscured?: boolean;
+  readOnly?: boolean;
+  autoFocus?: boolean;
+  /** More than one line grows with its text up to this many. */
+  maxLines?: number;
+  minLines?: number;
+  /** A cross that empties the field while it holds text. */
+  clearable?: boolean;
+  /** The field at fault keeps a red edge until its text changes. */
+  wrong?: boolean;
+  start?: ReactNode;
+  end?: ReactNode;
+  className?: string;
+  testId?: string;
+  ref?: Ref<HTMLInputElement & HTMLTextAreaElement>;
+}
+
+export function AppTextField(props: AppTextFieldProps) {
+  const { value, onChange, maxLines = 1, minLines = 1, clearable = false, wrong = false } = props;
+  const own = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const field = (props.ref as typeof own | undefined) ?? own;
+  const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
+  return (
+    <div className={`${styles.field} ${props.className ?? ''}`} data-wrong={wrong} data-lines={maxLines > 1}>
+      {props.start}
+      <Tag
+        ref={field}
+        className={styles.text}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        placeholder={props.hint}
+        aria-label={props.label ?? props.hint}
+        aria-invalid={wrong}
+        type={maxLines > 1 ? undefined : props.obscured ? 'password' : 'text'}
+        inputMode={props.keyboard}
+        enterKeyHint={props.action}
+        onKeyDown={(event) => {
+          // Enter that ends a Chinese composition is no submission.
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing || !props.onSubmit) return;
+          event.preventDefault();
+          props.onSubmit();
+        }}
+        onFocus={props.onFocus}
+        onBlur={props.onBlur}
+        maxLength={props.maxLength}
+        readOnly={props.readOnly}
+        autoFocus={props.autoFocus}
+        autoComplete="off"
+        spellCheck={false}
+        data-testid={props.testId}
+        {...(maxLines > 1 && { style: { minHeight: `${minLines}lh`, maxHeight: `${maxLines}lh` } })}
+      />
+      {clearable && value !== '' && (
+        <Pressable
+          label="Clear"
+          className={styles.clear}
+          // Taking the focus away would close the keyboard.
+          onPointerDown={(event) => event.preventDefault()}
+          onClick={() => {
+            onChange('');
+            field.current?.focus();
+          }}
+        >
+          <Icon name="assets/images/convo_reply_clear_14.png" width={16} />
+        </Pressable>
+      )}
+      {props.end}
+    </div>
+  );
+}

@@ -1,0 +1,40 @@
+import { type ReactNode, useState } from 'react';
+import styles from './Page.module.css';
+import { type StatusBarTone, useStatusBar } from './statusBarTone';
+import { TopBar, type TopBarProps } from './TopBar';
+
+export interface PageProps extends TopBarProps {
+  children: ReactNode;
+  /** Pages of cards or bubbles lie on the ground colour, pages of rows and text on the surface. */
+  ground?: boolean;
+  /** The content scrolls as a whole, unless a list or another part of it does so itself. */
+  scrolls?: boolean;
+  /** Fixed under the content: an input row, a main button. */
+  bottom?: ReactNode;
+  /** False for a page that brings its own bar. */
+  bar?: boolean;
+  statusBar?: StatusBarTone;
+  testId?: string;
+}
+
+/** A whole page: its bar, its content, and the line between them once content scrolls beneath the bar. */
+export function Page(props: PageProps) {
+  const { children, ground = false, scrolls = true, bottom, bar = true, statusBar = 'theme', testId } = props;
+  const [scrolled, setScrolled] = useState(false);
+  useStatusBar(statusBar);
+  return (
+    <div className={styles.page} data-ground={ground} data-testid={testId}>
+      {bar && <TopBar {...props} line={props.line ?? scrolled} />}
+      <div
+        className={`${styles.body} ${scrolls ? styles.scrolls : ''}`}
+        onScrollCapture={(event) => {
+          const scroller = event.target as HTMLElement;
+          if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);
+        }}
+      >
+        {children}
+      </div>
+      {bottom}
+    </div>
+  );
+}

@@ -1,0 +1,35 @@
+import { makeAutoObservable } from 'mobx';
+import { useLayoutEffect } from 'react';
+
+export type StatusBarTone = 'theme' | 'light' | 'dark';
+
+/** The pages in sight each ask for a tone of the phone's own status bar; the newest one gets it. */
+class StatusBarTones {
+  private asked: { tone: StatusBarTone }[] = [];
+
+  constructor() {
+    makeAutoObservable(this);
+  }
+
+  get current(): StatusBarTone {
+    return this.asked.at(-1)?.tone ?? 'theme';
+  }
+
+  ask(tone: StatusBarTone) {
+    const entry = { tone };
+    this.asked = [...this.asked, entry];
+    return () => this.drop(tone);
+  }
+
+  private drop(tone: StatusBarTone) {
+    const last = this.asked.findLastIndex((entry) => entry.tone === tone);
+    this.asked = this.asked.filter((_, index) => index !== last);
+  }
+}
+
+export const statusBarTones = new StatusBarTones();
+
+/** A page over a photograph asks for white figures. */
+export function useStatusBar(tone: StatusBarTone) {
+  useLayoutEffect(() => statusBarTones.ask(tone), [tone]);
+}

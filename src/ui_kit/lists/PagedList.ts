@@ -1,0 +1,109 @@
+import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
+
+export interface Page<Item, Cursor> {
+  items: Item[];
+  /** Where the next page begins; without it the list has ended. */
+  next?: Cursor;
+}
+
+export interface PagedListOptions<Item, Cursor> {
+  /** The page at a cursor, the first one without it. Nothing when it could not be had: whoever asked has said so. */
+  load: (cursor: Cursor | undefined) => Promise<Page<Item, Cursor> | undefined>;
+  /** The first page of the last visit, shown until the new one is there. */
+  cached?: () => Promise<Item[] | undefined> | Item[] | undefined;
+  /** Pages shift while people write: an item that stands in the list already is not added again. */
+  key?: (item: Item) => unknown;
+}
+
+export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
+
+/** A list that arrives page by page. A reply that was asked for before the latest refresh changes nothing. */
+export class PagedList<Item, Cursor = number> {
+  items: Item[] = [];
+  /** Whether a first page, cached or new, has arrived: until then a skeleton stands in its place. */
+  loaded = false;
+  refreshing = false;
+  /** The last refresh brought nothing; with nothing to show either, the page offers to try again. */
+  failed = false;
+  more: MoreState = 'idle';
+  private next?: Cursor;
+  private round = 0;
+
+  constructor(private readonly options: PagedListOptions<Item, Cursor>) {
+    makeAutoObservable<this, 'options' | 'round' | 'next'>(this, {
+      items: observableShallow,
+      options: false,
+      round: false,
+      next: false,
+    });
+  }
+
+  get empty(): boolean {
+    return this.loaded && this.items.length === 0;
+  }
+
+  /** Shows what the last visit left, then the newest first page. */
+  async start(): Promise<void> {
+    const refreshed = this.refresh();
+    const cached = await this.options.cached?.();
+    runInAction(() => {
+      if (this.loaded || !cached?.length) return;
+      this.items = cached;
+      this.loaded = true;
+    });
+    await refreshed;
+  }
+
+  async refresh(): Promise<boolean> {
+    const round = ++this.round;
+    this.refreshing = true;
+    const page = await this.ask(undefined);
+    if (round !== this.round) return false;
+    runInAction(() => {
+      this.refreshing = false;
+      this.failed = !page;
+      if (!page) return;
+      this.items = page.items;
+      this.loaded = true;
+      this.take(page);
+    });
+    return page !== undefined;
+  }
+
+  async loadMore(): Promise<void> {
+    if (!this.loaded || this.refreshing || this.next === undefined || this.more === 'loading') return;
+    const { round } = this;
+    this.more = 'loading';
+    const page = await this.ask(this.next);
+    if (round !== this.round) return;
+    runInAction(() => {
+      if (!page) {
+        this.more = 'failed';
+        return;
+      }
+      this.items = [...this.items, ...this.unknown(page.items)];
+      this.take(page);
+    });
+  }
+
+  private async ask(cursor: Cursor | undefined) {
+    try {
+      return await this.options.load(cursor);
+    } catch (error) {
+      console.error(error);
+      return undefined;
+    }
+  }
+
+  private take({ next }: Page<Item, Cursor>) {
+    this.next = next;
+    this.more = next === undefined ? 'ended' : 'idle';
+  }
+
+  private unknown(items: Item[]) {
+    const { key } = this.options;
+    if (!key) return items;
+    const known = new Set(this.items.map(key));
+    return items.filter((item) => !known.has(key(item)));
+  }
+}

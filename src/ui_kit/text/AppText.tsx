@@ -1,0 +1,34 @@
+import type { ElementType, ReactNode } from 'react';
+import { w } from '../layout/units';
+import styles from './AppText.module.css';
+
+export interface AppTextProps {
+  children: ReactNode;
+  /** In design units. */
+  size: number;
+  weight?: 'regular' | 'medium' | 'semibold';
+  /** By default the theme's text colour. */
+  color?: string;
+  /** As a factor of the size. */
+  lineHeight?: number;
+  /** Wraps, and ends with an ellipsis after this many lines. Without it the text stays on one line. */
+  maxLines?: number;
+  align?: 'start' | 'center' | 'end';
+  as?: ElementType;
+  className?: string;
+}
+
+/** A label of the app: one line that ends with an ellipsis, unless more are allowed. Empty texts take no room. */
+export function AppText(props: AppTextProps) {
+  const { children, size, weight = 'regular', color = 'var(--text)', lineHeight = 1.2, maxLines = 1 } = props;
+  if (children === '' || children === undefined) return null;
+  const Tag = props.as ?? 'span';
+  return (
+    <Tag
+      className={`${styles.text} ${styles[weight]} ${maxLines > 1 ? styles.lines : ''} ${props.className ?? ''}`}
+      style={{ fontSize: w(size), lineHeight, color, textAlign: props.align, WebkitLineClamp: maxLines }}
+    >
+      {children}
+    </Tag>
+  );
+}

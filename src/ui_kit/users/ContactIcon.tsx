@@ -1,0 +1,17 @@
+import { AppImage } from '../images/AppImage';
+
+const KINDS = ['wechat', 'phone', 'facebook', 'instagram', 'x', 'qq', 'weibo', 'bili', 'douyin', 'xhs'];
+
+/** The icon of an exchanged contact: one of the app's own, or the picture at an address. */
+export function ContactIcon({ icon }: { icon: string }) {
+  const known = KINDS.find((kind) => icon.includes(`contact_${kind}.png`));
+  return (
+    <AppImage
+      source={known ? 'asset' : 'network'}
+      path={known ? `assets/chat/contact/contact_${known}.png` : icon}
+      width={34}
+      height={34}
+      fit="contain"
+    />
+  );
+}

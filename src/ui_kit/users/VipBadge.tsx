@@ -1,0 +1,47 @@
+import { assetUrl } from '../images/assets';
+import { w } from '../layout/units';
+
+export interface VipBadgeProps {
+  height: number;
+  level: number;
+  /** Without the level's number. */
+  generic?: boolean;
+  white?: boolean;
+  verified?: boolean;
+}
+
+/** The mark of a member's level, its width after its height. */
+export function VipBadge({ height, ...marks }: VipBadgeProps) {
+  const picture = vipBadgePicture(marks);
+  return picture && <Badge picture={picture} height={height} />;
+}
+
+export interface VerifiedBadgeProps {
+  height: number;
+  verified: boolean;
+  /** Unverified users get a grey mark of their own. */
+  showUnverified?: boolean;
+}
+
+export function VerifiedBadge({ height, verified, showUnverified = false }: VerifiedBadgeProps) {
+  if (verified) return <Badge picture="verify_icon" height={height} />;
+  return showUnverified && <Badge picture="icon_verify_no" height={height} />;
+}
+
+function Badge({ picture, height }: { picture: string; height: number }) {
+  return (
+    <img
+      src={assetUrl(`assets/images/${picture}.png`)}
+      alt=""
+      draggable={false}
+      style={{ flex: 'none', height: w(height) }}
+    />
+  );
+}
+
+export function vipBadgePicture({ level, generic, white, verified }: Omit<VipBadgeProps, 'height'>) {
+  if (level === 0) return verified ? (white ? 'verify_white' : 'verify_icon') : undefined;
+  if (level < 0 || level > 9) return undefined;
+  const kind = !white ? 'vip_icon' : verified ? 'vip_verify_white' : 'vip_white';
+  return generic ? kind : `${kind}_${level}`;
+}
