@@ -1,0 +1,61 @@
+import type { Database, PreparedStatement } from '@sqlite.org/sqlite-wasm';
+
+export type SqlValue = string | number | boolean | null;
+export type SqlRow = SqlValue[];
+
+/** One open database. Everything is synchronous, so nothing can come between the steps of an operation. */
+export interface SqlHandle {
+  /** Runs a script without arguments. */
+  exec(sql: string): void;
+  all(sql: string, args?: readonly SqlValue[]): SqlRow[];
+  /** Gives the number of rows changed. */
+  run(sql: string, args?: readonly SqlValue[]): number;
+  /** All or nothing: a failure undoes what the work wrote. */
+  transaction<T>(work: () => T): T;
+  close(): void;
+}
+
+/** Keeps its statements prepared: the texts are few, the calls many. */
+export class SqliteHandle implements SqlHandle {
+  private readonly statements = new Map<string, PreparedStatement>();
+
+  constructor(private readonly database: Database) {}
+
+  exec(sql: string): void {
+    this.database.exec(sql);
+  }
+
+  all(sql: string, args: readonly SqlValue[] = []): SqlRow[] {
+    const rows: SqlRow[] = [];
+    this.use(sql, args, (statement) => {
+      while (statement.step()) rows.push(statement.get([]) as SqlRow);
+    });
+    return rows;
+  }
+
+  run(sql: string, args: readonly SqlValue[] = []): number {
+    this.use(sql, args, (statement) => statement.step());
+    return Number(this.database.changes());
+  }
+
+  transaction<T>(work: () => T): T {
+    return this.database.transaction('IMMEDIATE', work);
+  }
+
+  close(): void {
+    for (const statement of this.statements.values()) statement.finalize();
+    this.statements.clear();
+    this.database.close();
+  }
+
+  private use(sql: string, args: readonly SqlValue[], work: (statement: PreparedStatement) => void): void {
+    const statement = this.statements.get(sql) ?? this.database.prepare(sql);
+    this.statements.set(sql, statement);
+    try {
+      if (args.length > 0) statement.bind(args as SqlValue[]);
+      work(statement);
+    } finally {
+      statement.reset();
+    }
+  }
+}

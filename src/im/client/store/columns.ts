@@ -1,0 +1,59 @@
+import { isJsonMap, parseJsonMap } from '@/im/contents/json';
+import type { SqlRow, SqlValue } from './SqlHandle';
+
+/**
+ * How a kind of record lies in its table, read off an empty record: `lastMsgSeq: 0` is the integer column
+ * last_msg_seq, a text is a text, a boolean a 0 or 1, and null an optional JSON object.
+ */
+export class Columns<Row extends object> {
+  private readonly fields: [keyof Row & string, unknown][];
+  readonly names: string[];
+
+  constructor(
+    readonly table: string,
+    readonly empty: Row,
+  ) {
+    this.fields = Object.entries(empty) as [keyof Row & string, unknown][];
+    this.names = this.fields.map(([field]) =>
+      field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
+    );
+  }
+
+  /** For SELECT: every column, in the order in which `read` expects them. */
+  get list(): string {
+    return this.names.map((name) => `${this.table}.${name}`).join();
+  }
+
+  /** Reads the record whose columns begin at `offset` of the row. A value of the wrong kind reads as empty. */
+  read(row: SqlRow, offset = 0): Row {
+    const record: Partial<Record<string, unknown>> = {};
+    this.fields.forEach(([field, empty], index) => {
+      record[field] = readValue(row[offset + index] ?? null, empty);
+    });
+    return record as Row;
+  }
+
+  values(record: Row): SqlValue[] {
+    return this.fields.map(([field]) => {
+      const value = record[field];
+      return isJsonMap(value) ? JSON.stringify(value) : ((value ?? '') as SqlValue);
+    });
+  }
+
+  get insert(): string {
+    return `INTO ${this.table} (${this.names.join()}) VALUES (${this.names.map(() => '?').join()})`;
+  }
+}
+
+function readValue(value: SqlValue, empty: unknown): unknown {
+  switch (typeof empty) {
+    case 'number':
+      return Math.trunc(Number(value)) || 0;
+    case 'boolean':
+      return Boolean(Number(value));
+    case 'string':
+      return value === null ? '' : String(value);
+    default:
+      return value === null || value === '' ? null : (parseJsonMap(String(value)) ?? null);
+  }
+}

@@ -1,0 +1,154 @@
+export default /* sql */ `
+CREATE TABLE message (
+  client_seq INTEGER PRIMARY KEY,
+  message_id TEXT NOT NULL DEFAULT '',
+  message_seq INTEGER NOT NULL DEFAULT 0,
+  order_seq INTEGER NOT NULL DEFAULT 0,
+  timestamp INTEGER NOT NULL DEFAULT 0,
+  from_uid TEXT NOT NULL DEFAULT '',
+  channel_id TEXT NOT NULL DEFAULT '',
+  channel_type INTEGER NOT NULL DEFAULT 1,
+  topic_id TEXT NOT NULL DEFAULT '',
+  type INTEGER NOT NULL DEFAULT 0,
+  content TEXT NOT NULL DEFAULT '',
+  status INTEGER NOT NULL DEFAULT 0,
+  voice_status INTEGER NOT NULL DEFAULT 0,
+  client_msg_no TEXT NOT NULL DEFAULT '',
+  setting INTEGER NOT NULL DEFAULT 0,
+  is_deleted INTEGER NOT NULL DEFAULT 0,
+  viewed INTEGER NOT NULL DEFAULT 0,
+  viewed_at INTEGER NOT NULL DEFAULT 0,
+  expire_time INTEGER NOT NULL DEFAULT 0,
+  expire_timestamp INTEGER NOT NULL DEFAULT 0,
+  flame INTEGER NOT NULL DEFAULT 0,
+  flame_second INTEGER NOT NULL DEFAULT 0,
+  searchable_word TEXT NOT NULL DEFAULT '',
+  extra TEXT NOT NULL DEFAULT '',
+  created_at TEXT NOT NULL DEFAULT '',
+  updated_at TEXT NOT NULL DEFAULT ''
+);
+
+-- The sender's number names a message: a second copy can't get in beside the first.
+CREATE UNIQUE INDEX message_client_msg_no ON message (client_msg_no);
+
+-- A page of a chat, newest first, without touching the hidden rows.
+CREATE INDEX message_order ON message (channel_id, channel_type, is_deleted, order_seq);
+
+-- Which of a channel's messages are stored, and which is the last.
+CREATE INDEX message_sequence ON message (channel_id, channel_type, message_seq);
+
+CREATE INDEX message_server_id ON message (message_id);
+
+CREATE TABLE message_extra (
+  message_id TEXT PRIMARY KEY NOT NULL,
+  channel_id TEXT NOT NULL DEFAULT '',
+  channel_type INTEGER NOT NULL DEFAULT 0,
+  readed INTEGER NOT NULL DEFAULT 0,
+  readed_count INTEGER NOT NULL DEFAULT 0,
+  unread_count INTEGER NOT NULL DEFAULT 0,
+  revoke INTEGER NOT NULL DEFAULT 0,
+  revoker TEXT NOT NULL DEFAULT '',
+  extra_version INTEGER NOT NULL DEFAULT 0,
+  is_mutual_deleted INTEGER NOT NULL DEFAULT 0,
+  content_edit TEXT NOT NULL DEFAULT '',
+  edited_at INTEGER NOT NULL DEFAULT 0,
+  need_upload INTEGER NOT NULL DEFAULT 0,
+  is_pinned INTEGER NOT NULL DEFAULT 0
+);
+
+CREATE INDEX message_extra_version ON message_extra (channel_id, channel_type, extra_version);
+
+CREATE TABLE message_reaction (
+  channel_id TEXT NOT NULL DEFAULT '',
+  channel_type INTEGER NOT NULL DEFAULT 0,
+  message_id TEXT NOT NULL DEFAULT '',
+  uid TEXT NOT NULL DEFAULT '',
+  name TEXT NOT NULL DEFAULT '',
+  is_deleted INTEGER NOT NULL DEFAULT 0,
+  seq INTEGER NOT NULL DEFAULT 0,
+  emoji TEXT NOT NULL DEFAULT '',
+  created_at TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (message_id, uid, emoji)
+);
+
+CREATE TABLE conversation (
+  channel_id TEXT NOT NULL DEFAULT '',
+  channel_type INTEGER NOT NULL DEFAULT 0,
+  last_client_msg_no TEXT NOT NULL DEFAULT '',
+  last_msg_timestamp INTEGER NOT NULL DEFAULT 0,
+  last_msg_seq INTEGER NOT NULL DEFAULT 0,
+  unread_count INTEGER NOT NULL DEFAULT 0,
+  parent_channel_id TEXT NOT NULL DEFAULT '',
+  parent_channel_type INTEGER NOT NULL DEFAULT 0,
+  is_deleted INTEGER NOT NULL DEFAULT 0,
+  extra TEXT NOT NULL DEFAULT '',
+  version INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (channel_id, channel_type)
+);
+
+CREATE TABLE conversation_extra (
+  channel_id TEXT NOT NULL DEFAULT '',
+  channel_type INTEGER NOT NULL DEFAULT 0,
+  browse_to INTEGER NOT NULL DEFAULT 0,
+  keep_message_seq INTEGER NOT NULL DEFAULT 0,
+  keep_offset_y INTEGER NOT NULL DEFAULT 0,
+  draft TEXT NOT NULL DEFAULT '',
+  draft_updated_at INTEGER NOT NULL DEFAULT 0,
+  version INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (channel_id, channel_type)
+);
+
+CREATE TABLE channel (
+  channel_id TEXT NOT NULL DEFAULT '',
+  channel_type INTEGER NOT NULL DEFAULT 0,
+  channel_name TEXT NOT NULL DEFAULT '',
+  channel_remark TEXT NOT NULL DEFAULT '',
+  avatar TEXT NOT NULL DEFAULT '',
+  avatar_cache_key TEXT NOT NULL DEFAULT '',
+  username TEXT NOT NULL DEFAULT '',
+  top INTEGER NOT NULL DEFAULT 0,
+  save INTEGER NOT NULL DEFAULT 0,
+  mute INTEGER NOT NULL DEFAULT 0,
+  forbidden INTEGER NOT NULL DEFAULT 0,
+  invite INTEGER NOT NULL DEFAULT 0,
+  status INTEGER NOT NULL DEFAULT 1,
+  is_deleted INTEGER NOT NULL DEFAULT 0,
+  follow INTEGER NOT NULL DEFAULT 0,
+  show_nick INTEGER NOT NULL DEFAULT 0,
+  version INTEGER NOT NULL DEFAULT 0,
+  online INTEGER NOT NULL DEFAULT 0,
+  last_offline INTEGER NOT NULL DEFAULT 0,
+  device_flag INTEGER NOT NULL DEFAULT 0,
+  receipt INTEGER NOT NULL DEFAULT 0,
+  robot INTEGER NOT NULL DEFAULT 0,
+  category TEXT NOT NULL DEFAULT '',
+  parent_channel_id TEXT NOT NULL DEFAULT '',
+  parent_channel_type INTEGER NOT NULL DEFAULT 0,
+  created_at TEXT NOT NULL DEFAULT '',
+  updated_at TEXT NOT NULL DEFAULT '',
+  remote_extra TEXT NOT NULL DEFAULT '',
+  extra TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (channel_id, channel_type)
+);
+
+CREATE TABLE channel_members (
+  channel_id TEXT NOT NULL DEFAULT '',
+  channel_type INTEGER NOT NULL DEFAULT 0,
+  member_uid TEXT NOT NULL DEFAULT '',
+  member_name TEXT NOT NULL DEFAULT '',
+  member_avatar TEXT NOT NULL DEFAULT '',
+  member_avatar_cache_key TEXT NOT NULL DEFAULT '',
+  member_remark TEXT NOT NULL DEFAULT '',
+  member_invite_uid TEXT NOT NULL DEFAULT '',
+  role INTEGER NOT NULL DEFAULT 0,
+  status INTEGER NOT NULL DEFAULT 1,
+  is_deleted INTEGER NOT NULL DEFAULT 0,
+  robot INTEGER NOT NULL DEFAULT 0,
+  forbidden_expiration_time INTEGER NOT NULL DEFAULT 0,
+  version INTEGER NOT NULL DEFAULT 0,
+  created_at TEXT NOT NULL DEFAULT '',
+  updated_at TEXT NOT NULL DEFAULT '',
+  extra TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (channel_id, channel_type, member_uid)
+)
+`;

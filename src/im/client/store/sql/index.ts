@@ -1,0 +1,9 @@
+import version1 from './1';
+
+export interface SchemaScript {
+  version: number;
+  sql: string;
+}
+
+/** In the order in which they run. A script that has shipped is never edited: a change is a new one. */
+export const schemaScripts: readonly SchemaScript[] = [{ version: 1, sql: version1 }];

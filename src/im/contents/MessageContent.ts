@@ -1,0 +1,57 @@
+import type * as kinds from './kinds';
+
+type Kinds = typeof kinds;
+type AnyKind = ReturnType<Kinds[keyof Kinds]['create']>;
+
+/** What a message says: one of the kinds, told apart by `type`, with what any of them may carry besides. */
+export type MessageContent = AnyKind & {
+  /** The message that this one answers. */
+  reply?: MessageReply;
+  entities?: MessageEntity[];
+  mention?: MessageMention;
+};
+
+/** The kinds that carry a file. */
+export type MediaContent = Extract<MessageContent, { url: string }>;
+
+export interface MessageReply {
+  /** The message that began the chain of quotes. */
+  rootMid: string;
+  messageId: string;
+  messageSeq: number;
+  fromUid: string;
+  fromName: string;
+  payload?: MessageContent;
+  /** When the quoted message was sent, in seconds. Known only where the quote was made. */
+  timestamp?: number;
+  /** What became of the quoted message since. Read from the store, never sent. */
+  revoke?: boolean;
+  editedAt?: number;
+}
+
+/** A marked span of the text. */
+export interface MessageEntity {
+  offset: number;
+  length: number;
+  type: string;
+  value: string;
+}
+
+export interface MessageMention {
+  all: boolean;
+  uids: string[];
+}
+
+export function isMediaContent(content: MessageContent): content is MediaContent {
+  return 'url' in content;
+}
+
+/** Whether every file of the content has been uploaded. */
+export function hasAllCovers(content: MediaContent): boolean {
+  return content.url !== '' && !('coverUrl' in content && content.coverUrl === '');
+}
+
+/** What the message search looks at. */
+export function searchText(content: MessageContent): string {
+  return 'text' in content ? content.text : '';
+}

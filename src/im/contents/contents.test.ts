@@ -1,0 +1,110 @@
+import { describe, expect, it } from 'vitest';
+import {
+  decodeContent,
+  encodeMessagePayload,
+  FlameContent,
+  LocationContent,
+  type MessageContent,
+  SharePostContent,
+  TextContent,
+  VideoContent,
+} from '.';
+import { type JsonMap, parseJson } from './json';
+import * as kinds from './kinds';
+import { stripLocalPaths } from './payload';
+
+const decode = (payload: JsonMap) => decodeContent(payload.type as number, payload);
+
+describe('message contents', () => {
+  it.each(Object.entries(kinds))('%s survives the journey', (_, kind) => {
+    const content = kind.create() as MessageContent;
+    expect(decode(JSON.parse(encodeMessagePayload(content)))).toEqual(content);
+  });
+
+  it('reads the nested and the flat form of a kind alike', () => {
+    const club = { id: 7, logo: 'l', name: 'n', address: 'a' };
+    expect(decode({ type: 25, shareClub: club })).toEqual(decode({ type: 25, ...club }));
+    expect(decode({ type: 11, text: 'not an object', content: 'hi' })).toEqual(
+      TextContent.create({ text: 'hi' }),
+    );
+    const nested = decode({ type: 15, video: { coverUrl: 'c', coverWidth: 300, url: 'v' } });
+    expect(nested).toEqual(VideoContent.create({ coverUrl: 'c', coverWidth: 300, coverHeight: 0, url: 'v' }));
+    expect(decode({ type: 15, cover: 'c', width: 300, url: 'v' })).toEqual(nested);
+    expect(decode({ type: 23, id: 5 })).toEqual(SharePostContent.create({ id: 5, postType: 1 }));
+  });
+
+  it.each([
+    [
+      { type: 13, image: { width: '640', height: 480.7, isSensitive: true } },
+      { width: 640, height: 480, isSensitive: 0 },
+    ],
+    [
+      { type: 16, location: { lng: 116, lat: '39.9', name: 5 } },
+      { lng: 116, lat: 39.9, name: '5', address: '' },
+    ],
+    [
+      { type: 12, emoji: { index: null, data: null } },
+      { index: 0, data: '' },
+    ],
+    [{ type: 11, text: { content: { nested: true } } }, { text: '' }],
+    [
+      { type: 99, cmd: null, param: 'x' },
+      { cmd: '', param: {} },
+    ],
+    [
+      { type: 22, reply: { message_id: 9, payload: { type: 'x' } } },
+      { type: -1, reply: { messageId: '9' } },
+    ],
+  ])('reads %j whatever its fields are', (payload, expected) => {
+    expect(decode(payload)).toMatchObject(expected);
+  });
+
+  it('carries reply, entities and mention, and quotes only one level deep', () => {
+    const first = TextContent.create({ text: 'first' });
+    const reply = { rootMid: '', messageId: '12', messageSeq: 3, fromUid: 'u', fromName: 'U' };
+    const second: MessageContent = {
+      ...TextContent.create({ text: 'second' }),
+      reply: { ...reply, payload: first },
+    };
+    const third: MessageContent = {
+      ...TextContent.create({ text: 'third' }),
+      reply: { ...reply, payload: second },
+      entities: [{ offset: 0, length: 2, type: 'bold', value: '' }],
+      mention: { all: true, uids: ['a'] },
+    };
+    const sent = JSON.parse(encodeMessagePayload(third));
+    expect(sent.reply.payload).toEqual({ type: 11, text: { content: 'second' } });
+    expect(decode(sent)).toEqual({
+      ...third,
+      reply: { ...reply, payload: TextContent.create({ text: 'second' }) },
+    });
+  });
+
+  it('writes whole degrees with a decimal point, and leaves texts that look like them alone', () => {
+    const text = encodeMessagePayload(LocationContent.create({ lng: 116, lat: -39.5, name: '{"lng":116}' }));
+    expect(text).toContain('"lng":116.0,"lat":-39.5,');
+    expect(JSON.parse(text).location.name).toBe('{"lng":116}');
+  });
+
+  it('drops the paths of files at any depth', () => {
+    const content: MessageContent = FlameContent.create({ url: 'u', localPath: '/secret' });
+    const payload = {
+      list: [{ coverLocalPath: '/x', kept: 1 }],
+      ...JSON.parse(encodeMessagePayload(content)),
+    };
+    expect(stripLocalPaths(payload)).toEqual({ list: [{ kept: 1 }], type: 17, flame: { url: 'u' } });
+  });
+});
+
+describe('parseJson', () => {
+  it('keeps the digits of 64-bit ids', () => {
+    const text =
+      '{"id":9223372036854775807,"small":1234567890123456,"real":0.5000000000000001,"t":"a\\"18446744073709551615"}';
+    expect(parseJson(text)).toEqual({
+      id: '9223372036854775807',
+      small: 1234567890123456,
+      real: 0.5000000000000001,
+      t: 'a"18446744073709551615',
+    });
+  });
+});

@@ -1,0 +1,4 @@
+export * from './kinds';
+export * from './MessageContent';
+export { decodeContent, encodeMessagePayload } from './payload';
+export { previewText } from './previewText';

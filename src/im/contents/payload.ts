@@ -1,0 +1,100 @@
+import { isJsonMap, type JsonMap, readIntFromJson, readStringFromJson } from './json';
+import * as kinds from './kinds';
+import type { MessageContent, MessageEntity, MessageMention, MessageReply } from './MessageContent';
+
+/** The part that all kinds have in common, for looking one up by its number. */
+interface ContentCodec {
+  type: number;
+  decode(payload: JsonMap): MessageContent;
+  encode(content: MessageContent): JsonMap;
+}
+
+const codecs = new Map((Object.values(kinds) as unknown as ContentCodec[]).map((kind) => [kind.type, kind]));
+
+function codecOf(type: number): ContentCodec {
+  return codecs.get(type) ?? codecs.get(kinds.UnknownContent.type)!;
+}
+
+/** Reads a payload, whoever wrote it: a wrong field reads as empty, an unknown type as `UnknownContent`. */
+export function decodeContent(type: number, payload: JsonMap): MessageContent {
+  const content = codecOf(type).decode(payload);
+  if (isJsonMap(payload.reply)) content.reply = decodeReply(payload.reply);
+  if (Array.isArray(payload.entities))
+    content.entities = payload.entities.filter(isJsonMap).map(decodeEntity);
+  if (isJsonMap(payload.mention)) content.mention = decodeMention(payload.mention);
+  return content;
+}
+
+function decodeReply(reply: JsonMap): MessageReply {
+  const payload = isJsonMap(reply.payload) ? reply.payload : undefined;
+  return {
+    rootMid: readStringFromJson(reply, 'root_mid'),
+    messageId: readStringFromJson(reply, 'message_id'),
+    messageSeq: readIntFromJson(reply, 'message_seq'),
+    fromUid: readStringFromJson(reply, 'from_uid'),
+    fromName: readStringFromJson(reply, 'from_name'),
+    ...(payload && { payload: decodeContent(readIntFromJson(payload, 'type'), payload) }),
+  };
+}
+
+function decodeEntity(entity: JsonMap): MessageEntity {
+  return {
+    offset: readIntFromJson(entity, 'offset'),
+    length: readIntFromJson(entity, 'length'),
+    type: readStringFromJson(entity, 'type'),
+    value: readStringFromJson(entity, 'value'),
+  };
+}
+
+function decodeMention(mention: JsonMap): MessageMention {
+  const uids = Array.isArray(mention.uids) ? mention.uids : [];
+  return {
+    all: readIntFromJson(mention, 'all') === 1,
+    uids: uids.filter((uid): uid is string => typeof uid === 'string'),
+  };
+}
+
+/** The JSON text that travels, encrypted, and that the database keeps. */
+export function encodeMessagePayload(content: MessageContent): string {
+  const { reply, entities, mention } = content;
+  return stringify({
+    ...codecOf(content.type).encode(content),
+    ...(reply && { reply: encodeReply(reply) }),
+    ...(entities?.length && { entities }),
+    ...(mention && { mention: encodeMention(mention) }),
+  });
+}
+
+/** The quoted content goes without what it quoted itself. */
+function encodeReply(reply: MessageReply): JsonMap {
+  return {
+    root_mid: reply.rootMid,
+    message_id: reply.messageId,
+    message_seq: reply.messageSeq,
+    from_uid: reply.fromUid,
+    from_name: reply.fromName,
+    ...(reply.payload && { payload: codecOf(reply.payload.type).encode(reply.payload) }),
+  };
+}
+
+function encodeMention({ all, uids }: MessageMention): JsonMap {
+  return { ...(all && { all: 1 }), ...(uids.length > 0 && { uids }) };
+}
+
+/** Other clients refuse coordinates without a decimal point. Quotes inside texts are escaped, so only keys match. */
+function stringify(payload: JsonMap): string {
+  return JSON.stringify(payload).replace(/"(lng|lat)":(-?\d+)(?=[,}])/g, '"$1":$2.0');
+}
+
+const LOCAL_KEYS = new Set(['localPath', 'coverLocalPath']);
+
+/**
+ * A copy without the paths of files on a phone. They mean nothing on another one, and a path that
+ * somebody else wrote must never be opened here.
+ */
+export function stripLocalPaths(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(stripLocalPaths);
+  if (!isJsonMap(value)) return value;
+  const entries = Object.entries(value).filter(([key]) => !LOCAL_KEYS.has(key));
+  return Object.fromEntries(entries.map(([key, inner]) => [key, stripLocalPaths(inner)]));
+}
