@@ -14,8 +14,9 @@ export class Sessions {
   constructor(
     store: Store,
     private readonly now: Clock,
+    collection = 'sessions',
   ) {
-    this.sessions = store.collection('sessions');
+    this.sessions = store.collection(collection);
   }
 
   /** A new token. Older ones stay good: a phone that logs in again silently goes on with its old one. */

@@ -1,0 +1,114 @@
+import type { JsonObject } from '@bufbuild/protobuf';
+import { Code, ConnectError } from '@connectrpc/connect';
+import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { type Clock, minute, second } from '../clock';
+import { type Chats, channelFor } from './chats';
+import type { Message } from './messageLog';
+
+const REVOKE_TIME = 2 * minute;
+const FLAME_KIND = 17;
+
+/** What people do with messages and conversations after they were sent, and who must hear of it. */
+export class Actions {
+  constructor(
+    private readonly chats: Chats,
+    private readonly now: Clock,
+  ) {}
+
+  /** Marks a received message and all before it as read, and tells the sender. */
+  read(reader: string, channelId: string, messageId: string): void {
+    const message = this.find(reader, channelId, messageId);
+    if (message.from === reader || this.readsSecretly(reader, message.from)) return;
+    if (this.markReadTo(message)) this.tell([message.from], message, CmdType.SyncMessageExtra);
+  }
+
+  revoke(sender: string, channelId: string, messageId: string): void {
+    const message = this.find(sender, channelId, messageId);
+    if (message.from !== sender) throw new ConnectError('只能撤回自己发送的消息', Code.PermissionDenied);
+    if (this.now() - message.time * second > REVOKE_TIME) {
+      throw new ConnectError('发送超过2分钟的消息不能撤回', Code.FailedPrecondition);
+    }
+    this.chats.log.mark(message, { revokedBy: sender });
+    this.tell(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
+  }
+
+  /** A burn-after-reading picture was seen: from now on nobody gets it any more. */
+  flame(reader: string, channelId: string, messageId: string): void {
+    const message = this.find(reader, channelId, messageId);
+    if (message.from === reader || message.kind !== FLAME_KIND) return;
+    this.chats.log.mark(message, { flamed: true });
+    this.tell(this.chats.members(message), message, CmdType.MessageFlamed, { message_id: messageId });
+  }
+
+  /** Takes messages out of this person's history only. */
+  deleteMessages(uid: string, channelId: string, messageIds: string[]): void {
+    const messages = messageIds.map((id) => this.find(uid, channelId, id));
+    for (const message of messages) this.chats.views.deleteMessage(uid, message.id);
+    const message_ids = messages.map((message) => message.id);
+    if (messages[0]) this.tell([uid], messages[0], CmdType.MessageDeleted, { message_ids });
+  }
+
+  clearHistory(uid: string, channelId: string, upTo: number): void {
+    const { clearedTo } = this.chats.views.of(uid, channelId);
+    this.chats.views.change(uid, channelId, { clearedTo: Math.max(clearedTo, upTo) });
+  }
+
+  clearUnread(uid: string, channelId: string): void {
+    const readTo = this.newestSeq(uid, channelId);
+    if (this.chats.views.of(uid, channelId).readTo !== readTo) {
+      this.chats.views.change(uid, channelId, { readTo });
+    }
+    const channel_type = this.chats.groups.get(channelId)
+      ? ChannelType.ChannelTypeGroup
+      : ChannelType.ChannelTypePerson;
+    this.chats.commands.push(uid, CmdType.UnreadClear, { channel_id: channelId, channel_type });
+  }
+
+  /** Takes the conversation off the list until the next message. */
+  removeConversation(uid: string, channelId: string): void {
+    const newest = this.newestSeq(uid, channelId);
+    this.chats.views.change(uid, channelId, { removedAt: newest, readTo: newest });
+  }
+
+  /** Goes back to the last one that was read before. Gives whether there was anything to mark. */
+  private markReadTo(message: Message): boolean {
+    const { log } = this.chats;
+    const room = log.in(message.room);
+    let marked = false;
+    for (let seq = message.seq; seq > 0; seq--) {
+      const earlier = room[seq - 1]!;
+      if (earlier.from !== message.from) continue;
+      if (log.marksOf(earlier.id)?.read) break;
+      log.mark(earlier, { read: true });
+      marked = true;
+    }
+    return marked;
+  }
+
+  private newestSeq(uid: string, channelId: string): number {
+    return this.chats.log.in(this.chats.roomOf(uid, channelId)).length;
+  }
+
+  private find(uid: string, channelId: string, messageId: string): Message {
+    const message = this.chats.log.get(messageId);
+    if (message?.room !== this.chats.roomOf(uid, channelId)) {
+      throw new ConnectError('消息不存在', Code.NotFound);
+    }
+    return message;
+  }
+
+  private readsSecretly(reader: string, sender: string): boolean {
+    const { people } = this.chats;
+    const [from, to] = [people.find(reader), people.find(sender)];
+    if (!from?.privacy.disableReadReceiptForStranger || !to) return false;
+    return !people.relations.follows.has(from.id, to.id);
+  }
+
+  /** Each person knows the channel by his own name for it. */
+  private tell(uids: string[], message: Message, cmd: CmdType, param: JsonObject = {}): void {
+    for (const uid of uids) {
+      const channel_id = channelFor(uid, message);
+      this.chats.commands.push(uid, cmd, { channel_id, channel_type: message.channelType, ...param });
+    }
+  }
+}

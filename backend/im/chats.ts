@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto';
+import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
+import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
+import type { Clock } from '../clock';
+import type { Store } from '../store';
+import { Commands } from './commands';
+import { type Device, Devices } from './devices';
+import { Groups } from './groups';
+import { type Message, MessageLog } from './messageLog';
+import type { People } from './people';
+import { type Draft, refusalOf, SendReason } from './rules';
+import { Views } from './views';
+
+export interface Outgoing {
+  to: string;
+  clientMsgNo: string;
+  /** JSON text. */
+  content: string;
+  flags?: number;
+  setting?: number;
+  topic?: string;
+  expire?: number;
+}
+
+export interface Outcome {
+  reasonCode: number;
+  message?: Message;
+}
+
+/** The heart of the server: takes messages, numbers and keeps them, and hands them to their receivers. */
+export class Chats {
+  readonly log: MessageLog;
+  readonly views: Views;
+  readonly groups: Groups;
+  readonly devices = new Devices();
+  readonly commands: Commands;
+  /** Called with every new message after it went out. */
+  readonly followers: ((message: Message) => void)[] = [];
+
+  constructor(
+    store: Store,
+    readonly people: People,
+    private readonly now: Clock,
+  ) {
+    this.log = new MessageLog(store);
+    this.views = new Views(store);
+    this.groups = new Groups(store);
+    this.commands = new Commands(store, this.devices, now);
+  }
+
+  /** A message from a user: checked first. `origin` is the device that wrote it. */
+  send(from: string, outgoing: Outgoing, origin?: Device): Outcome {
+    const sent = this.log.findSent(from, outgoing.clientMsgNo);
+    if (sent) return { reasonCode: SendReason.accepted, message: sent };
+    const draft = this.draft(from, outgoing);
+    if (!draft) return { reasonCode: SendReason.againstPolicy };
+    const refusal = refusalOf(draft, this.people, this.log);
+    if (refusal !== undefined) return { reasonCode: refusal };
+    return { reasonCode: SendReason.accepted, message: this.publish(draft, origin) };
+  }
+
+  /** A message that needs no leave: from the system, or already checked. */
+  post(from: string, outgoing: Outgoing): Message {
+    const draft = this.draft(from, outgoing);
+    if (!draft) throw new Error(`"${from}" can't write this to "${outgoing.to}"`);
+    return this.publish(draft);
+  }
+
+  /** Whoever takes part in a message's room. */
+  members({ from, to, channelType }: Pick<Message, 'from' | 'to' | 'channelType'>): string[] {
+    if (channelType === ChannelType.ChannelTypeGroup) return this.groups.get(to)?.members ?? [];
+    return [...new Set([from, to])];
+  }
+
+  /** The room behind a channel that a person names. Only the id counts: clients call every channel a person. */
+  roomOf(uid: string, channelId: string): string {
+    return this.groups.get(channelId) ? channelId : [uid, channelId].sort().join('|');
+  }
+
+  private draft(from: string, outgoing: Outgoing): Draft | undefined {
+    const content = readContent(outgoing.content);
+    const group = this.groups.get(outgoing.to);
+    if (!content || (group && !group.members.includes(from))) return undefined;
+    return {
+      room: this.roomOf(from, outgoing.to),
+      from,
+      to: outgoing.to,
+      channelType: group ? ChannelType.ChannelTypeGroup : ChannelType.ChannelTypePerson,
+      clientMsgNo: outgoing.clientMsgNo || randomUUID(),
+      time: Math.floor(this.now() / 1000),
+      content: outgoing.content,
+      flags: outgoing.flags ?? MessageFlag.unread,
+      setting: outgoing.setting ?? 0,
+      topic: outgoing.topic ?? '',
+      expire: outgoing.expire ?? 0,
+      ...content,
+    };
+  }
+
+  private publish(draft: Draft, origin?: Device): Message {
+    const fleeting = draft.flags & MessageFlag.noPersist;
+    const message = fleeting ? { ...draft, id: this.log.nextId(), seq: 0 } : this.log.append(draft);
+    for (const uid of this.members(message)) {
+      if (!isMeantFor(uid, message)) continue;
+      const packet = recvPacket(message, uid);
+      for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
+    }
+    // Later than the acknowledgement, so that whatever follows finds the sender knowing his message's id.
+    queueMicrotask(() => {
+      for (const follow of this.followers) follow(message);
+    });
+    return message;
+  }
+}
+
+export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from' | 'visibles'>): boolean =>
+  uid === from || !visibles || visibles.includes(uid);
+
+/** What a person calls the channel of a message: the other person, or the group. */
+export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
+  uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
+
+function recvPacket(message: Message, receiver: string): RecvPacket {
+  // A person's other devices show what he wrote, but don't count it as unread.
+  const flags = receiver === message.from ? message.flags & ~MessageFlag.unread : message.flags;
+  return {
+    type: PacketType.recv,
+    flags,
+    setting: message.setting,
+    msgKey: '',
+    fromUID: message.from,
+    channelId: message.to,
+    channelType: message.channelType,
+    expire: message.expire,
+    clientMsgNo: message.clientMsgNo,
+    messageId: String(message.id),
+    messageSeq: message.seq,
+    messageTime: message.time,
+    topic: message.topic,
+    payload: message.content,
+  };
+}
+
+/** What the server must know of a content; none when it isn't a JSON object with a "type". */
+function readContent(text: string): { kind: number; visibles?: string[] } | undefined {
+  let content: unknown;
+  try {
+    content = JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+  if (typeof content !== 'object' || content === null) return undefined;
+  const { type, visibles } = content as { type?: unknown; visibles?: unknown };
+  if (typeof type !== 'number' || !Number.isInteger(type)) return undefined;
+  return Array.isArray(visibles) ? { kind: type, visibles: visibles.map(String) } : { kind: type };
+}

@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto';
+import type { JsonObject } from '@bufbuild/protobuf';
+import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
+import type { Clock } from '../clock';
+import type { Collection, Store } from '../store';
+import type { Devices } from './devices';
+import { COMMANDER } from './systemChannels';
+
+const COMMAND_KIND = 99;
+
+/** These tell of a moment. Hours later they would be wrong, or the sync has told the same already. */
+const MOMENTARY = new Set([
+  CmdType.SyncCmd,
+  CmdType.Block,
+  CmdType.NewUser,
+  CmdType.NewClub,
+  CmdType.UnreadClear,
+]);
+
+interface Kept {
+  uid: string;
+  cmd: CmdType;
+  param: JsonObject;
+  /** Rises over all people: a phone remembers one number, whoever uses it. */
+  version: number;
+}
+
+/** Steers the clients: tells an account's devices what changed, now or when they return. */
+export class Commands {
+  private readonly kept: Collection<Kept>;
+  private readonly byPerson;
+
+  constructor(
+    private readonly store: Store,
+    private readonly devices: Devices,
+    private readonly now: Clock,
+  ) {
+    this.kept = store.collection('im_commands');
+    this.byPerson = this.kept.groupBy((command) => command.uid);
+  }
+
+  push(uid: string, cmd: CmdType, param: JsonObject = {}): void {
+    const devices = this.devices.of(uid);
+    const packet = commandPacket(uid, cmd, param, this.now());
+    for (const device of devices) device.deliver(packet);
+    // Visits are counted, so one that a device has heard of must not come again.
+    const counted = cmd === CmdType.NewVisitor;
+    if (MOMENTARY.has(cmd) || (counted && devices.some((device) => device.isConnected))) return;
+    const version = this.store.nextNumber('im_command');
+    // Any other command can be obeyed twice; its last copy says all.
+    const key = `${uid} ${cmd} ${counted ? version : JSON.stringify(param)}`;
+    this.kept.delete(key);
+    this.kept.put(key, { uid, cmd, param, version });
+  }
+
+  /** The oldest commands after a version. */
+  since(uid: string, version: number, limit: number): Kept[] {
+    const missed = this.byPerson.of(uid).filter((command) => command.version > version);
+    return missed.sort((a, b) => a.version - b.version).slice(0, limit);
+  }
+
+  has(uid: string): boolean {
+    return this.byPerson.count(uid) > 0;
+  }
+}
+
+function commandPacket(uid: string, cmd: CmdType, param: JsonObject, now: number): RecvPacket {
+  return {
+    type: PacketType.recv,
+    flags: MessageFlag.noPersist,
+    setting: 0,
+    msgKey: '',
+    fromUID: COMMANDER,
+    channelId: uid,
+    channelType: ChannelType.ChannelTypePerson,
+    expire: 0,
+    clientMsgNo: randomUUID(),
+    messageId: '0',
+    messageSeq: 0,
+    messageTime: Math.floor(now / 1000),
+    topic: '',
+    payload: JSON.stringify({ cmd: CmdType[cmd], param, type: COMMAND_KIND }),
+  };
+}

@@ -1,0 +1,88 @@
+import { MessageFlag, type RecvPacket } from '@/im/client/wire/packets';
+import type { Connection } from './connection';
+
+/** A device that is back this soon gets again what it hasn't acknowledged; later, its sync brings it. */
+const SHORT_ABSENCE = 60_000;
+/** How much text may wait for a device's acknowledgement, connected or not. Beyond it, the sync must help. */
+const MOST_WAITING = 4 * 1024 * 1024;
+/** What a packet takes beside its content, roughly. */
+const PACKET_SIZE = 200;
+
+/** One installation of the app, with an account logged in. */
+export class Device {
+  private connection?: Connection;
+  /** Sent but not acknowledged, oldest first: a connection may be dead long before anybody notices. */
+  private readonly waiting = new Map<string, RecvPacket>();
+  private waitingSize = 0;
+  private forgetting?: NodeJS.Timeout;
+
+  constructor(
+    readonly id: string,
+    /** Kind of device: a person uses one of each kind at a time. */
+    readonly kind: number,
+    private readonly forget: () => void,
+  ) {}
+
+  get isConnected(): boolean {
+    return this.connection !== undefined;
+  }
+
+  attach(connection: Connection): void {
+    clearTimeout(this.forgetting);
+    const before = this.connection;
+    this.connection = connection;
+    before?.close();
+    for (const packet of this.waiting.values()) connection.write(packet);
+  }
+
+  detach(connection: Connection): void {
+    if (this.connection !== connection) return;
+    this.connection = undefined;
+    this.forgetting = setTimeout(this.forget, SHORT_ABSENCE).unref();
+  }
+
+  deliver(packet: RecvPacket): void {
+    if (!(packet.flags & MessageFlag.noPersist)) {
+      this.waiting.set(packet.messageId, packet);
+      this.waitingSize += sizeOf(packet);
+    }
+    this.connection?.write(packet);
+    if (this.waitingSize > MOST_WAITING) this.leave();
+  }
+
+  acknowledge(messageId: string): void {
+    const packet = this.waiting.get(messageId);
+    if (!packet) return;
+    this.waiting.delete(messageId);
+    this.waitingSize -= sizeOf(packet);
+  }
+
+  /** Ends the connection, if there is one, and keeps nothing for a return. */
+  leave(reason?: { code: number; text: string }): void {
+    clearTimeout(this.forgetting);
+    const { connection } = this;
+    this.connection = undefined;
+    this.forget();
+    connection?.close(reason);
+  }
+}
+
+const sizeOf = (packet: RecvPacket) => PACKET_SIZE + packet.payload.length;
+
+/** Everybody's devices that are connected or only just away. */
+export class Devices {
+  private readonly byPerson = new Map<string, Map<string, Device>>();
+
+  of(uid: string): Device[] {
+    return [...(this.byPerson.get(uid)?.values() ?? [])];
+  }
+
+  /** The device with this id, known or new. */
+  enter(uid: string, id: string, kind: number): Device {
+    const devices = this.byPerson.get(uid) ?? new Map<string, Device>();
+    this.byPerson.set(uid, devices);
+    const device = devices.get(id) ?? new Device(id, kind, () => devices.delete(id));
+    devices.set(id, device);
+    return device;
+  }
+}

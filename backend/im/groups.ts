@@ -1,0 +1,30 @@
+import type { Collection, Store } from '../store';
+
+export interface Group {
+  id: string;
+  name: string;
+  /** Object path of its picture. */
+  logo: string;
+  /** IM uids. */
+  members: string[];
+}
+
+export class Groups {
+  private readonly groups: Collection<Group>;
+
+  constructor(store: Store) {
+    this.groups = store.collection('im_groups');
+  }
+
+  get(id: string): Group | undefined {
+    return this.groups.get(id);
+  }
+
+  put(group: Group): void {
+    this.groups.put(group.id, group);
+  }
+
+  of(uid: string): Group[] {
+    return [...this.groups.values()].filter((group) => group.members.includes(uid));
+  }
+}

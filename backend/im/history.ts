@@ -1,0 +1,120 @@
+import type { MessageInitShape } from '@bufbuild/protobuf';
+import {
+  type ConversationInfoSchema,
+  type MessageExtraSchema,
+  type MessageInfoSchema,
+  PullMode,
+} from '@/api/schema/gen/im/v1/im_pb';
+import { MessageFlag } from '@/im/client/wire/packets';
+import { type Chats, channelFor, isMeantFor } from './chats';
+import type { Marks, Message } from './messageLog';
+
+const PAGE = 20;
+const LARGEST_PAGE = 200;
+
+export interface Range {
+  /** Where the page begins; 0 or less means at the newest message. */
+  start: number;
+  /** Where it stops at the latest; this one is left out. 0 means no such bound. */
+  end: number;
+  limit: number;
+  pullMode: PullMode;
+}
+
+/** The conversations and messages as one person may see them. */
+export class History {
+  constructor(private readonly chats: Chats) {}
+
+  /** Messages from `start` on, oldest first. A page shorter than the limit means that there are no more. */
+  page(viewer: string, channelId: string, { start, end, limit, pullMode }: Range): Message[] {
+    const room = this.chats.log.in(this.chats.roomOf(viewer, channelId));
+    const { clearedTo } = this.chats.views.of(viewer, channelId);
+    const size = Math.min(limit > 0 ? limit : PAGE, LARGEST_PAGE);
+    if (pullMode === PullMode.PullModeUp && start > 0) {
+      const first = Math.max(start, clearedTo + 1);
+      const last = Math.min(end > 0 ? end - 1 : room.length, first + size - 1);
+      return room.slice(first - 1, Math.max(last, first - 1));
+    }
+    const last = start > 0 ? Math.min(start, room.length) : room.length;
+    const first = Math.max(end + 1, clearedTo + 1, last - size + 1, 1);
+    return room.slice(first - 1, Math.max(last, first - 1));
+  }
+
+  /** The person's conversations, latest first, each with what is newer than the number that he holds. */
+  conversations(
+    viewer: string,
+    held: ReadonlyMap<string, number>,
+    limit: number,
+  ): MessageInitShape<typeof ConversationInfoSchema>[] {
+    const groups = this.chats.groups.of(viewer).map((group) => group.id);
+    return [...this.chats.log.partnersOf(viewer), ...groups]
+      .flatMap((channelId) => this.conversation(viewer, channelId, held.get(channelId) ?? 0, limit) ?? [])
+      .sort((a, b) => Number(b.timestamp) - Number(a.timestamp));
+  }
+
+  info(viewer: string, message: Message): MessageInitShape<typeof MessageInfoSchema> {
+    const marks = this.chats.log.marksOf(message.id);
+    const isDeleted = this.isHidden(viewer, message);
+    const withheld = isDeleted || marks?.revokedBy || marks?.flamed;
+    return {
+      messageId: String(message.id),
+      clientMsgNo: message.clientMsgNo,
+      messageSeq: BigInt(message.seq),
+      fromUid: message.from,
+      channelId: channelFor(viewer, message),
+      channelType: message.channelType,
+      timestamp: message.time,
+      isDeleted,
+      extra: marks && extraOf(marks),
+      payloadJson: withheld ? JSON.stringify({ type: message.kind }) : message.content,
+    };
+  }
+
+  private conversation(viewer: string, channelId: string, held: number, limit: number) {
+    const room = this.chats.log.in(this.chats.roomOf(viewer, channelId));
+    const view = this.chats.views.of(viewer, channelId);
+    // A client takes a conversation for deleted when its last message is.
+    const last = room.findLast((message) => !this.isHidden(viewer, message));
+    if (!last || last.seq <= Math.max(view.clearedTo, view.removedAt)) return undefined;
+    const first = Math.max(held, view.clearedTo, last.seq - limit);
+    return {
+      channelId,
+      channelType: last.channelType,
+      unread: this.countUnread(viewer, room.slice(Math.max(view.readTo, view.clearedTo))),
+      timestamp: BigInt(last.time),
+      lastMsgSeq: last.seq,
+      lastClientMsgNo: last.clientMsgNo,
+      offsetMsgSeq: BigInt(view.clearedTo),
+      mute: view.mute,
+      stick: view.stick,
+      messages: room.slice(first, last.seq).map((message) => this.info(viewer, message)),
+    };
+  }
+
+  private countUnread(viewer: string, messages: readonly Message[]): number {
+    return messages.filter(
+      (message) =>
+        message.from !== viewer &&
+        message.flags & MessageFlag.unread &&
+        !this.isHidden(viewer, message) &&
+        !this.chats.log.marksOf(message.id)?.revokedBy,
+    ).length;
+  }
+
+  private isHidden(viewer: string, message: Message): boolean {
+    return !isMeantFor(viewer, message) || this.chats.views.hasDeleted(viewer, message.id);
+  }
+}
+
+export function extraOf(marks: Marks): MessageInitShape<typeof MessageExtraSchema> {
+  return {
+    messageId: String(marks.id),
+    version: BigInt(marks.version),
+    revoke: marks.revokedBy !== undefined,
+    revoker: marks.revokedBy ?? '',
+    read: marks.read ?? false,
+    readCount: marks.read ? 1 : 0,
+    flamed: marks.flamed ?? false,
+    peerMessageId: String(marks.peerId ?? 0),
+  };
+}

@@ -1,0 +1,80 @@
+import { randomUUID } from 'node:crypto';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { type Clock, day, second } from '../clock';
+import type { Collection, Store } from '../store';
+import { type Chats, channelFor } from './chats';
+import type { Message } from './messageLog';
+
+const SWAP_KIND = 26;
+/** Clients fetch no media that is older. */
+const SWAP_TIME = 7 * day;
+
+interface Swap {
+  from: string;
+  to: string;
+  /** Message ids of the two photos. */
+  offer?: number;
+  answer?: number;
+}
+
+/** Photos for photos: each of the two sees the other's once both are sent. */
+export class Swaps {
+  private readonly swaps: Collection<Swap>;
+
+  constructor(
+    store: Store,
+    private readonly chats: Chats,
+    private readonly now: Clock,
+  ) {
+    this.swaps = store.collection('im_swaps');
+    chats.followers.push((message) => {
+      if (message.kind === SWAP_KIND) this.follow(message);
+    });
+  }
+
+  start(from: string, to: string): string {
+    const id = randomUUID();
+    this.swaps.put(id, { from, to });
+    return id;
+  }
+
+  /** Whether this person may answer the offer with a photo. */
+  canAnswer(id: string, uid: string): { canSend: boolean; expired: boolean } {
+    const swap = this.swaps.get(id);
+    const offer = swap?.offer === undefined ? undefined : this.chats.log.get(swap.offer);
+    if (!swap || !offer) return { canSend: false, expired: false };
+    const expired = this.now() - offer.time * second > SWAP_TIME;
+    return { canSend: swap.to === uid && swap.answer === undefined && !expired, expired };
+  }
+
+  private follow(message: Message): void {
+    const { exchange, id = exchange?.id } = JSON.parse(message.content) as SwapContent;
+    const swap = id === undefined ? undefined : this.swaps.get(id);
+    if (!id || !swap) return;
+    if (message.from === swap.from && message.to === swap.to && swap.offer === undefined) {
+      this.swaps.patch(id, { offer: message.id });
+    } else if (message.from === swap.to && message.to === swap.from && this.canAnswer(id, swap.to).canSend) {
+      this.swaps.patch(id, { answer: message.id });
+      this.complete(this.chats.log.get(swap.offer!)!, message);
+    }
+  }
+
+  private complete(offer: Message, answer: Message): void {
+    this.chats.log.mark(offer, { peerId: answer.id });
+    this.chats.log.mark(answer, { peerId: offer.id });
+    for (const uid of [offer.from, answer.from]) {
+      this.chats.commands.push(uid, CmdType.SyncImageExchange, {
+        channel_id: channelFor(uid, answer),
+        channel_type: answer.channelType,
+        initiator_message_id: String(offer.id),
+        peer_message_id: String(answer.id),
+      });
+    }
+  }
+}
+
+/** The id stands inside the kind's own object or, in the flat form, beside the type. */
+interface SwapContent {
+  id?: string;
+  exchange?: { id?: string };
+}

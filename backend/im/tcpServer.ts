@@ -1,0 +1,92 @@
+import { createServer, type Server } from 'node:net';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { ACCEPTED, type ConnectPacket, PacketType, type SendPacket } from '@/im/client/wire/packets';
+import type { Sessions } from '../sessions';
+import type { Address } from '../settings';
+import type { Chats } from './chats';
+import { Connection, type ConnectionHost } from './connection';
+import type { Device } from './devices';
+import { SendReason } from './rules';
+
+/** Why a client is turned away or sent off. Any number but ACCEPTED does; clients show their own words. */
+const UNKNOWN_TOKEN = 2;
+const LOGGED_IN_ELSEWHERE = 3;
+
+/** Takes the clients' connections and passes on what they say. */
+export class TcpServer implements ConnectionHost {
+  private readonly server: Server;
+  private readonly connections = new Set<Connection>();
+  private readonly guests = new Map<Connection, { uid: string; device: Device }>();
+
+  constructor(
+    private readonly chats: Chats,
+    private readonly tokens: Sessions,
+  ) {
+    this.server = createServer({ noDelay: true }, (socket) => {
+      this.connections.add(new Connection(socket, this));
+    });
+  }
+
+  /** Resolves with the port, which matters when 0 asked for any free one. */
+  listen({ host, port }: Address): Promise<number> {
+    return new Promise((resolve, reject) => {
+      this.server.once('error', reject);
+      this.server.listen(port, host, () => resolve((this.server.address() as { port: number }).port));
+    });
+  }
+
+  close(): Promise<void> {
+    for (const connection of this.connections) connection.destroy();
+    return new Promise((resolve) => this.server.close(() => resolve()));
+  }
+
+  admit({ uid, token }: ConnectPacket): number {
+    const user = this.chats.people.find(uid);
+    const known = user && this.tokens.userOf(token) === user.id && !this.chats.people.isShutOut(user);
+    return known ? ACCEPTED : UNKNOWN_TOKEN;
+  }
+
+  joined(connection: Connection, { uid, deviceID, deviceFlag }: ConnectPacket): void {
+    const device = this.chats.devices.enter(uid, deviceID, deviceFlag);
+    for (const other of this.chats.devices.of(uid)) {
+      if (other !== device && other.kind === deviceFlag) {
+        other.leave({ code: LOGGED_IN_ELSEWHERE, text: 'Logged in on another device' });
+      }
+    }
+    this.guests.set(connection, { uid, device });
+    device.attach(connection);
+    if (this.chats.commands.has(uid)) this.chats.commands.push(uid, CmdType.SyncCmd);
+  }
+
+  received(connection: Connection, packet: SendPacket): void {
+    const { uid, device } = this.guests.get(connection)!;
+    const { reasonCode, message } = this.take(uid, packet, device);
+    connection.write({
+      type: PacketType.sendack,
+      messageId: String(message?.id ?? 0),
+      clientSeq: packet.clientSeq,
+      messageSeq: message?.seq ?? 0,
+      reasonCode,
+    });
+  }
+
+  acknowledged(connection: Connection, messageId: string): void {
+    this.guests.get(connection)?.device.acknowledge(messageId);
+  }
+
+  left(connection: Connection): void {
+    this.connections.delete(connection);
+    this.guests.get(connection)?.device.detach(connection);
+    this.guests.delete(connection);
+  }
+
+  private take(uid: string, packet: SendPacket, device: Device) {
+    try {
+      return this.chats.send(uid, { ...packet, to: packet.channelId, content: packet.payload }, device);
+    } catch (error) {
+      // Most likely a full disk. The sender is told, and may try again.
+      console.error('Message not stored:', error);
+      return { reasonCode: SendReason.failed, message: undefined };
+    }
+  }
+}

@@ -1,0 +1,167 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { connect, type Socket } from 'node:net';
+import type { JsonObject } from '@bufbuild/protobuf';
+import { toBase64 } from '@/im/client/wire/base64';
+import { decodePacket, encodeFrame, fromServer } from '@/im/client/wire/codec';
+import { FrameSplitter } from '@/im/client/wire/FrameSplitter';
+import {
+  type ConnackPacket,
+  MessageFlag,
+  type PacketFromClient,
+  type PacketFromServer,
+  PacketType,
+  type RecvPacket,
+} from '@/im/client/wire/packets';
+import {
+  deriveSessionCipher,
+  makeKeyPair,
+  openPacket,
+  type SessionCipher,
+  sealPacket,
+} from '@/im/client/wire/SessionCipher';
+
+export interface Login {
+  uid: string;
+  token: string;
+  deviceID?: string;
+  deviceFlag?: number;
+  version?: number;
+}
+
+/** A client that does nothing by itself: tests say what it sends and see every packet that it gets. */
+export class TestClient {
+  readonly packets: PacketFromServer[] = [];
+  isClosed = false;
+  private readonly splitter = new FrameSplitter(fromServer);
+  private readonly keys = makeKeyPair((length) => randomBytes(length));
+  private cipher?: SessionCipher;
+  private version: number;
+  private wake = () => {};
+
+  private constructor(
+    readonly socket: Socket,
+    login: Login,
+  ) {
+    this.version = login.version ?? 4;
+    socket.on('data', (chunk) => this.read(chunk));
+    socket.on('error', () => {});
+    socket.on('close', () => {
+      this.isClosed = true;
+      this.wake();
+    });
+  }
+
+  /** Opens the connection and says CONNECT. */
+  static async open(address: string, login: Login): Promise<TestClient> {
+    const [host, port] = address.split(':');
+    const socket = connect(Number(port), host);
+    await once(socket, 'connect');
+    const client = new TestClient(socket, login);
+    client.write({
+      type: PacketType.connect,
+      version: client.version,
+      deviceFlag: login.deviceFlag ?? 0,
+      deviceID: login.deviceID ?? 'phone',
+      uid: login.uid,
+      token: login.token,
+      clientTimestamp: Date.now(),
+      clientKey: toBase64(client.keys.publicKey),
+    });
+    return client;
+  }
+
+  /** As `open`, and waits until the server has accepted. */
+  static async join(address: string, login: Login): Promise<TestClient> {
+    const client = await TestClient.open(address, login);
+    const { reasonCode } = await client.next(PacketType.connack);
+    if (reasonCode !== 1) throw new Error(`Turned away: ${reasonCode}`);
+    return client;
+  }
+
+  write(packet: PacketFromClient): void {
+    const sealed = packet.type === PacketType.send ? sealPacket(packet, this.cipher!) : packet;
+    this.socket.write(encodeFrame(sealed, this.version));
+  }
+
+  /** Sends a message without waiting for the answer. */
+  send(channelId: string, content: JsonObject, clientMsgNo: string = randomUUID(), flags = 2): void {
+    this.write({
+      type: PacketType.send,
+      flags,
+      setting: 0,
+      clientSeq: 1,
+      clientMsgNo,
+      channelId,
+      channelType: 1,
+      expire: 0,
+      msgKey: '',
+      topic: '',
+      payload: JSON.stringify(content),
+    });
+  }
+
+  acknowledge({ messageId, messageSeq, flags }: RecvPacket): void {
+    this.write({ type: PacketType.recvack, flags, messageId, messageSeq });
+  }
+
+  /** Takes the first packet of this type out of what arrived, waiting for it if need be. */
+  async next<T extends PacketFromServer['type']>(type: T): Promise<Extract<PacketFromServer, { type: T }>> {
+    for (;;) {
+      const index = this.packets.findIndex((packet) => packet.type === type);
+      if (index >= 0) return this.packets.splice(index, 1)[0] as Extract<PacketFromServer, { type: T }>;
+      if (this.isClosed) throw new Error(`Closed before a packet of type ${type} came`);
+      await this.change();
+    }
+  }
+
+  async closed(): Promise<void> {
+    while (!this.isClosed) await this.change();
+  }
+
+  /** Answers once everything that the server had written until now has arrived. */
+  async settled(): Promise<PacketFromServer[]> {
+    this.write({ type: PacketType.ping });
+    await this.next(PacketType.pong);
+    return this.packets;
+  }
+
+  private change(): Promise<void> {
+    return new Promise((resolve) => {
+      this.wake = resolve;
+    });
+  }
+
+  private read(chunk: Uint8Array): void {
+    this.splitter.push(chunk);
+    for (let frame = this.splitter.next(); frame; frame = this.splitter.next()) {
+      const packet = decodePacket(frame, this.version, fromServer);
+      if (packet.type === PacketType.connack) this.onConnack(packet);
+      this.packets.push(packet.type === PacketType.recv ? openPacket(packet, this.cipher!)! : packet);
+    }
+    this.wake();
+  }
+
+  private onConnack(packet: ConnackPacket): void {
+    if (packet.reasonCode !== 1) return;
+    this.version = Math.min(this.version, packet.serverVersion ?? this.version);
+    this.cipher = deriveSessionCipher(this.keys.privateKey, packet.serverKey, packet.salt);
+  }
+}
+
+export const text = (content: string): JsonObject => ({ type: 11, text: { content } });
+
+/** What the received messages say, in order. */
+export const textsOf = (packets: readonly PacketFromServer[]): string[] =>
+  packets.flatMap((packet) =>
+    packet.type === PacketType.recv && !(packet.flags & MessageFlag.noPersist)
+      ? [JSON.parse(packet.payload).text.content as string]
+      : [],
+  );
+
+/** The commands among the received packets, in order. */
+export const commandsOf = (packets: readonly PacketFromServer[]): { cmd: string; param: JsonObject }[] =>
+  packets.flatMap((packet) => {
+    const content = packet.type === PacketType.recv ? JSON.parse(packet.payload) : {};
+    return content.type === 99 ? [{ cmd: content.cmd, param: content.param }] : [];
+  });
