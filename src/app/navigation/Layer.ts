@@ -43,9 +43,7 @@ export class Layer {
   settled = false;
   /** Closed for everyone but the eye: it is only still sliding out. */
   closed = false;
-  /** What the system's back button does here instead of closing; a page sets it through `useBackHandler`. */
-  onBack?: () => void;
-
+  private readonly backHandlers: (() => void)[] = [];
   private readonly controllers = new Map<string, PageController>();
   private readonly readied = new Set<PageController>();
 
@@ -59,12 +57,14 @@ export class Layer {
     this.props = options.props ?? {};
     this.animated = options.animated ?? true;
     this.barrierCloses = options.barrierCloses ?? true;
-    if (options.backCloses === false) this.onBack = () => {};
-    makeAutoObservable<this, 'controllers' | 'readied' | 'answer'>(this, {
+    if (options.backCloses === false) this.backHandlers.push(() => {});
+    makeAutoObservable<this, 'backHandlers' | 'controllers' | 'readied' | 'answer'>(this, {
       id: false,
       props: false,
-      onBack: false,
       view: observableRef,
+      backHandlers: false,
+      onBack: false,
+      handleBack: false,
       controllers: false,
       readied: false,
       answer: false,
@@ -72,6 +72,18 @@ export class Layer {
       ready: false,
       finish: false,
     });
+  }
+
+  /** What the system's back button does here instead of closing: the newest handler has it. */
+  get onBack(): (() => void) | undefined {
+    return this.backHandlers.at(-1);
+  }
+
+  handleBack(handler: () => void): () => void {
+    this.backHandlers.push(handler);
+    return () => {
+      this.backHandlers.splice(this.backHandlers.lastIndexOf(handler), 1);
+    };
   }
 
   attach() {

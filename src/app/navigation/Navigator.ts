@@ -82,6 +82,15 @@ export class Navigator {
     if (!layer.drawn || !layer.animated) this.drop(layer);
   }
 
+  /** Takes the current page away together with the sheets and dialogs over it. */
+  closePage() {
+    const page = this.open.findLast((layer) => layer.kind === 'page');
+    for (const layer of this.open.reverse()) {
+      this.close(layer);
+      if (layer === page) return;
+    }
+  }
+
   /** The system's back button or gesture: the topmost layer decides, the last page stays. */
   back() {
     const { top } = this;

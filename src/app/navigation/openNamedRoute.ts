@@ -1,3 +1,5 @@
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { t } from '../texts/texts';
 import { navigator } from './Navigator';
 import type { RouteArguments, RouteName, RouteResult } from './routeTable';
 
@@ -9,15 +11,29 @@ type Rest<Name extends RouteName> =
 interface OpenOptions {
   /** By default a route that is already the current one is not opened again, whatever its arguments. */
   skipIfCurrent?: boolean;
+  /** A page of the same route makes way: the new one shows another post or person. */
+  replaceCurrent?: boolean;
 }
 
 /** Opens a page like a function: its arguments in, its result out (nothing when it closes without one). */
 export async function openNamedRoute<Name extends RouteName>(
   name: Name,
-  ...[args, { skipIfCurrent = true } = {}]: Rest<Name>
+  ...[args, { skipIfCurrent = true, replaceCurrent = false } = {}]: Rest<Name>
 ): Promise<RouteResult<Name> | undefined> {
-  if (skipIfCurrent && navigator.currentRouteName === name) return undefined;
-  return (await navigator.openPage(name, args)) as RouteResult<Name> | undefined;
+  if (!navigator.knows(name)) {
+    showToast(t('text00060'));
+    return undefined;
+  }
+  if (navigator.currentRouteName === name) {
+    if (replaceCurrent) navigator.closePage();
+    else if (skipIfCurrent) return undefined;
+  }
+  try {
+    return (await navigator.openPage(name, args)) as RouteResult<Name> | undefined;
+  } catch (error) {
+    showToast(t('text00055'));
+    throw error;
+  }
 }
 
 /** For pages that must also close the page that opened them. */

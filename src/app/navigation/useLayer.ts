@@ -33,10 +33,5 @@ export function usePageController<C extends object>(create: (services: Services)
 /** What the system's back button does here instead of closing the page. */
 export function useBackHandler(handler: (() => void) | undefined) {
   const layer = useLayer();
-  useEffect(() => {
-    layer.onBack = handler;
-    return () => {
-      layer.onBack = undefined;
-    };
-  }, [layer, handler]);
+  useEffect(() => handler && layer.handleBack(handler), [layer, handler]);
 }

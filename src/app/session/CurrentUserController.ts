@@ -1,0 +1,196 @@
+import { create } from '@bufbuild/protobuf';
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { ApiSession } from '@/api/client/environment';
+import { SnsSetting } from '@/api/client/sns';
+import { User, UserSetting } from '@/api/client/user';
+import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
+import { GetUserPrivacySettingResponseSchema } from '@/api/schema/gen/sns/v1/sns_pb';
+import { GetProfileReplySchema, GetUserSettingRespSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
+import { navigator } from '../navigation/Navigator';
+import type { KeyValueStore } from '../stores/KeyValueStore';
+import type { LocalCacheService } from '../stores/LocalCacheService';
+import { accountKeys } from './accountKeys';
+
+const accountParts = {
+  profile: GetProfileReplySchema,
+  userSetting: GetUserSettingRespSchema,
+  privacy: GetUserPrivacySettingResponseSchema,
+  membership: GetMemberInfoReplySchema,
+};
+
+type AccountPart = keyof typeof accountParts;
+
+export interface LogoutOptions {
+  /** The server has ended the account itself. */
+  skipServer?: boolean;
+  /** Shown on the login page. */
+  message?: string;
+}
+
+/** How long the user sees that the logout is under way. */
+const FAREWELL = 2000;
+
+/** The signed-in user: the session, and the account's own data that all screens read from here. */
+export class CurrentUserController implements ApiSession {
+  /** The session's bearer token, empty while nobody is logged in. It is never written to a log. */
+  token: string;
+  loggedIn = false;
+  loggingOut = false;
+  firstRegister: boolean;
+
+  profile = create(GetProfileReplySchema);
+  userSetting = create(GetUserSettingRespSchema);
+  privacy = create(GetUserPrivacySettingResponseSchema);
+  membership = create(GetMemberInfoReplySchema);
+
+  private readonly endings: (() => unknown)[] = [];
+
+  constructor(
+    private readonly store: KeyValueStore,
+    private readonly cache: LocalCacheService,
+    private readonly reportError: (error: unknown) => void,
+  ) {
+    this.token = store.getString('token');
+    this.firstRegister = store.getBool('first_register');
+    makeAutoObservable<this, 'store' | 'cache' | 'reportError' | 'endings'>(this, {
+      store: false,
+      cache: false,
+      reportError: false,
+      endings: false,
+      userKey: false,
+    });
+  }
+
+  get userId(): number {
+    return this.profile.userId;
+  }
+
+  get isVip(): boolean {
+    return this.profile.vipLevel > 0;
+  }
+
+  get hasSession(): boolean {
+    return this.token !== '' && this.profile.imUid !== '';
+  }
+
+  /** A key that belongs to this account: its id, then the suffix. */
+  userKey<Suffix extends `_${string}`>(suffix: Suffix): `${number}${Suffix}` {
+    return `${this.userId}${suffix}`;
+  }
+
+  /** Brings the account back as it was when the app was last open. */
+  async restore(): Promise<void> {
+    if (!this.token) return;
+    await this.restorePart('profile', 'profile');
+    runInAction(() => {
+      this.loggedIn ||= this.hasSession;
+    });
+    await this.restorePart('userSetting', 'user_setting');
+    await this.restoreOwnParts();
+  }
+
+  /** A login names its account: what the phone still knows of it serves until the server answers. */
+  async setUserId(userId: number): Promise<void> {
+    this.profile.userId = userId;
+    await this.restoreOwnParts();
+  }
+
+  async setToken(token: string): Promise<void> {
+    await this.store.setString('token', token);
+    runInAction(() => {
+      this.token = token;
+      if (token) this.loggingOut = false;
+    });
+  }
+
+  async refreshCurrentUserIfSet(): Promise<void> {
+    const fresh = await this.refreshPart('profile', User.getProfile);
+    runInAction(() => {
+      this.loggedIn ||= fresh;
+    });
+  }
+
+  async refreshUserSetting(): Promise<void> {
+    await this.refreshPart('userSetting', UserSetting.getUserSetting);
+  }
+
+  async refreshPrivacySetting(): Promise<void> {
+    await this.refreshPart('privacy', SnsSetting.getUserPrivacySetting);
+  }
+
+  /**
+   * Whoever holds something of the account lets go of it here, in the order of these calls. At that time the
+   * session still works.
+   */
+  onLogout(end: () => unknown): void {
+    this.endings.push(end);
+  }
+
+  /** Ends the session on both sides and returns to the login page, whatever fails on the way. */
+  async logout({ skipServer = false, message }: LogoutOptions = {}): Promise<void> {
+    if (this.loggingOut || !this.token) return;
+    this.loggingOut = true;
+    showLoading();
+    const steps = [
+      ...this.endings,
+      () => !skipServer && User.logout(),
+      () => this.forgetStored(),
+      () => this.cache.forgetAccount(),
+    ];
+    for (const step of steps) {
+      try {
+        await step();
+      } catch (error) {
+        this.reportError(error);
+      }
+    }
+    this.forget();
+    setTimeout(() => showSessionExpiredLogin(message), FAREWELL);
+  }
+
+  private async forgetStored(): Promise<void> {
+    const { avatar, nickname } = this.profile;
+    await Promise.all([
+      ...accountKeys.map((key) => this.store.remove(key)),
+      this.store.setString('user_avatar', avatar),
+      this.store.setString('user_nickname', nickname),
+    ]);
+  }
+
+  private forget(): void {
+    for (const part of Object.keys(accountParts) as AccountPart[]) {
+      Object.assign(this, { [part]: create(accountParts[part]) });
+    }
+    this.token = '';
+    this.firstRegister = false;
+    this.loggedIn = false;
+    this.loggingOut = false;
+  }
+
+  private async restoreOwnParts(): Promise<void> {
+    await this.restorePart('privacy', this.userKey('_sns_setting'));
+    await this.restorePart('membership', this.userKey('_vip_info'));
+  }
+
+  /** The server may have answered meanwhile: then its word stays. */
+  private async restorePart(part: AccountPart, cacheKey: string): Promise<void> {
+    const before = this[part];
+    const cached = await this.cache.readMessage(cacheKey, accountParts[part]);
+    if (cached && this[part] === before) runInAction(() => Object.assign(this, { [part]: cached }));
+  }
+
+  /** False when there is no reply, or it outlived its session. */
+  private async refreshPart(part: AccountPart, fetch: () => Promise<unknown>): Promise<boolean> {
+    const { token } = this;
+    const reply = token && (await fetch());
+    if (!reply || this.token !== token) return false;
+    runInAction(() => Object.assign(this, { [part]: reply }));
+    return true;
+  }
+}
+
+async function showSessionExpiredLogin(message: string | undefined): Promise<void> {
+  hideLoading();
+  await navigator.replaceAll('/login_login_main', { info: message });
+}

@@ -1,0 +1,91 @@
+import { isProtected, type KeyOf, type StoredKey, type StoredTypes } from './storedKeys';
+
+/** A place on the phone that keeps texts by key. */
+export interface TextStorage {
+  readAll(): Promise<Iterable<readonly [key: string, text: string]>>;
+  write(key: string, text: string): Promise<void>;
+  remove(key: string): Promise<void>;
+}
+
+/**
+ * Settings, flags, the session's token: small values by key. All are read into memory once, so that reading is
+ * immediate, also right after a write. Setters resolve when the phone has the value too.
+ */
+export class KeyValueStore {
+  private constructor(
+    private readonly values: Map<string, unknown>,
+    private readonly plain: TextStorage,
+    private readonly secret: TextStorage,
+  ) {}
+
+  static async load(plain: TextStorage, secret: TextStorage): Promise<KeyValueStore> {
+    const plainTexts = new Map(await plain.readAll());
+    // Old installations kept everything in the plain storage.
+    for (const [key, text] of plainTexts) {
+      if (!isProtected(key)) continue;
+      await secret.write(key, text);
+      await plain.remove(key);
+    }
+    const texts = new Map([...plainTexts, ...(await secret.readAll())]);
+    const values = new Map([...texts].map(([key, text]) => [key, JSON.parse(text) as unknown]));
+    return new KeyValueStore(values, plain, secret);
+  }
+
+  getString(key: KeyOf<'string'>): string {
+    return this.read(key, '');
+  }
+
+  getInt(key: KeyOf<'int'>): number {
+    return this.read(key, 0);
+  }
+
+  getDouble(key: KeyOf<'double'>): number {
+    return this.read(key, 0);
+  }
+
+  getBool(key: KeyOf<'bool'>): boolean {
+    return this.read(key, false);
+  }
+
+  getStringList(key: KeyOf<'stringList'>): string[] {
+    return [...this.read<string[]>(key, [])];
+  }
+
+  setString(key: KeyOf<'string'>, value: string): Promise<void> {
+    return this.write(key, value);
+  }
+
+  setInt(key: KeyOf<'int'>, value: number): Promise<void> {
+    return this.write(key, value);
+  }
+
+  setDouble(key: KeyOf<'double'>, value: number): Promise<void> {
+    return this.write(key, value);
+  }
+
+  setBool(key: KeyOf<'bool'>, value: boolean): Promise<void> {
+    return this.write(key, value);
+  }
+
+  setStringList(key: KeyOf<'stringList'>, value: readonly string[]): Promise<void> {
+    return this.write(key, [...value]);
+  }
+
+  async remove(key: StoredKey): Promise<void> {
+    this.values.delete(key);
+    await this.storage(key).remove(key);
+  }
+
+  private read<Value extends StoredTypes[keyof StoredTypes]>(key: string, missing: Value): Value {
+    return (this.values.get(key) as Value | undefined) ?? missing;
+  }
+
+  private async write(key: string, value: unknown): Promise<void> {
+    this.values.set(key, value);
+    await this.storage(key).write(key, JSON.stringify(value));
+  }
+
+  private storage(key: string): TextStorage {
+    return isProtected(key) ? this.secret : this.plain;
+  }
+}

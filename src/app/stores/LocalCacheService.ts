@@ -1,0 +1,120 @@
+import type { DescMessage, JsonObject, JsonValue, MessageShape } from '@bufbuild/protobuf';
+import { create } from '@bufbuild/protobuf';
+import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
+import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
+
+/** A named part of the phone's storage that holds texts by key; too large to keep in memory. */
+export interface TextBox {
+  read(key: string): Promise<string | undefined>;
+  keys(): Promise<string[]>;
+  write(entries: ReadonlyMap<string, string>): Promise<void>;
+  remove(keys: readonly string[]): Promise<void>;
+}
+
+/** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
+const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly', 'new_post_info'];
+const keptUserKeys = [
+  '_filter_items',
+  '_ban_info',
+  '_my_block_list',
+  '_my_post_list',
+  '_security_sso_info',
+  '_user_info',
+];
+
+/**
+ * Copies of what the back end answered last, so that a page shows something the moment it opens. Losing an entry
+ * costs nothing but a wait: a damaged one reads like a missing one, and a failed write leaves the old one.
+ */
+export class LocalCacheService {
+  constructor(
+    private readonly replies: TextBox,
+    private readonly imUsers: TextBox,
+  ) {}
+
+  async cacheReplyJson(key: string, value: JsonValue): Promise<void> {
+    await attempt(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
+  }
+
+  async readMap(key: string): Promise<JsonObject | undefined> {
+    const value = await this.read(key);
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : undefined;
+  }
+
+  async readCachedList(key: string): Promise<JsonValue[] | undefined> {
+    const value = await this.read(key);
+    return Array.isArray(value) ? value : undefined;
+  }
+
+  /** A cached reply as the message that it was; names that the message no longer has are ignored. */
+  async readMessage<Schema extends DescMessage>(
+    key: string,
+    schema: Schema,
+  ): Promise<MessageShape<Schema> | undefined> {
+    const json = await this.readMap(key);
+    return (
+      json && attempt(() => mergeProto3Json(schema, create(schema), json, { ignoreUnknownFields: true }))
+    );
+  }
+
+  async remove(key: string): Promise<void> {
+    await this.replies.remove([key]);
+  }
+
+  async clearExceptKept(userId: number): Promise<void> {
+    const kept = new Set([...keptKeys, ...keptUserKeys.map((suffix) => `${userId}${suffix}`)]);
+    await attempt(async () =>
+      this.replies.remove((await this.replies.keys()).filter((key) => !kept.has(key))),
+    );
+  }
+
+  /** Leaves only what belongs to a user's own key: all else might show the next account what the last one saw. */
+  async forgetAccount(): Promise<void> {
+    const replies = (await this.replies.keys()).filter((key) => !/^\d+_/.test(key));
+    await Promise.all([
+      this.replies.remove(replies),
+      this.imUsers.keys().then((ids) => this.imUsers.remove(ids)),
+    ]);
+  }
+
+  async cacheImUserMeta(imUserId: string, user: UserMetaExtended): Promise<void> {
+    await this.writeImUsers(new Map([[imUserId, user]]));
+  }
+
+  async writeImUsers(users: ReadonlyMap<string, UserMetaExtended>): Promise<void> {
+    if (users.size === 0) return;
+    const texts = new Map(
+      [...users].map(([id, user]) => [id, JSON.stringify(messageToJsonMap(UserMetaExtendedSchema, user))]),
+    );
+    await attempt(() => this.imUsers.write(texts));
+  }
+
+  async readImUser(imUserId: string): Promise<UserMetaExtended | undefined> {
+    return attempt(async () => {
+      const text = await this.imUsers.read(imUserId);
+      if (text === undefined) return undefined;
+      const options = { ignoreUnknownFields: true };
+      return mergeProto3Json(
+        UserMetaExtendedSchema,
+        create(UserMetaExtendedSchema),
+        JSON.parse(text),
+        options,
+      );
+    });
+  }
+
+  private async read(key: string): Promise<JsonValue | undefined> {
+    return attempt(async () => {
+      const text = await this.replies.read(key);
+      return text === undefined ? undefined : JSON.parse(text);
+    });
+  }
+}
+
+async function attempt<Result>(operation: () => Result | Promise<Result>): Promise<Result | undefined> {
+  try {
+    return await operation();
+  } catch {
+    return undefined;
+  }
+}
