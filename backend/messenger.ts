@@ -10,6 +10,3 @@ export interface Messenger {
   /** Ends the user's connections and refuses the tokens with which they were made. */
   disconnect(userId: number): void;
 }
-
-/** Stands in until the server runs, and in tests that need no messages. */
-export const noMessenger: Messenger = { command() {}, write() {}, disconnect() {} };

@@ -1,8 +1,10 @@
 import type { JsonObject } from '@bufbuild/protobuf';
-import { Code, ConnectError } from '@connectrpc/connect';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import { type Clock, minute, second } from '../clock';
+import type { Backend } from '../backend';
+import { minute, second } from '../clock';
+import { notAllowed, notFound, notNow } from '../refusal';
 import { type Chats, channelFor } from './chats';
+import { findPerson } from './findPerson';
 import type { Message } from './messageLog';
 
 const REVOKE_TIME = 2 * minute;
@@ -12,7 +14,7 @@ const FLAME_KIND = 17;
 export class Actions {
   constructor(
     private readonly chats: Chats,
-    private readonly now: Clock,
+    private readonly backend: Backend,
   ) {}
 
   /** Marks a received message and all before it as read, and tells the sender. */
@@ -24,9 +26,10 @@ export class Actions {
 
   revoke(sender: string, channelId: string, messageId: string): void {
     const message = this.find(sender, channelId, messageId);
-    if (message.from !== sender) throw new ConnectError('只能撤回自己发送的消息', Code.PermissionDenied);
-    if (this.now() - message.time * second > REVOKE_TIME) {
-      throw new ConnectError('发送超过2分钟的消息不能撤回', Code.FailedPrecondition);
+    if (message.from !== sender)
+      throw notAllowed('只能撤回自己发送的消息', 'You can only recall your own messages');
+    if (this.backend.now() - message.time * second > REVOKE_TIME) {
+      throw notNow('发送超过2分钟的消息不能撤回', 'Only messages of the last 2 minutes can be recalled');
     }
     this.chats.log.mark(message, { revokedBy: sender });
     this.tell(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
@@ -92,16 +95,15 @@ export class Actions {
   private find(uid: string, channelId: string, messageId: string): Message {
     const message = this.chats.log.get(messageId);
     if (message?.room !== this.chats.roomOf(uid, channelId)) {
-      throw new ConnectError('消息不存在', Code.NotFound);
+      throw notFound('消息不存在', 'This message does not exist');
     }
     return message;
   }
 
   private readsSecretly(reader: string, sender: string): boolean {
-    const { people } = this.chats;
-    const [from, to] = [people.find(reader), people.find(sender)];
+    const [from, to] = [findPerson(this.backend, reader), findPerson(this.backend, sender)];
     if (!from?.privacy.disableReadReceiptForStranger || !to) return false;
-    return !people.relations.follows.has(from.id, to.id);
+    return !this.backend.relations.follows.has(from.id, to.id);
   }
 
   /** Each person knows the channel by his own name for it. */

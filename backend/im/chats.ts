@@ -1,13 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
-import type { Clock } from '../clock';
-import type { Store } from '../store';
+import type { Backend } from '../backend';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
 import { type Message, MessageLog } from './messageLog';
-import type { People } from './people';
 import { type Draft, refusalOf, SendReason } from './rules';
 import { Views } from './views';
 
@@ -37,15 +35,11 @@ export class Chats {
   /** Called with every new message after it went out. */
   readonly followers: ((message: Message) => void)[] = [];
 
-  constructor(
-    store: Store,
-    readonly people: People,
-    private readonly now: Clock,
-  ) {
-    this.log = new MessageLog(store);
-    this.views = new Views(store);
-    this.groups = new Groups(store);
-    this.commands = new Commands(store, this.devices, now);
+  constructor(private readonly backend: Backend) {
+    this.log = new MessageLog(backend.store);
+    this.views = new Views(backend.store);
+    this.groups = new Groups(backend.store);
+    this.commands = new Commands(backend.store, this.devices);
   }
 
   /** A message from a user: checked first. `origin` is the device that wrote it. */
@@ -54,7 +48,7 @@ export class Chats {
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
     const draft = this.draft(from, outgoing);
     if (!draft) return { reasonCode: SendReason.againstPolicy };
-    const refusal = refusalOf(draft, this.people, this.log);
+    const refusal = refusalOf(draft, this.backend, this.log);
     if (refusal !== undefined) return { reasonCode: refusal };
     return { reasonCode: SendReason.accepted, message: this.publish(draft, origin) };
   }
@@ -87,7 +81,7 @@ export class Chats {
       to: outgoing.to,
       channelType: group ? ChannelType.ChannelTypeGroup : ChannelType.ChannelTypePerson,
       clientMsgNo: outgoing.clientMsgNo || randomUUID(),
-      time: Math.floor(this.now() / 1000),
+      time: Math.floor(this.backend.now() / 1000),
       content: outgoing.content,
       flags: outgoing.flags ?? MessageFlag.unread,
       setting: outgoing.setting ?? 0,

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
-import type { Clock } from '../clock';
 import type { Collection, Store } from '../store';
 import type { Devices } from './devices';
 import { COMMANDER } from './systemChannels';
@@ -34,22 +33,20 @@ export class Commands {
   constructor(
     private readonly store: Store,
     private readonly devices: Devices,
-    private readonly now: Clock,
   ) {
     this.kept = store.collection('im_commands');
     this.byPerson = this.kept.groupBy((command) => command.uid);
   }
 
   push(uid: string, cmd: CmdType, param: JsonObject = {}): void {
-    const devices = this.devices.of(uid);
-    const packet = commandPacket(uid, cmd, param, this.now());
-    for (const device of devices) device.deliver(packet);
-    // Visits are counted, so one that a device has heard of must not come again.
-    const counted = cmd === CmdType.NewVisitor;
-    if (MOMENTARY.has(cmd) || (counted && devices.some((device) => device.isConnected))) return;
+    // Visits are counted. A device fetches each of them once; a command sent to it could get lost or come twice.
+    const isCounted = cmd === CmdType.NewVisitor;
+    const packet = isCounted ? commandPacket(uid, CmdType.SyncCmd, {}) : commandPacket(uid, cmd, param);
+    for (const device of this.devices.of(uid)) device.deliver(packet);
+    if (MOMENTARY.has(cmd)) return;
     const version = this.store.nextNumber('im_command');
-    // Any other command can be obeyed twice; its last copy says all.
-    const key = `${uid} ${cmd} ${counted ? version : JSON.stringify(param)}`;
+    // Any other command can be obeyed twice, and its last copy says all.
+    const key = `${uid} ${cmd} ${isCounted ? version : JSON.stringify(param)}`;
     this.kept.delete(key);
     this.kept.put(key, { uid, cmd, param, version });
   }
@@ -65,7 +62,7 @@ export class Commands {
   }
 }
 
-function commandPacket(uid: string, cmd: CmdType, param: JsonObject, now: number): RecvPacket {
+function commandPacket(uid: string, cmd: CmdType, param: JsonObject): RecvPacket {
   return {
     type: PacketType.recv,
     flags: MessageFlag.noPersist,
@@ -78,7 +75,7 @@ function commandPacket(uid: string, cmd: CmdType, param: JsonObject, now: number
     clientMsgNo: randomUUID(),
     messageId: '0',
     messageSeq: 0,
-    messageTime: Math.floor(now / 1000),
+    messageTime: Math.floor(Date.now() / 1000),
     topic: '',
     payload: JSON.stringify({ cmd: CmdType[cmd], param, type: COMMAND_KIND }),
   };

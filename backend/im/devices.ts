@@ -23,10 +23,6 @@ export class Device {
     private readonly forget: () => void,
   ) {}
 
-  get isConnected(): boolean {
-    return this.connection !== undefined;
-  }
-
   attach(connection: Connection): void {
     clearTimeout(this.forgetting);
     const before = this.connection;

@@ -25,7 +25,7 @@ afterEach(async () => {
 describe('connecting', () => {
   test('only the owner of a good token gets in; the others learn it from the CONNACK', async () => {
     const banned = world.person();
-    world.bans.set(banned.id, 'account', { reason: 'spam' });
+    world.backend.bans.set(banned.id, 'account', { reason: 'spam' });
     for (const login of [
       { ...anna, token: ben.token },
       { ...anna, token: '' },
@@ -33,7 +33,7 @@ describe('connecting', () => {
       { uid: 'QUON_ADMIN', token: anna.token },
       banned,
     ]) {
-      const client = await TestClient.open(world.server.address, login);
+      const client = await TestClient.open(world.address, login);
       expect((await client.next(PacketType.connack)).reasonCode).not.toBe(1);
       await client.closed();
     }
@@ -57,7 +57,7 @@ describe('connecting', () => {
     ['no packet at all', Uint8Array.of(0)],
     ['an endless CONNECT', Uint8Array.of(0x10, 0xff, 0xff, 0x7f, ...new Uint8Array(5000))],
   ])('a stranger with %s is dropped', async (_, bytes) => {
-    const [host, port] = world.server.address.split(':');
+    const [host, port] = world.address.split(':');
     const socket = connect(Number(port), host);
     socket.on('error', () => {});
     socket.write(bytes);
@@ -147,7 +147,7 @@ describe('messages', () => {
   test('"visibles" keeps a message from the others of a group', async () => {
     const carl = world.person();
     const members = [anna.uid, ben.uid, carl.uid];
-    world.server.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
+    world.backend.messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
     const [a, b, c] = [await world.join(anna), await world.join(ben), await world.join(carl)];
     a.send('group-1', { ...text('for Carl'), visibles: [carl.uid] });
     a.send('group-1', text('for all'));
@@ -164,7 +164,7 @@ describe('messages', () => {
     for (let i = 0; i < 8; i++) a.send(sleeper.uid, text('x'.repeat(600_000)));
     a.send(ben.uid, text('quick'));
     expect(textsOf([await b.next(PacketType.recv)])).toEqual(['quick']);
-    expect(world.server.chats.devices.of(sleeper.uid)).toEqual([]);
+    expect(world.backend.messenger.chats.devices.of(sleeper.uid)).toEqual([]);
     slow.socket.resume();
     await slow.closed();
   });
@@ -202,7 +202,7 @@ describe('refusals', () => {
   });
 
   test('whoever is blocked, unverified or silenced is told so', async () => {
-    world.relations.blocks.add(ben.id, anna.id);
+    world.backend.relations.blocks.add(ben.id, anna.id);
     expect(await reasonsFor([text('hi')], ben.uid)).toEqual([SendReason.refusedByReceiver]);
     expect(await reasonsFor([text('hi')], anna.uid, ben)).toEqual([SendReason.refusedByReceiver]);
 
@@ -212,7 +212,7 @@ describe('refusals', () => {
       SendReason.accepted,
     ]);
 
-    world.bans.set(anna.id, 'im', { reason: 'insults' });
+    world.backend.bans.set(anna.id, 'im', { reason: 'insults' });
     expect(await reasonsFor([text('hi')], careful.uid)).toEqual([SendReason.againstPolicy]);
   });
 
@@ -221,7 +221,7 @@ describe('refusals', () => {
     const two = [text('hi'), text('hello?')];
     const [carl, dora] = [world.person(oneMessage), world.person(oneMessage)];
     expect(await reasonsFor(two, carl.uid)).toEqual([accepted, oneUntilFollowed]);
-    world.relations.follows.add(carl.id, anna.id);
+    world.backend.relations.follows.add(carl.id, anna.id);
     expect(await reasonsFor(two, carl.uid)).toEqual([accepted, accepted]);
 
     expect(await reasonsFor(two, dora.uid)).toEqual([accepted, oneUntilFollowed]);
@@ -266,7 +266,7 @@ describe('commands', () => {
   test('reach every device at once and wait for those that are away', async () => {
     const phone = await world.join(anna);
     const computer = await world.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
-    world.server.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
+    world.backend.messenger.command(anna.id, CmdType.SyncFollow, { imUid: ben.uid });
     for (const device of [phone, computer]) {
       const packet = await device.next(PacketType.recv);
       expect(packet).toMatchObject({ messageSeq: 0, flags: 1, fromUID: 'QUON_ADMIN' });

@@ -1,34 +1,21 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Bans } from '../bans';
-import type { Clock } from '../clock';
+import type { Backend } from '../backend';
+import type { Listener } from '../gateway';
 import type { Messenger } from '../messenger';
-import type { Relations } from '../relations';
 import { Sessions } from '../sessions';
 import { type Address, formatAddress } from '../settings';
-import type { Store } from '../store';
-import { imUidOf, type Users } from '../users';
+import { imUidOf } from '../users';
 import { Actions } from './actions';
 import { Chats, type Outcome, type Outgoing } from './chats';
 import { History } from './history';
-import { People } from './people';
 import { Swaps } from './swaps';
 import { TcpServer } from './tcpServer';
 
-export interface ImServerParts {
-  store: Store;
-  users: Users;
-  relations: Relations;
-  bans: Bans;
-  now: Clock;
-}
-
-/** Starts the server on this address; port 0 takes any free one. */
-export async function startImServer(parts: ImServerParts, address: Address): Promise<ImServer> {
-  const server = new ImServer(parts);
-  await server.listen(address);
-  return server;
+/** Takes clients at this address; port 0 stands for any free one. */
+export async function startImServer({ messenger }: Backend, address: Address): Promise<Listener> {
+  return { port: await messenger.listen(address), close: () => messenger.close() };
 }
 
 /** The instant-messaging server: TCP for the clients, `Messenger` for the rest of the back end. */
@@ -43,17 +30,19 @@ export class ImServer implements Messenger {
   /** host:port, as clients are told. */
   address = '';
 
-  constructor({ store, users, relations, bans, now }: ImServerParts) {
-    this.chats = new Chats(store, new People(users, relations, bans), now);
-    this.actions = new Actions(this.chats, now);
+  constructor(backend: Backend) {
+    this.chats = new Chats(backend);
+    this.actions = new Actions(this.chats, backend);
     this.history = new History(this.chats);
-    this.swaps = new Swaps(store, this.chats, now);
-    this.tokens = new Sessions(store, now, 'im_sessions');
-    this.tcp = new TcpServer(this.chats, this.tokens);
+    this.swaps = new Swaps(this.chats, backend);
+    this.tokens = new Sessions(backend.store, backend.now, 'im_sessions');
+    this.tcp = new TcpServer(this.chats, this.tokens, backend);
   }
 
-  async listen({ host, port }: Address): Promise<void> {
-    this.address = formatAddress({ host, port: await this.tcp.listen({ host, port }) });
+  async listen(address: Address): Promise<number> {
+    const port = await this.tcp.listen(address);
+    this.address = formatAddress({ ...address, port });
+    return port;
   }
 
   close(): Promise<void> {

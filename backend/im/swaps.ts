@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import { type Clock, day, second } from '../clock';
-import type { Collection, Store } from '../store';
+import type { Backend } from '../backend';
+import { day, second } from '../clock';
+import type { Collection } from '../store';
 import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
@@ -22,11 +23,10 @@ export class Swaps {
   private readonly swaps: Collection<Swap>;
 
   constructor(
-    store: Store,
     private readonly chats: Chats,
-    private readonly now: Clock,
+    private readonly backend: Backend,
   ) {
-    this.swaps = store.collection('im_swaps');
+    this.swaps = backend.store.collection('im_swaps');
     chats.followers.push((message) => {
       if (message.kind === SWAP_KIND) this.follow(message);
     });
@@ -43,7 +43,7 @@ export class Swaps {
     const swap = this.swaps.get(id);
     const offer = swap?.offer === undefined ? undefined : this.chats.log.get(swap.offer);
     if (!swap || !offer) return { canSend: false, expired: false };
-    const expired = this.now() - offer.time * second > SWAP_TIME;
+    const expired = this.backend.now() - offer.time * second > SWAP_TIME;
     return { canSend: swap.to === uid && swap.answer === undefined && !expired, expired };
   }
 

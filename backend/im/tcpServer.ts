@@ -1,11 +1,13 @@
 import { createServer, type Server } from 'node:net';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ACCEPTED, type ConnectPacket, PacketType, type SendPacket } from '@/im/client/wire/packets';
+import type { Backend } from '../backend';
 import type { Sessions } from '../sessions';
 import type { Address } from '../settings';
 import type { Chats } from './chats';
 import { Connection, type ConnectionHost } from './connection';
 import type { Device } from './devices';
+import { findPerson } from './findPerson';
 import { SendReason } from './rules';
 
 /** Why a client is turned away or sent off. Any number but ACCEPTED does; clients show their own words. */
@@ -21,6 +23,7 @@ export class TcpServer implements ConnectionHost {
   constructor(
     private readonly chats: Chats,
     private readonly tokens: Sessions,
+    private readonly backend: Backend,
   ) {
     this.server = createServer({ noDelay: true }, (socket) => {
       this.connections.add(new Connection(socket, this));
@@ -41,9 +44,8 @@ export class TcpServer implements ConnectionHost {
   }
 
   admit({ uid, token }: ConnectPacket): number {
-    const user = this.chats.people.find(uid);
-    const known = user && this.tokens.userOf(token) === user.id && !this.chats.people.isShutOut(user);
-    return known ? ACCEPTED : UNKNOWN_TOKEN;
+    const person = findPerson(this.backend, uid);
+    return person && this.tokens.userOf(token) === person.id ? ACCEPTED : UNKNOWN_TOKEN;
   }
 
   joined(connection: Connection, { uid, deviceID, deviceFlag }: ConnectPacket): void {

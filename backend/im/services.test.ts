@@ -1,0 +1,306 @@
+import { type Client, createClient, type Transport } from '@connectrpc/connect';
+import { createGrpcTransport } from '@connectrpc/connect-node';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/schema/gen/im/v1/im_pb';
+import { PacketType } from '@/im/client/wire/packets';
+import { minute } from '../clock';
+import { type Listener, startGateway } from '../gateway';
+import { commandsOf, type Login, type TestClient, text } from './testClient';
+import { TestWorld } from './testWorld';
+
+/** One person: his phone on the IM server and his calls to the gateway. */
+interface Seat extends Login {
+  id: number;
+  phone: TestClient;
+  message: Client<typeof Message>;
+  conversation: Client<typeof Conversation>;
+  channel: Client<typeof Channel>;
+  user: Client<typeof User>;
+}
+
+let world: TestWorld;
+let gateway: Listener;
+let anna: Seat;
+let ben: Seat;
+
+beforeEach(async () => {
+  world = await TestWorld.start();
+  gateway = await startGateway(world.backend, { host: '127.0.0.1', port: 0 });
+  anna = await seat();
+  ben = await seat();
+});
+afterEach(async () => {
+  await gateway.close();
+  await world.end();
+});
+
+async function seat(): Promise<Seat> {
+  const person = world.person();
+  const transport = transportOf(world.backend.sessions.start(person.id));
+  return {
+    ...person,
+    phone: await world.join(person),
+    message: createClient(Message, transport),
+    conversation: createClient(Conversation, transport),
+    channel: createClient(Channel, transport),
+    user: createClient(User, transport),
+  };
+}
+
+const transportOf = (token: string): Transport =>
+  createGrpcTransport({
+    baseUrl: `http://127.0.0.1:${gateway.port}`,
+    interceptors: [
+      (next) => (request) => {
+        request.header.set('authorization', `Bearer ${token}`);
+        return next(request);
+      },
+    ],
+  });
+
+/** Writes texts and gives the ids of the messages. */
+async function write(from: Seat, to: Seat, ...texts: string[]): Promise<string[]> {
+  const ids = [];
+  for (const content of texts) {
+    from.phone.send(to.uid, text(content));
+    ids.push((await from.phone.next(PacketType.sendack)).messageId);
+  }
+  return ids;
+}
+
+const commandsAt = async (person: Seat) => commandsOf((await person.phone.settled()).splice(0));
+
+async function historyOf(reader: Seat, partner: Seat, range = {}): Promise<number[]> {
+  const { messages } = await reader.channel.syncMsg({ channelId: partner.uid, limit: 20, ...range });
+  return messages.map((message) => Number(message.messageSeq));
+}
+
+const span = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i);
+
+describe('history', () => {
+  const { PullModeDown: down, PullModeUp: up } = PullMode;
+
+  test('pages begin at the start, leave out the end, and hold 20 messages, oldest first', async () => {
+    await write(anna, ben, ...span(1, 50).map(String));
+    for (const [pullMode, start, end, expected] of [
+      [down, 0, 0, span(31, 50)],
+      [down, -1, 0, span(31, 50)],
+      [down, 30, 0, span(11, 30)],
+      [down, 30, 25, span(26, 30)],
+      [down, 5, 0, span(1, 5)],
+      [down, 99, 45, span(46, 50)],
+      [up, 10, 0, span(10, 29)],
+      [up, 10, 15, span(10, 14)],
+      [up, 45, 0, span(45, 50)],
+      [up, 51, 0, []],
+    ] as const) {
+      const range = { pullMode, startMessageSeq: BigInt(start), endMessageSeq: BigInt(end) };
+      expect(await historyOf(ben, anna, range), `${pullMode} ${start} ${end}`).toEqual(expected);
+    }
+  });
+
+  test('what I clear or delete is gone for me alone, and leaves no hole in the numbers', async () => {
+    const [, , third] = await write(anna, ben, 'one', 'two', 'three', 'four');
+    await ben.message.offset({ channelId: anna.uid, messageSeq: 2n });
+    await ben.message.delete({ channelId: anna.uid, messageIds: [third!] });
+
+    const { messages } = await ben.channel.syncMsg({ channelId: anna.uid, limit: 20 });
+    expect(
+      messages.map(({ messageSeq, isDeleted, payloadJson }) => [messageSeq, isDeleted, payloadJson]),
+    ).toEqual([
+      [3n, true, '{"type":11}'],
+      [4n, false, JSON.stringify(text('four'))],
+    ]);
+    expect(await historyOf(anna, ben)).toEqual([1, 2, 3, 4]);
+  });
+
+  test('a stranger to the conversation can touch none of its messages', async () => {
+    const [id] = await write(anna, ben, 'private');
+    const eve = await seat();
+    for (const channelId of [anna.uid, ben.uid]) {
+      await expect(eve.message.revoke({ channelId, messageId: id! })).rejects.toThrow();
+      await expect(eve.message.read({ channelId, messageId: id! })).rejects.toThrow();
+      expect(await historyOf(eve, { ...anna, uid: channelId })).toEqual([]);
+    }
+  });
+});
+
+describe('conversations', () => {
+  const listOf = async (person: Seat, lastMsgSeqs = '') => {
+    const { list } = await person.conversation.sync({
+      lastMsgSeqs,
+      msgCount: 200,
+      onlyUnread: lastMsgSeqs !== '',
+    });
+    return list.map(({ channelId, unread, lastMsgSeq, messages }) => ({
+      channelId,
+      unread,
+      lastMsgSeq,
+      messages: messages.map((message) => Number(message.messageSeq)),
+    }));
+  };
+
+  test('a device gets what is newer than its own last number, and counts what others wrote', async () => {
+    await write(anna, ben, 'one', 'two', 'three');
+    await write(ben, anna, 'four');
+    const channelId = anna.uid;
+    const common = { channelId, unread: 3, lastMsgSeq: 4 };
+    expect(await listOf(ben)).toEqual([{ ...common, messages: [1, 2, 3, 4] }]);
+    expect(await listOf(ben, `${anna.uid}:1:2`)).toEqual([{ ...common, messages: [3, 4] }]);
+
+    await ben.conversation.clearUnread({ channelId });
+    expect(await commandsAt(ben)).toContainEqual({
+      cmd: 'UnreadClear',
+      param: { channel_id: channelId, channel_type: 1 },
+    });
+    expect(await listOf(ben, `${anna.uid}:1:4`)).toEqual([{ ...common, unread: 0, messages: [] }]);
+  });
+
+  test('a removed conversation comes back with the next message', async () => {
+    await write(anna, ben, 'one');
+    await ben.conversation.delete({ channelId: anna.uid });
+    expect(await listOf(ben)).toEqual([]);
+    await write(anna, ben, 'two');
+    expect(await listOf(ben)).toMatchObject([{ unread: 1, lastMsgSeq: 2 }]);
+  });
+
+  test('the last message shown is never one that I deleted: clients would drop the conversation', async () => {
+    const [, second] = await write(anna, ben, 'one', 'two');
+    await ben.message.delete({ channelId: anna.uid, messageIds: [second!] });
+    expect(await listOf(ben)).toMatchObject([{ lastMsgSeq: 1, messages: [1] }]);
+  });
+});
+
+describe('after sending', () => {
+  test('recalling works for two minutes, tells both sides, and takes the text out of the history', async () => {
+    const [first, second] = await write(anna, ben, 'oops', 'too late');
+    await expect(ben.message.revoke({ channelId: anna.uid, messageId: first! })).rejects.toThrow('只能撤回');
+    await anna.message.revoke({ channelId: ben.uid, messageId: first! });
+    for (const [person, partner] of [
+      [anna, ben],
+      [ben, anna],
+    ] as const) {
+      const param = { channel_id: partner.uid, channel_type: 1, message_id: first };
+      expect(await commandsAt(person)).toEqual([{ cmd: 'MessageRevoke', param }]);
+      const { extras } = await person.message.syncExtra({ channelId: partner.uid, channelType: 1 });
+      expect(extras).toMatchObject([{ messageId: first, revoke: true }]);
+    }
+    const { messages } = await ben.channel.syncMsg({ channelId: anna.uid });
+    expect(messages[0]?.payloadJson).not.toContain('oops');
+
+    world.ahead = 3 * minute;
+    await expect(anna.message.revoke({ channelId: ben.uid, messageId: second! })).rejects.toThrow('2分钟');
+  });
+
+  test('reading the newest message tells the sender once that all were read', async () => {
+    const ids = await write(anna, ben, 'one', 'two', 'three');
+    await commandsAt(anna);
+    await ben.message.read({ channelId: anna.uid, messageId: ids[2]! });
+    await ben.message.read({ channelId: anna.uid, messageId: ids[1]! });
+    expect(await commandsAt(anna)).toMatchObject([
+      { cmd: 'SyncMessageExtra', param: { channel_id: ben.uid } },
+    ]);
+    const { extras } = await anna.message.syncExtra({ channelId: ben.uid, channelType: 1 });
+    expect(
+      extras
+        .filter((extra) => extra.read)
+        .map((extra) => extra.messageId)
+        .sort(),
+    ).toEqual(ids);
+
+    const newest = extras.at(-1)!.version;
+    await write(anna, ben, 'four');
+    expect((await anna.message.syncExtra({ channelId: ben.uid, version: newest })).extras).toEqual([]);
+  });
+
+  test('whoever reads secretly leaves no trace for strangers', async () => {
+    const { privacy } = world.backend.users.get(ben.id)!;
+    world.backend.users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
+    const [first] = await write(anna, ben, 'seen?');
+    await ben.message.read({ channelId: anna.uid, messageId: first! });
+    expect(await commandsAt(anna)).toEqual([]);
+    world.backend.relations.follows.add(ben.id, anna.id);
+    await ben.message.read({ channelId: anna.uid, messageId: first! });
+    expect(await commandsAt(anna)).toHaveLength(1);
+  });
+
+  test('a snap can be seen once', async () => {
+    anna.phone.send(ben.uid, { type: 17, flame: { url: 'https://media/snap.jpg' } });
+    const { messageId } = await anna.phone.next(PacketType.sendack);
+    await ben.message.flame({ channelId: anna.uid, messageId });
+    expect(await commandsAt(anna)).toMatchObject([
+      { cmd: 'MessageFlamed', param: { message_id: messageId } },
+    ]);
+    const { messages } = await ben.channel.syncMsg({ channelId: anna.uid });
+    expect(messages).toMatchObject([{ payloadJson: '{"type":17}', extra: { flamed: true } }]);
+  });
+
+  test('photos are swapped once both are sent, and only by the two who agreed', async () => {
+    const { exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id });
+    expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
+    const photo = { type: 26, exchange: { id: exchangeId, url: 'https://media/a.jpg' } };
+    anna.phone.send(ben.uid, photo);
+    const offer = (await anna.phone.next(PacketType.sendack)).messageId;
+    expect(await (await seat()).channel.prepareImageExchange({ exchangeId })).toMatchObject({
+      canSend: false,
+    });
+    expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: true });
+
+    ben.phone.send(anna.uid, photo);
+    const answer = (await ben.phone.next(PacketType.sendack)).messageId;
+    const param = { initiator_message_id: offer, peer_message_id: answer };
+    expect(await commandsAt(anna)).toMatchObject([{ cmd: 'SyncImageExchange', param }]);
+    const { extras } = await anna.message.syncExtra({ channelId: ben.uid, channelType: 1 });
+    expect(extras.map((extra) => [extra.messageId, extra.peerMessageId])).toEqual([
+      [offer, answer],
+      [answer, offer],
+    ]);
+    expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
+  });
+});
+
+test('commands that a device missed come in order, the same one only once, and never the momentary ones', async () => {
+  const { messenger } = world.backend;
+  anna.phone.socket.destroy();
+  const follow = { imUid: ben.uid };
+  messenger.command(anna.id, CmdType.SyncFollow, follow);
+  messenger.command(ben.id, CmdType.Avatar);
+  messenger.command(anna.id, CmdType.SyncUnFollow, follow);
+  messenger.command(anna.id, CmdType.NewUser, { id: ben.id });
+  messenger.command(anna.id, CmdType.NewVisitor);
+  messenger.command(anna.id, CmdType.NewVisitor);
+  messenger.command(anna.id, CmdType.SyncFollow, follow);
+
+  const { list } = await anna.message.syncCmd({ version: 0, limit: 500 });
+  const { SyncUnFollow, NewVisitor, SyncFollow } = CmdType;
+  expect(list.map(({ cmd }) => cmd)).toEqual([SyncUnFollow, NewVisitor, NewVisitor, SyncFollow]);
+  expect(list.at(-1)?.param).toEqual(follow);
+  const rest = await anna.message.syncCmd({ version: list[1]!.version, limit: 500 });
+  expect(rest.list.map(({ version }) => version)).toEqual(list.slice(2).map(({ version }) => version));
+});
+
+test('what a chat shows of its partner follows settings made here and elsewhere', async () => {
+  await ben.user.setMute({ toUid: anna.uid, mute: true });
+  await ben.user.setRemark({ toUid: anna.uid, remark: 'Annie' });
+  await ben.user.addBlacklist({ toUid: anna.uid });
+  await ben.user.setMute({ toUid: 'QUON_PUSH_LIKE', mute: true });
+  expect(await ben.channel.getInfo({ channelId: anna.uid })).toMatchObject({
+    mute: true,
+    stick: false,
+    remark: 'Annie',
+    user: { userId: anna.id, isBlocking: true, hasSentFirstMsg: false },
+  });
+  expect(await ben.channel.getInfo({ channelId: 'QUON_PUSH_LIKE' })).toMatchObject({
+    mute: true,
+    name: '赞过我的',
+  });
+  await expect(ben.channel.getInfo({ channelId: 'quon-999' })).rejects.toThrow('会话不存在');
+});
+
+test('a banned user is disconnected, and his token opens nothing any more', async () => {
+  const { token, tcpAddr } = await anna.user.getConnInfoNew({});
+  expect(tcpAddr).toBe(world.address);
+  world.backend.messenger.disconnect(anna.id);
+  await anna.phone.closed();
+  await expect(world.join({ ...anna, token })).rejects.toThrow('Turned away');
+});

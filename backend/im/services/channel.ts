@@ -1,0 +1,74 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { type Channel, ChannelType } from '@/api/schema/gen/im/v1/im_pb';
+import type { Backend } from '../../backend';
+import { type Caller, callerOf } from '../../caller';
+import { personCard } from '../../people';
+import { invalid, notFound } from '../../refusal';
+import { statusOf } from '../../services/login';
+import { imUidOf, type User, userIdOf } from '../../users';
+import { isSystemChannel, systemChannels } from '../systemChannels';
+
+export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
+  const { users, media } = backend;
+  const { chats, history, swaps } = backend.messenger;
+
+  const titleOf = (caller: Caller, channelId: string) => {
+    const group = chats.groups.get(channelId);
+    if (group) {
+      const logo = media.address(group.logo, caller.userId);
+      return { channelType: ChannelType.ChannelTypeGroup, name: group.name, logo };
+    }
+    const user = users.get(userIdOf(channelId) ?? 0);
+    const channelType = ChannelType.ChannelTypePerson;
+    if (isSystemChannel(channelId)) return { channelType, name: systemChannels[channelId] };
+    if (!user) throw notFound('会话不存在', 'This conversation does not exist');
+    return { channelType, ...partnerInfo(backend, caller, user) };
+  };
+
+  return {
+    getInfo({ channelId }, context) {
+      const caller = callerOf(context);
+      const { mute, stick } = chats.views.of(imUidOf(caller.userId), channelId);
+      return { channelId, mute, stick, receipt: true, ...titleOf(caller, channelId) };
+    },
+
+    syncMsg({ channelId, startMessageSeq, endMessageSeq, limit, pullMode }, context) {
+      const uid = imUidOf(callerOf(context).userId);
+      const range = { start: Number(startMessageSeq), end: Number(endMessageSeq), limit, pullMode };
+      const messages = history.page(uid, channelId, range);
+      return {
+        startMessageSeq,
+        endMessageSeq,
+        messages: messages.map((message) => history.info(uid, message)),
+      };
+    },
+
+    /** With an exchange id, asks whether to answer it; without one, begins a new exchange. */
+    prepareImageExchange({ exchangeId, toUserId }, context) {
+      const uid = imUidOf(callerOf(context).userId);
+      if (exchangeId) return { exchangeId, ...swaps.canAnswer(exchangeId, uid) };
+      if (!users.get(toUserId)) throw invalid('用户不存在', 'This user does not exist');
+      return { exchangeId: swaps.start(uid, imUidOf(toUserId)), canSend: true };
+    },
+  };
+}
+
+/** The other person of a chat: what its title bar shows and what he allows the caller. */
+function partnerInfo(backend: Backend, caller: Caller, user: User) {
+  const card = personCard(backend, caller, user);
+  const { chats } = backend.messenger;
+  const me = imUidOf(caller.userId);
+  return {
+    name: card.nickname,
+    logo: card.avatar,
+    remark: card.remark,
+    user: {
+      ...card,
+      ...user.privacy,
+      status: statusOf(backend, user) as number,
+      isBlocking: backend.relations.blocks.has(caller.userId, user.id),
+      disableReadReceiptForStranger: user.privacy.disableReadReceiptForStranger && !card.isFollower,
+      hasSentFirstMsg: chats.log.in(chats.roomOf(me, card.imUid)).some((message) => message.from === me),
+    },
+  };
+}

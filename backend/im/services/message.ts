@@ -1,0 +1,43 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Message } from '@/api/schema/gen/im/v1/im_pb';
+import type { Backend } from '../../backend';
+import { callerOf } from '../../caller';
+import { imUidOf } from '../../users';
+import { extraOf } from '../history';
+
+const MOST_COMMANDS = 500;
+
+export function messageService({ messenger }: Backend): ServiceImpl<typeof Message> {
+  const { actions, chats } = messenger;
+  return {
+    read({ channelId, messageId }, context) {
+      actions.read(imUidOf(callerOf(context).userId), channelId, messageId);
+      return {};
+    },
+    delete({ channelId, messageIds }, context) {
+      actions.deleteMessages(imUidOf(callerOf(context).userId), channelId, messageIds.map(String));
+      return {};
+    },
+    revoke({ channelId, messageId }, context) {
+      actions.revoke(imUidOf(callerOf(context).userId), channelId, messageId);
+      return {};
+    },
+    flame({ channelId, messageId }, context) {
+      actions.flame(imUidOf(callerOf(context).userId), channelId, messageId);
+      return {};
+    },
+    offset({ channelId, messageSeq }, context) {
+      actions.clearHistory(imUidOf(callerOf(context).userId), channelId, Number(messageSeq));
+      return {};
+    },
+    syncCmd({ version, limit }, context) {
+      const most = Math.min(limit || MOST_COMMANDS, MOST_COMMANDS);
+      return { list: chats.commands.since(imUidOf(callerOf(context).userId), version, most) };
+    },
+    syncExtra({ channelId, version, limit }, context) {
+      const room = chats.roomOf(imUidOf(callerOf(context).userId), channelId);
+      const marks = chats.log.marksSince(room, Number(version));
+      return { extras: marks.slice(0, limit || marks.length).map(extraOf) };
+    },
+  };
+}

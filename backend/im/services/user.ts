@@ -1,0 +1,43 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { User } from '@/api/schema/gen/im/v1/im_pb';
+import type { Backend } from '../../backend';
+import { callerOf } from '../../caller';
+import { notFound } from '../../refusal';
+import { imUidOf, userIdOf } from '../../users';
+
+export function userService({ messenger, relations, users }: Backend): ServiceImpl<typeof User> {
+  const { tokens, chats } = messenger;
+
+  const known = (uid: string): number => {
+    const id = userIdOf(uid);
+    if (id === undefined || !users.get(id)) throw notFound('用户不存在', 'This user does not exist');
+    return id;
+  };
+
+  return {
+    getConnInfoNew(_, context) {
+      const { userId } = callerOf(context);
+      return { tcpAddr: messenger.address, uid: imUidOf(userId), token: tokens.start(userId) };
+    },
+    setMute({ toUid, mute }, context) {
+      chats.views.change(imUidOf(callerOf(context).userId), toUid, { mute });
+      return {};
+    },
+    setTop({ toUid, top }, context) {
+      chats.views.change(imUidOf(callerOf(context).userId), toUid, { stick: top });
+      return {};
+    },
+    setRemark({ toUid, remark }, context) {
+      relations.setRemark(callerOf(context).userId, known(toUid), remark);
+      return {};
+    },
+    addBlacklist({ toUid }, context) {
+      relations.blocks.add(callerOf(context).userId, known(toUid));
+      return {};
+    },
+    removeBlacklist({ toUid }, context) {
+      relations.blocks.remove(callerOf(context).userId, known(toUid));
+      return {};
+    },
+  };
+}
