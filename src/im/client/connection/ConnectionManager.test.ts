@@ -1,0 +1,385 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImOptions } from '../ImOptions';
+import { PacketType, type RecvackPacket } from '../wire/packets';
+import { bytes } from '../wire/testBytes';
+import { ConnectionManager } from './ConnectionManager';
+import type { ConnectionHooks } from './hooks';
+import { ConnectionStatus } from './status';
+import { message, TestPhone } from './testServer';
+
+const { lost, connected, kicked, connecting, offline, synced } = ConnectionStatus;
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+
+let phone: TestPhone;
+let options: ImOptions;
+let statuses: (number | [number, number])[];
+let stored: string[][];
+let hooks: ConnectionHooks;
+let manager: ConnectionManager;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_700_000_000_000 });
+  phone = new TestPhone();
+  options = new ImOptions('u1', 'token', 'im.test:5100');
+  statuses = [];
+  stored = [];
+  hooks = {
+    onRecv: async (_attempt, packets) => void stored.push(packets.map(({ clientMsgNo }) => clientMsgNo)),
+    onSendack: async () => {},
+    onSendFailed: async () => {},
+    afterConnect: async () => {},
+    syncConversations: async (done) => done(),
+    onLogout: async () => {
+      options.uid = options.token = '';
+    },
+  };
+  manager = new ConnectionManager(phone.ports, () => options, hooks);
+  manager.addStatusListener('test', (status, code) =>
+    statuses.push(code === undefined ? status : [status, code]),
+  );
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function connect(): Promise<void> {
+  await manager.connect();
+  await seconds(0);
+  statuses.length = 0;
+}
+
+/** The times, in seconds from now, at which the next connections are tried. */
+async function nextTries(count: number): Promise<number[]> {
+  const start = Date.now();
+  const tries: number[] = [];
+  let made = phone.connections.length;
+  while (tries.length < count && Date.now() - start < 300_000) {
+    await vi.advanceTimersByTimeAsync(100);
+    if (phone.connections.length > made) tries.push((Date.now() - start) / 1000);
+    made = phone.connections.length;
+  }
+  return tries;
+}
+
+const unknownAnswer = {
+  type: PacketType.sendack,
+  messageId: '1',
+  clientSeq: 1,
+  messageSeq: 1,
+  reasonCode: 1,
+} as const;
+const acks = () =>
+  phone.server.received.filter((packet): packet is RecvackPacket => packet.type === PacketType.recvack);
+
+describe('connecting', () => {
+  it('introduces the account and reports each step', async () => {
+    let info: unknown;
+    manager.addStatusListener('broken', () => {
+      throw new Error('A listener of the app');
+    });
+    manager.addStatusListener('info', (status, _code, connection) => {
+      if (status === connected) info = connection;
+    });
+    await manager.connect();
+    await manager.connect();
+    await seconds(0);
+    expect(statuses).toEqual([connecting, [connected, 1], synced]);
+    expect(info).toEqual({ nodeId: '3' });
+    expect(manager.isSessionReady()).toBe(true);
+    expect(phone.connections).toHaveLength(1);
+    expect(phone.server.address).toBe('im.test 5100');
+    expect(phone.server.received).toEqual([
+      expect.objectContaining({
+        version: 4,
+        deviceFlag: 0,
+        deviceID: expect.stringMatching(/^[0-9a-f]{12}4[0-9a-f]{3}[89ab][0-9a-f]{15}F$/),
+        uid: 'u1',
+        token: 'token',
+        clientTimestamp: 1_700_000_000_000,
+      }),
+    ]);
+    expect(phone.log.filter((line) => line.startsWith('error:'))).toEqual(
+      Array(3).fill('error:Connection status listener failed: Error'),
+    );
+  });
+
+  it('keeps the device id of each account, and the version that the server speaks', async () => {
+    phone.serverVersion = 3;
+    await connect();
+    await manager.disconnect(false);
+    await connect();
+    const [first, second] = phone.connections.map(({ received }) => received[0]);
+    expect(second).toMatchObject({ version: 3, deviceID: (first as { deviceID: string }).deviceID });
+    options = new ImOptions('u9', 'token9', 'im.test:5100');
+    await connect();
+    expect(phone.connections[1]!.closed).toBe(true);
+    expect(phone.server.received[0]).toMatchObject({ version: 4, uid: 'u9' });
+    expect(phone.server.received[0]).not.toMatchObject({
+      deviceID: (first as { deviceID: string }).deviceID,
+    });
+  });
+
+  it.each([
+    ['no account', () => new ImOptions('', 'token', 'im.test:5100')],
+    ['no token', () => new ImOptions('u1', '', 'im.test:5100')],
+    ['no address', () => new ImOptions('u1', 'token', '')],
+  ])('does nothing with %s', async (_name, make) => {
+    options = make();
+    await manager.connect();
+    await seconds(60);
+    expect(phone.connections).toHaveLength(0);
+    expect(statuses).toEqual([]);
+  });
+
+  it('closes a socket that opens after the connection was given up', async () => {
+    const open = phone.ports.openSocket;
+    phone.ports.openSocket = async (host, port) => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return open(host, port);
+    };
+    void manager.connect();
+    await seconds(0.5);
+    await manager.disconnect(false);
+    await seconds(60);
+    expect(phone.connections.map(({ closed, received }) => [closed, received])).toEqual([[true, []]]);
+    expect(statuses).toEqual([connecting, lost]);
+  });
+});
+
+describe('a lost connection', () => {
+  it.each<[reason: string, provoke: () => unknown]>([
+    ['socket_done', () => phone.server.end()],
+    ['socket_error', () => phone.server.fail()],
+    ['pong_timeout', () => seconds(70)],
+    ['recv_crypto_error', () => phone.server.send({ ...message(1), msgKey: 'f'.repeat(32) })],
+    ['decode_error:FormatError', () => phone.server.sendBytes(bytes('a0'))],
+    ['decode_error:FormatError', () => phone.server.sendBytes(bytes('30 00'))],
+    [
+      'flush_error:TimeoutError',
+      () => {
+        phone.server.onWrite = () => new Promise(() => {});
+        return seconds(65);
+      },
+    ],
+  ])('%s: is made again', async (reason, provoke) => {
+    await connect();
+    await provoke();
+    expect(phone.log).toContain(`debug:IM transport lost: ${reason}, generation=0`);
+    expect(statuses).toEqual([lost]);
+    expect(phone.server.closed).toBe(true);
+    await seconds(2);
+    expect(phone.connections).toHaveLength(2);
+    expect(manager.isSessionReady()).toBe(true);
+  });
+
+  it.each<[reason: string, prepare: () => void, after: number]>([
+    ['handshake_timeout', () => (phone.reasonCode = undefined), 15],
+    ['connect_error:Error', () => (options.address = 'host:'), 0],
+    ['connect_error:Error', () => (options.address = ':5100'), 0],
+    ['connect_error:Error', () => (phone.reachable = false), 0],
+    ['handshake_timeout', () => (options.addressProvider = () => new Promise(() => {})), 15],
+    ['connect_error:TimeoutError', () => (phone.ports.openSocket = () => new Promise(() => {})), 5],
+  ])('%s: is tried again', async (reason, prepare, after) => {
+    prepare();
+    void manager.connect();
+    await seconds(after);
+    expect(phone.log).toEqual([`debug:IM transport lost: ${reason}, generation=0`]);
+    expect(statuses).toEqual([connecting, lost]);
+    await seconds(2);
+    expect(statuses.slice(2, 3)).toEqual([connecting]);
+  });
+
+  it('is not made again when the server refuses the account', async () => {
+    phone.reasonCode = 2;
+    await manager.connect();
+    await seconds(300);
+    expect(statuses).toEqual([connecting, [lost, 2]]);
+    expect(phone.connections).toHaveLength(1);
+    phone.reasonCode = 1;
+    await connect();
+    expect(manager.isSessionReady()).toBe(true);
+  });
+
+  it('is tried less and less often, and soon again after a success', async () => {
+    await connect();
+    phone.reasonCode = undefined;
+    phone.server.end();
+    const tries = await nextTries(7);
+    const waits = tries.map((time, i) => time - (i === 0 ? 0 : tries[i - 1]! + 15)); // 15 s for each handshake
+    expect(waits.map((wait) => Math.round(wait * 10) / 10)).toEqual([1.5, 3, 6, 12, 15, 15, 15]);
+    phone.reasonCode = 1;
+    await seconds(30);
+    expect(manager.isSessionReady()).toBe(true);
+    phone.server.end();
+    expect(await nextTries(1)).toEqual([1.5]);
+  });
+});
+
+describe('heartbeat', () => {
+  it('pings each minute and ignores the pings of the server', async () => {
+    await connect();
+    for (let minute = 0; minute < 3; minute++) {
+      await seconds(60);
+      phone.server.sendBytes(bytes('80 70 00'));
+    }
+    await seconds(30);
+    expect(phone.server.received.slice(1)).toEqual(Array(3).fill({ type: PacketType.ping }));
+    expect(statuses).toEqual([]);
+  });
+});
+
+describe('network', () => {
+  it('moves to another kind of network once it has settled, without back-off', async () => {
+    await connect();
+    phone.network = ['mobile'];
+    expect(await nextTries(1)).toEqual([4]); // seen after 1 s, settled 3 s later
+    expect(phone.connections[0]!.closed).toBe(true);
+    await seconds(0.1);
+    expect(statuses).toEqual([connecting, [connected, 1], synced]);
+  });
+
+  it('forgives one look without a network, drops the connection at the second, and returns with the network', async () => {
+    await connect();
+    phone.network = ['none'];
+    await seconds(1);
+    phone.network = ['wifi'];
+    await seconds(10);
+    expect(statuses).toEqual([]);
+    phone.network = [];
+    await seconds(2);
+    expect(statuses).toEqual([offline]);
+    expect(manager.offline).toBe(true);
+    await seconds(600);
+    expect(phone.connections).toHaveLength(1);
+    phone.network = ['wifi'];
+    expect(await nextTries(1)).toEqual([4]);
+    await seconds(0.1);
+    expect(statuses).toEqual([offline, connecting, connecting, [connected, 1], synced]);
+  });
+
+  it('believes the first look when it is about to connect', async () => {
+    phone.network = ['none'];
+    await manager.connect();
+    expect(statuses).toEqual([connecting, offline]);
+    expect(phone.connections).toHaveLength(0);
+  });
+});
+
+describe('background', () => {
+  it.each([
+    [29, 1],
+    [30, 2],
+  ])('after %i s the app returns to connection %i', async (away, connection) => {
+    await connect();
+    manager.setBackground(true);
+    await seconds(away);
+    manager.setBackground(false);
+    await seconds(1);
+    expect(phone.connections).toHaveLength(connection);
+    expect(manager.isSessionReady()).toBe(true);
+  });
+
+  it('makes no connection until the app returns, and then at once', async () => {
+    await connect();
+    manager.setBackground(true);
+    phone.server.end();
+    await manager.connect();
+    await seconds(20);
+    expect(phone.connections).toHaveLength(1);
+    manager.setBackground(false);
+    await seconds(0);
+    expect(phone.connections).toHaveLength(2);
+    expect(manager.isSessionReady()).toBe(true);
+  });
+
+  it('finds out on return that the network is another or gone', async () => {
+    await connect();
+    manager.setBackground(true);
+    phone.network = ['mobile'];
+    await seconds(1);
+    manager.setBackground(false);
+    await seconds(0);
+    expect(phone.connections).toHaveLength(2);
+    manager.setBackground(true);
+    phone.network = [];
+    statuses.length = 0;
+    manager.setBackground(false);
+    await seconds(0);
+    expect(statuses).toEqual([offline]);
+  });
+});
+
+describe('receiving', () => {
+  it('acknowledges what has been stored, all in one write, with the flags of each message', async () => {
+    let stored = () => {};
+    hooks.onRecv = () => new Promise((resolve) => (stored = resolve));
+    await connect();
+    phone.server.send(message(1, { flags: 2 }), message(2, { flags: 1 }), message(3, { flags: 6 }));
+    await seconds(1);
+    expect(acks()).toEqual([]);
+    stored();
+    await seconds(0);
+    expect(acks()).toEqual([
+      { type: PacketType.recvack, flags: 2, messageId: '9007199254740994', messageSeq: 1 },
+      { type: PacketType.recvack, flags: 6, messageId: '9007199254740996', messageSeq: 3 },
+    ]);
+  });
+
+  it('hands over one batch after another, in order, whatever arrives meanwhile', async () => {
+    const store = hooks.onRecv;
+    hooks.onRecv = async (attempt, packets) => {
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      await store(attempt, packets);
+    };
+    await connect();
+    phone.server.send(message(1), message(2));
+    phone.server.send(message(3));
+    phone.server.send(message(4), unknownAnswer, message(5));
+    await seconds(1);
+    expect(stored).toEqual([
+      ['m1', 'm2'],
+      ['m3', 'm4', 'm5'],
+    ]);
+    expect(acks().map(({ messageSeq }) => messageSeq)).toEqual([1, 2, 3, 4, 5]);
+  });
+
+  it('keeps one bad message from spoiling the others, and leaves it to the server', async () => {
+    const store = hooks.onRecv;
+    hooks.onRecv = async (attempt, packets) => {
+      if (packets.some(({ clientMsgNo }) => clientMsgNo === 'm2')) throw new TypeError('Disk full');
+      await store(attempt, packets);
+    };
+    await connect();
+    phone.server.send(message(1), message(2), message(3));
+    await seconds(0);
+    expect(stored).toEqual([['m1'], ['m3']]);
+    expect(acks().map(({ messageSeq }) => messageSeq)).toEqual([1, 3]);
+    expect(phone.log).toContain('error:Received message save failed: TypeError');
+  });
+
+  it('acknowledges nothing on behalf of a connection that is gone', async () => {
+    hooks.onRecv = () => new Promise((resolve) => setTimeout(resolve, 5000));
+    await connect();
+    phone.server.send(message(1));
+    phone.server.end();
+    await seconds(10);
+    expect(phone.connections).toHaveLength(2);
+    expect(phone.connections.flatMap(({ received }) => received.map(({ type }) => type))).toEqual([
+      PacketType.connect,
+      PacketType.connect,
+    ]);
+  });
+});
+
+describe('leaving', () => {
+  it('ends the session when the server says so, and stays away', async () => {
+    await connect();
+    phone.server.send({ type: PacketType.disconnect, reasonCode: 3, reason: 'Elsewhere' });
+    await seconds(300);
+    expect(statuses).toEqual([lost, [kicked, 3]]);
+    expect(options.uid).toBe('');
+    expect(phone.connections).toHaveLength(1);
+    expect(vi.getTimerCount()).toBe(0);
+  });
+});

@@ -1,0 +1,183 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImOptions } from '../ImOptions';
+import type { MessageRecord } from '../store/records';
+import { MessageFlag } from '../wire/packets';
+import { ConnectionManager } from './ConnectionManager';
+import type { ConnectionHooks } from './hooks';
+import { TestPhone } from './testServer';
+
+const { noPersist, unread } = MessageFlag;
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+
+let phone: TestPhone;
+let options: ImOptions;
+/** What became of each message, with the time in seconds since the start of the test. */
+let outcomes: string[];
+let hooks: ConnectionHooks;
+let manager: ConnectionManager;
+let start: number;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  start = Date.now();
+  phone = new TestPhone();
+  options = new ImOptions('u1', 'token', 'im.test:5100');
+  outcomes = [];
+  const at = () => `at ${(Date.now() - start) / 1000}`;
+  hooks = {
+    onRecv: async () => {},
+    onSendack: async ({ reasonCode }, { clientMsgNo }) =>
+      void outcomes.push(`${clientMsgNo} answered ${reasonCode}`),
+    onSendFailed: async ({ clientMsgNo }) => void outcomes.push(`${clientMsgNo} failed ${at()}`),
+    afterConnect: async () => {},
+    syncConversations: async () => {},
+    onLogout: async () => void outcomes.push('logged out'),
+  };
+  manager = new ConnectionManager(phone.ports, () => options, hooks);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+function outgoing(clientSeq: number, changes: Partial<MessageRecord> = {}): MessageRecord {
+  const content = `{"type":1,"content":"${clientSeq}"}`;
+  const message = { clientSeq, clientMsgNo: `m${clientSeq}`, channelId: 'u2', channelType: 1, content };
+  return { ...message, setting: 0, expireTime: 0, topicId: '', ...changes } as MessageRecord;
+}
+
+/** Which messages arrived, for each connection. */
+const arrived = () => phone.connections.map(({ messages }) => messages.map(({ clientMsgNo }) => clientMsgNo));
+
+describe('sending', () => {
+  it('connects by itself and writes the messages in order, without waiting for answers', async () => {
+    manager.enqueueSend(outgoing(1, { setting: 8, topicId: 't', expireTime: 60 }), unread);
+    manager.enqueueSend(outgoing(2), unread);
+    await seconds(0);
+    manager.enqueueSend(outgoing(3), unread);
+    manager.enqueueSend(outgoing(3), unread);
+    await seconds(0);
+    expect(arrived()).toEqual([['m1', 'm2', 'm3']]);
+    expect(phone.server.messages[0]).toMatchObject({
+      flags: 2,
+      setting: 8,
+      topic: 't',
+      expire: 60,
+      clientSeq: 1,
+      channelId: 'u2',
+      payload: '{"type":1,"content":"1"}',
+    });
+    phone.server.acknowledge(2);
+    phone.server.acknowledge(1, 4);
+    phone.server.acknowledge(1);
+    await seconds(0);
+    expect(outcomes).toEqual(['m2 answered 1', 'm1 answered 4']);
+  });
+
+  it('numbers messages without a row from the top', async () => {
+    for (const clientMsgNo of ['a', 'b']) manager.enqueueSend(outgoing(0, { clientMsgNo }), noPersist);
+    await seconds(0);
+    expect(phone.server.messages.map(({ clientSeq, flags }) => [clientSeq, flags])).toEqual([
+      [0xffffffff, 1],
+      [0xfffffffe, 1],
+    ]);
+  });
+
+  it('refuses numbers that are taken or impossible', async () => {
+    manager.enqueueSend(outgoing(1), unread);
+    expect(() => manager.enqueueSend(outgoing(1, { clientMsgNo: 'other' }), unread)).toThrow(
+      'Duplicate pending client sequence',
+    );
+    manager.enqueueSend(outgoing(0), unread);
+    manager.enqueueSend(outgoing(2 ** 32), unread);
+    expect(outcomes).toEqual(['m0 failed at 0', 'm4294967296 failed at 0']);
+  });
+
+  it('fails a message that cannot be encoded and keeps the connection', async () => {
+    manager.enqueueSend(outgoing(1, { content: 'A'.repeat(2_000_000) }), unread);
+    manager.enqueueSend(outgoing(2), unread);
+    await seconds(0);
+    expect(outcomes).toEqual(['m1 failed at 0']);
+    expect(arrived()).toEqual([['m2']]);
+  });
+});
+
+describe('without an answer', () => {
+  it('writes on the next connection and gives up after the third write', async () => {
+    manager.enqueueSend(outgoing(1), unread);
+    await seconds(9.9);
+    expect(phone.connections).toHaveLength(1);
+    await seconds(0.1);
+    expect(phone.log).toContain('debug:IM transport lost: sendack_timeout, generation=0');
+    phone.connections[0]!.acknowledge(1); // too late
+    await seconds(1.5);
+    expect(arrived()).toEqual([['m1'], ['m1']]);
+    await seconds(10 + 1.5 + 10 + 0.5);
+    expect(arrived()).toEqual([['m1'], ['m1'], ['m1']]);
+    expect(outcomes).toEqual([expect.stringMatching(/^m1 failed at 33/)]);
+    await seconds(5);
+    expect(arrived()).toEqual([['m1'], ['m1'], ['m1'], []]);
+  });
+
+  it('gives up after a minute online, however long the app was away in between', async () => {
+    phone.reachable = false;
+    manager.enqueueSend(outgoing(1), unread);
+    await seconds(40);
+    manager.setBackground(true);
+    await seconds(300);
+    manager.setBackground(false);
+    await seconds(19.5);
+    expect(outcomes).toEqual([]);
+    await seconds(1);
+    expect(outcomes).toEqual(['m1 failed at 360']);
+  });
+
+  it('does not count the time away as waiting for the answer', async () => {
+    manager.enqueueSend(outgoing(1), unread);
+    await seconds(8);
+    manager.setBackground(true);
+    await seconds(20);
+    manager.setBackground(false);
+    await seconds(1.5);
+    expect(phone.connections).toHaveLength(1);
+    expect(manager.isSessionReady()).toBe(true);
+    phone.server.acknowledge(1);
+    await seconds(0);
+    expect(outcomes).toEqual(['m1 answered 1']);
+  });
+
+  it('waits in the background and writes on return', async () => {
+    await manager.connect();
+    manager.setBackground(true);
+    manager.enqueueSend(outgoing(1), unread);
+    await seconds(5);
+    expect(arrived()).toEqual([[]]);
+    manager.setBackground(false);
+    await seconds(0);
+    expect(arrived()).toEqual([['m1']]);
+  });
+});
+
+describe('leaving', () => {
+  it('fails everything that waits before the account is gone', async () => {
+    phone.reachable = false;
+    manager.enqueueSend(outgoing(1), unread);
+    manager.enqueueSend(outgoing(2), unread);
+    await seconds(1);
+    await manager.disconnect(true);
+    expect(outcomes).toEqual(['m1 failed at 1', 'm2 failed at 1', 'logged out']);
+  });
+
+  it("never sends one account's message as another", async () => {
+    phone.reachable = false;
+    manager.enqueueSend(outgoing(1), unread);
+    await seconds(0);
+    phone.reachable = true;
+    options = new ImOptions('u9', 'token9', 'im.test:5100');
+    await manager.connect();
+    manager.enqueueSend(outgoing(2), unread);
+    await seconds(60);
+    expect(arrived().flat()).not.toContain('m1');
+    expect(outcomes.filter((outcome) => outcome.startsWith('m1'))).toEqual([]);
+  });
+});
