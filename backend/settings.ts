@@ -21,7 +21,7 @@ export interface Address {
 /**
  * The web addresses in the product's data keep their public form, https://NAME.quon.test/PATH. On one
  * machine all of them are served by the store, as http://QUON_STORE/NAME/PATH (query unchanged): whoever
- * fetches such an address replaces its beginning and nothing else. "https://quon-im.oss.quon.test/a.jpg"
+ * fetches such an address (the host does it for the app) replaces its beginning and nothing else. "https://quon-im.oss.quon.test/a.jpg"
  * is thus read from "http://127.0.0.1:9000/quon-im.oss/a.jpg".
  */
 export const webDomain = 'quon.test';
@@ -41,12 +41,6 @@ export const webAddress = {
   tiles: `https://tiles.${webDomain}`,
   placeSearch: `https://search.${webDomain}`,
 };
-
-/** The address at which the store really serves a public address; other hosts' addresses stay as they are. */
-export function atStore(address: string, store: Address): string {
-  const match = address.match(/^https:\/\/([a-z0-9.-]+)\.quon\.test(?=[/?]|$)(.*)$/);
-  return match ? `http://${formatAddress(store)}/${match[1]}${match[2]}` : address;
-}
 
 export const formatAddress = ({ host, port }: Address): string => `${host}:${port}`;
 

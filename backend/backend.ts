@@ -1,0 +1,65 @@
+import { Bans } from './bans';
+import type { Clock } from './clock';
+import { Faults } from './faults';
+import { ImServer } from './im/server';
+import { Media } from './media';
+import { Memberships } from './memberships';
+import { Passwords } from './passwords';
+import { Posts } from './posts';
+import { Relations } from './relations';
+import { Releases } from './releases';
+import { Reports } from './reports';
+import { Reviews } from './reviews';
+import { Sessions } from './sessions';
+import { SmsCodes } from './smsCodes';
+import { Store } from './store';
+import { Support } from './support';
+import { Users } from './users';
+import { Vendors } from './vendors';
+import { Visits } from './visits';
+
+/** Everything that the services share. */
+export class Backend {
+  readonly store: Store;
+  readonly users: Users;
+  readonly sessions: Sessions;
+  readonly passwords: Passwords;
+  readonly relations: Relations;
+  readonly bans: Bans;
+  readonly media: Media;
+  readonly memberships: Memberships;
+  readonly visits: Visits;
+  readonly posts: Posts;
+  readonly reports: Reports;
+  readonly reviews: Reviews;
+  readonly releases: Releases;
+  readonly support: Support;
+  readonly smsCodes: SmsCodes;
+  readonly vendors: Vendors;
+  readonly faults = new Faults();
+  /** Chats and commands. They are kept whether or not the server listens to clients. */
+  readonly messenger: ImServer;
+
+  constructor(
+    readonly dataFolder: string,
+    readonly now: Clock = Date.now,
+  ) {
+    this.store = new Store(dataFolder);
+    this.users = new Users(this.store);
+    this.sessions = new Sessions(this.store, now);
+    this.passwords = new Passwords(this.store);
+    this.relations = new Relations(this.store, now);
+    this.bans = new Bans(this.store, now);
+    this.media = new Media(this.store, now);
+    this.memberships = new Memberships(this.store, now);
+    this.visits = new Visits(this.store, now);
+    this.posts = new Posts(this.store, now);
+    this.reports = new Reports(this.store, now);
+    this.reviews = new Reviews(this);
+    this.releases = new Releases(this.store);
+    this.support = new Support(this);
+    this.smsCodes = new SmsCodes(now);
+    this.vendors = new Vendors(now);
+    this.messenger = new ImServer(this);
+  }
+}

@@ -1,0 +1,39 @@
+import { createContextKey, type HandlerContext } from '@connectrpc/connect';
+import { type Language, languageOf } from './labels';
+import { sessionOver } from './refusal';
+
+/** Who makes a call, and from where. */
+export interface Caller {
+  userId: number;
+  token: string;
+  language: Language;
+  /** 0, 0 when the device knows no position. */
+  lat: number;
+  lng: number;
+}
+
+export const callerKey = createContextKey<Caller | undefined>(undefined);
+
+/** The signed-in caller. */
+export function callerOf(context: Pick<HandlerContext, 'values'>): Caller {
+  const caller = context.values.get(callerKey);
+  if (!caller) throw sessionOver();
+  return caller;
+}
+
+/** What the headers of a call say, whether or not somebody is signed in. */
+export function readCaller(header: Headers, userOf: (token: string) => number | undefined): Caller {
+  const token = header.get('authorization')?.replace(/^Bearer /, '') ?? '';
+  return {
+    userId: (token && userOf(token)) || 0,
+    token,
+    language: languageOf(header.get('accept-language')),
+    lat: degrees(header.get('x-lat'), 90),
+    lng: degrees(header.get('x-lng'), 180),
+  };
+}
+
+function degrees(text: string | null, most: number): number {
+  const value = Number(text);
+  return Math.abs(value) <= most ? value : 0;
+}

@@ -1,0 +1,117 @@
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { Backend } from './backend';
+import { type BanKind, banTypes } from './bans';
+import { minute, second } from './clock';
+import type { ReviewKind } from './reviews';
+import { imUidOf } from './users';
+import { readJson, sendJson, WebError, type WebRequest } from './web';
+
+const help = `Levers of the stand-in back end, for tests and for people. Send a JSON object with POST:
+
+  review        {kind: picture|face|post|place, id, approved}   decides about something that waits
+  review-after  {seconds}                 approves by itself after so long; null leaves it to people
+  ban           {userId, kind: account|post|comment|im|profile, reason, minutes}   without minutes for good
+  unban         {userId, kind}
+  expire        {userId}                  ends the user's sessions
+  say           {from, to, text}          lets user "from" write a chat message to user "to"
+  fault         {path, code, message, delay, count}   makes calls fail (gRPC status code) or wait (ms);
+                                          path: "/feed.v1.Post/LikePost" or a beginning of it
+  no-faults     {}
+  release       {version, changelog, url, isForce}    the app's newest version
+
+or read with GET:  sms (codes on their way to phones)   reviews (what waits)   reports
+`;
+
+type Body = Record<string, unknown>;
+
+/** Reached at http://QUON_STORE/control. */
+export async function control({ backend, request, response, path }: WebRequest): Promise<void> {
+  if (!path) {
+    response.writeHead(200, { 'content-type': 'text/plain; charset=utf-8' }).end(help);
+    return;
+  }
+  const levers = request.method === 'POST' ? orders : questions;
+  const lever = Object.hasOwn(levers, path) ? levers[path] : undefined;
+  if (!lever) throw new WebError(404, help);
+  const body = request.method === 'POST' ? await readJson(request) : {};
+  sendJson(response, lever(backend, body) ?? {});
+}
+
+const questions: Record<string, (backend: Backend, body: Body) => unknown> = {
+  sms: ({ smsCodes }) => smsCodes.latest(),
+  reviews: ({ reviews }) => reviews.list(),
+  reports: ({ reports }) => reports.list(),
+};
+
+const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
+  review({ reviews }, body) {
+    const kind = oneOf<ReviewKind>(body, 'kind', ['picture', 'face', 'post', 'place']);
+    reviews.decide(kind, String(body.id), body.approved !== false);
+  },
+
+  'review-after'({ reviews }, { seconds }) {
+    reviews.approveAfter = typeof seconds === 'number' ? seconds * second : undefined;
+  },
+
+  ban({ bans, messenger, now }, body) {
+    const userId = number(body, 'userId');
+    const kind = oneOf<BanKind>(body, 'kind', banKinds);
+    const reason = typeof body.reason === 'string' ? body.reason : '违反社区规范';
+    const until = typeof body.minutes === 'number' ? now() + body.minutes * minute : undefined;
+    bans.set(userId, kind, { reason, until });
+    if (kind === 'account') messenger.command(userId, CmdType.Block, { reason });
+    else messenger.command(userId, CmdType.SyncBanInfo);
+  },
+
+  unban({ bans, messenger }, body) {
+    const userId = number(body, 'userId');
+    bans.set(userId, oneOf<BanKind>(body, 'kind', banKinds), undefined);
+    messenger.command(userId, CmdType.SyncBanInfo);
+  },
+
+  expire({ sessions }, body) {
+    sessions.endAll(number(body, 'userId'));
+  },
+
+  say({ messenger }, body) {
+    const content = { type: 11, text: { content: String(body.text) } };
+    return messenger.sendAs(imUidOf(number(body, 'from')), imUidOf(number(body, 'to')), content);
+  },
+
+  fault({ faults }, body) {
+    if (typeof body.path !== 'string') throw new WebError(400, '"path" is missing');
+    const optional = (name: string) => (body[name] === undefined ? undefined : number(body, name));
+    const message = typeof body.message === 'string' ? body.message : undefined;
+    faults.add({
+      path: body.path,
+      message,
+      code: optional('code'),
+      delay: optional('delay'),
+      count: optional('count'),
+    });
+  },
+
+  'no-faults'({ faults }) {
+    faults.clear();
+  },
+
+  release({ releases }, { version, changelog, url, isForce }) {
+    const texts = Object.entries({ version, changelog, url }).filter(([, text]) => typeof text === 'string');
+    return releases.setLatest({ ...Object.fromEntries(texts), isForce: isForce === true });
+  },
+};
+
+const banKinds: BanKind[] = ['account', ...(Object.keys(banTypes) as BanKind[])];
+
+function number(body: Body, name: string): number {
+  const value = body[name];
+  if (typeof value !== 'number' || !Number.isFinite(value))
+    throw new WebError(400, `"${name}" must be a number`);
+  return value;
+}
+
+function oneOf<T extends string>(body: Body, name: string, choices: T[]): T {
+  const choice = choices.find((candidate) => candidate === body[name]);
+  if (!choice) throw new WebError(400, `"${name}" must be one of: ${choices.join(', ')}`);
+  return choice;
+}

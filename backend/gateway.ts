@@ -1,0 +1,89 @@
+import { createServer } from 'node:http2';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+import { Code, ConnectError, type ConnectRouter, type Interceptor } from '@connectrpc/connect';
+import { connectNodeAdapter } from '@connectrpc/connect-node';
+import type { Backend } from './backend';
+import { type Caller, callerKey, readCaller } from './caller';
+import { Refusal, sessionOver, shutOut } from './refusal';
+import { registerServices } from './services';
+import type { Address } from './settings';
+
+/** Methods for people who aren't signed in yet. */
+const openToAll = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.System\/CheckAppVersion$/;
+const logout = '/user.v1.User/Logout';
+
+export interface Listener {
+  port: number;
+  close(): Promise<void>;
+}
+
+/** Serves all packages over gRPC on plain HTTP/2. */
+export function startGateway(backend: Backend, { host, port }: Address): Promise<Listener> {
+  const server = createServer(
+    connectNodeAdapter({
+      routes: (router: ConnectRouter) => registerServices(router, backend),
+      interceptors: [answerRefusals(backend), checkSession(backend)],
+    }),
+  );
+  const sessions = new Set<{ destroy(): void }>();
+  server.on('session', (session) => {
+    sessions.add(session);
+    session.once('close', () => sessions.delete(session));
+  });
+  const close = () =>
+    new Promise<void>((resolve) => {
+      server.close(() => resolve());
+      for (const session of sessions) session.destroy();
+    });
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, host, () => resolve({ port: (server.address() as AddressInfo).port, close }));
+  });
+}
+
+/** Puts what went wrong into the caller's language; what nobody foresaw is logged here and says nothing outside. */
+function answerRefusals(backend: Backend): Interceptor {
+  return (next) => async (request) => {
+    const path = new URL(request.url).pathname;
+    const caller = readCaller(request.header, (token) => backend.sessions.userOf(token));
+    request.contextValues.set(callerKey, caller.userId ? caller : undefined);
+    try {
+      const fault = backend.faults.meet(path);
+      if (fault?.delay) await wait(fault.delay);
+      if (fault?.code) throw new ConnectError(fault.message ?? '', fault.code);
+      return await next(request);
+    } catch (error) {
+      if (error instanceof ConnectError) throw error;
+      if (error instanceof Refusal) throw new ConnectError(error.textIn(caller.language), error.code);
+      console.error(`${path} failed:`, error);
+      const text =
+        caller.language === 'zh' ? '服务器开小差了，请稍后再试' : 'Something went wrong, try again later';
+      throw new ConnectError(text, Code.Internal);
+    }
+  };
+}
+
+/** The one place that decides whether somebody may call at all. */
+function checkSession(backend: Backend): Interceptor {
+  return (next) => (request) => {
+    const path = new URL(request.url).pathname;
+    const caller = request.contextValues.get(callerKey);
+    if (!openToAll.test(path)) {
+      if (!caller) throw sessionOver();
+      const ban = backend.bans.of(caller.userId, 'account');
+      if (ban && path !== logout) throw shutOut(ban.reason);
+      noteVisit(backend, caller);
+    }
+    return next(request);
+  };
+}
+
+const noteEvery = 60_000;
+
+/** Every call is a sign of life, but not every one is worth writing down. */
+function noteVisit({ users, now }: Backend, { userId, lat, lng }: Caller): void {
+  const last = users.presence(userId);
+  const moved = (lat !== 0 || lng !== 0) && (lat !== last?.lat || lng !== last?.lng);
+  if (moved || now() - (last?.at ?? 0) > noteEvery) users.seen(userId, now(), lat, lng);
+}

@@ -1,0 +1,48 @@
+import { day, hour, minute } from './clock';
+
+/** Texts that go out ready to be shown. Chinese unless the caller's device asks for English. */
+export type Language = 'zh' | 'en';
+
+export function languageOf(acceptLanguage: string | null): Language {
+  return acceptLanguage?.trim().toLowerCase().startsWith('en') ? 'en' : 'zh';
+}
+
+/** How long ago something happened; older than a week, the day. */
+export function timeLabel(at: number, now: number, language: Language): string {
+  const age = Math.max(0, now - at);
+  const zh = language === 'zh';
+  if (age < minute) return zh ? '刚刚' : 'Just now';
+  if (age < hour) return count(age / minute, zh ? '分钟前' : ' min ago');
+  if (age < day) return count(age / hour, zh ? '小时前' : ' h ago');
+  if (age < 7 * day) return count(age / day, zh ? '天前' : ' d ago');
+  const date = dateText(at);
+  return date.slice(0, 4) === dateText(now).slice(0, 4) ? date.slice(5) : date;
+}
+
+/** "2026-05-14", in the server's time zone. */
+export function dateText(at: number): string {
+  const date = new Date(at);
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+
+/** "2026-05-14 20:26" */
+export function dateTimeText(at: number): string {
+  const date = new Date(at);
+  return `${dateText(at)} ${two(date.getHours())}:${two(date.getMinutes())}`;
+}
+
+export function distanceLabel(km: number): string {
+  if (km < 0.1) return '0.1km';
+  return km < 10 ? `${km.toFixed(1)}km` : `${Math.round(km)}km`;
+}
+
+/** Somebody counts as online for a few minutes after the last sign of life. */
+export const onlineFor = 10 * minute;
+
+export function onlineLabel(at: number, now: number, language: Language): string {
+  if (now - at < onlineFor) return language === 'zh' ? '在线' : 'Online';
+  return timeLabel(at, now, language);
+}
+
+const count = (number: number, unit: string) => `${Math.floor(number)}${unit}`;
+const two = (number: number) => String(number).padStart(2, '0');

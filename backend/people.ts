@@ -1,0 +1,100 @@
+import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import type { Backend } from './backend';
+import type { Caller } from './caller';
+import { distanceLabel, onlineFor, onlineLabel } from './labels';
+import { distanceKm } from './regions';
+import { imUidOf, type User } from './users';
+
+/**
+ * What one user may see of another, under the names that the messages of all packages share. Every list of
+ * people is made of these cards; a message takes the fields that it has.
+ */
+export function personCard(backend: Backend, caller: Caller, user: User) {
+  const { users, relations, memberships, media, now } = backend;
+  const { profile, settings } = user;
+  const seen = users.presence(user.id);
+  const online = seen !== undefined && now() - seen.at < onlineFor;
+  return {
+    userId: user.id,
+    imUid: imUidOf(user.id),
+    imName: profile.nickname,
+    nickname: profile.nickname,
+    avatar: media.address(profile.avatar, caller.userId),
+    intro: profile.intro,
+    age: ageOn(profile.birthday, now()),
+    height: profile.height,
+    weight: profile.weight,
+    role: profile.role as number,
+    bodyType: profile.bodyType as number,
+    vipLevel: memberships.levelOf(user.id),
+    showVip: settings.showVip,
+    isVerified: isVerified(user),
+    isInvalid: !isReachable(backend, user),
+    isFollowing: relations.follows.has(caller.userId, user.id),
+    isFollower: relations.follows.has(user.id, caller.userId),
+    remark: relations.remark(caller.userId, user.id),
+    distance: distanceTo(backend, caller, user),
+    hiddenLocation: settings.hiddenLocation,
+    hiddenOnline: settings.hiddenOnline,
+    onlineTime: seen && !settings.hiddenOnline ? onlineLabel(seen.at, now(), caller.language) : '',
+    isOnline: online && !settings.hiddenOnline,
+    isActive: online && !settings.hiddenOnline,
+  };
+}
+
+export const isVerified = (user: User) => user.faceStatus === FaceAuthStatus.FaceAuthStatus_Success;
+
+/** False for accounts that were deleted or shut out: clients take them off their lists. */
+export function isReachable({ bans }: Backend, user: User): boolean {
+  return user.deletedAt === undefined && !bans.of(user.id, 'account');
+}
+
+/** How far away somebody is, or an empty text when either doesn't show a position. */
+export function distanceTo(backend: Backend, caller: Caller, user: User): string {
+  const there = backend.users.presence(user.id);
+  if (user.id === caller.userId || user.settings.hiddenLocation || !there || !isPosition(there)) return '';
+  const here = positionOf(backend, caller);
+  return here ? distanceLabel(distanceKm(here, there)) : '';
+}
+
+/** Where the caller is: what this call says, or else the last known position. */
+export function positionOf({ users }: Backend, caller: Caller): { lat: number; lng: number } | undefined {
+  if (isPosition(caller)) return caller;
+  const last = users.presence(caller.userId);
+  return last && isPosition(last) ? last : undefined;
+}
+
+export const isPosition = ({ lat, lng }: { lat: number; lng: number }) => lat !== 0 || lng !== 0;
+
+export function ageOn(birthday: string, at: number): number {
+  const [year, month, day] = birthday.split('-').map(Number);
+  if (!year || !month || !day) return 0;
+  const today = new Date(at);
+  const before = today.getMonth() + 1 < month || (today.getMonth() + 1 === month && today.getDate() < day);
+  return today.getFullYear() - year - (before ? 1 : 0);
+}
+
+/** Each sign's last day, month by month from January. */
+const signs: [lastDay: number, name: string, key: string][] = [
+  [19, '摩羯座', 'capricorn'],
+  [18, '水瓶座', 'aquarius'],
+  [20, '双鱼座', 'pisces'],
+  [19, '白羊座', 'aries'],
+  [20, '金牛座', 'taurus'],
+  [21, '双子座', 'gemini'],
+  [22, '巨蟹座', 'cancer'],
+  [22, '狮子座', 'leo'],
+  [22, '处女座', 'virgo'],
+  [23, '天秤座', 'libra'],
+  [22, '天蝎座', 'scorpio'],
+  [21, '射手座', 'sagittarius'],
+];
+
+/** The sign of a birthday: its Chinese name, which profiles show, and the key that filters send. */
+export function zodiacOf(birthday: string): { name: string; key: string } {
+  const [, month, day] = birthday.split('-').map(Number);
+  const sign = month && day ? signs[month - 1] : undefined;
+  if (!sign || !month || !day) return { name: '', key: '' };
+  const [, name, key] = day <= sign[0] ? sign : signs[month % 12]!;
+  return { name, key };
+}

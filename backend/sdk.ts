@@ -1,0 +1,34 @@
+import { readJson, sendJson, WebError, type WebRequest } from './web';
+
+/**
+ * What the app's stand-ins for vendor SDKs talk to, at https://sdk.quon.test/NAME: each answers what the real
+ * SDK would give the app. POST with a JSON object.
+ *
+ *   sms      {phone}       sends a code             -> {}
+ *   carrier  {phone}       one-tap login            -> {token, opToken, operator}
+ *   wechat   {account}     login; any name will do  -> {code}
+ *   qq       {account}     login; any name will do  -> {openid}
+ *   pay      {orderNum}    pays an order            -> {}
+ */
+export async function sdk({ backend, request, response, path }: WebRequest): Promise<void> {
+  if (request.method !== 'POST') throw new WebError(405, 'POST with a JSON object');
+  const body = await readJson(request);
+  const text = (name: string) => {
+    const value = body[name];
+    if (typeof value !== 'string' || !value) throw new WebError(400, `"${name}" is missing`);
+    return value;
+  };
+  const { smsCodes, vendors } = backend;
+  const calls: Record<string, () => object> = {
+    sms: () => {
+      smsCodes.send(text('phone'));
+      return {};
+    },
+    carrier: () => vendors.loginWithCarrier(text('phone')),
+    wechat: () => vendors.loginWithWechat(text('account')),
+    qq: () => vendors.loginWithQq(text('account')),
+  };
+  const call = Object.hasOwn(calls, path) ? calls[path] : undefined;
+  if (!call) throw new WebError(404, 'No such SDK');
+  sendJson(response, call());
+}

@@ -1,0 +1,107 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { ConnectChannel, type Login, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import type { Backend } from '../backend';
+import { Limiter } from '../limiter';
+import { isPassword } from '../passwords';
+import { invalid, notNow, tooMany } from '../refusal';
+import { accountStatus, type User } from '../users';
+
+const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
+
+const badPhone = () => invalid('手机号格式不正确', 'This is not a mobile number');
+const wrongCode = () => invalid('验证码错误或已过期', 'Wrong or expired verification code');
+const wrongPassword = () => invalid('手机号或密码错误', 'Wrong phone number or password');
+const notAuthorised = () => invalid('授权已失效，请重新登录', 'Authorisation expired, please log in again');
+
+export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
+  const { users, sessions, passwords, smsCodes, vendors, now } = backend;
+  const attempts = new Limiter(now);
+
+  /** The phone's user, registered now if it has none. */
+  const userWithPhone = (phone: string) => users.withPhone(phone) ?? users.create(now(), { phone });
+
+  const enter = (user: User) => {
+    const status = statusOf(backend, user);
+    const token = status === UserStatus.FrozenUser ? '' : sessions.start(user.id);
+    return { userId: user.id, status, token, phone: user.phone };
+  };
+
+  const loginBySms = ({ phone, code }: { phone: string; code: string }) => {
+    if (!isPhone(phone)) throw badPhone();
+    if (!smsCodes.accept(phone, code)) throw wrongCode();
+    return enter(userWithPhone(phone));
+  };
+
+  /** After a login at QQ or WeChat: known people get in, new ones have to link a phone first. */
+  const enterWith = (user: User | undefined, openId: string) =>
+    user ? { ...enter(user), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
+
+  const loginAndBind = (request: {
+    phone: string;
+    code: string;
+    channel: ConnectChannel;
+    openId: string;
+  }) => {
+    const { phone, code, channel, openId } = request;
+    const link = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
+    if (!isPhone(phone)) throw badPhone();
+    if (!vendors.confirms(channel, openId)) throw notAuthorised();
+    if (!smsCodes.accept(phone, code)) throw wrongCode();
+    const user = userWithPhone(phone);
+    if (user[link] && user[link] !== openId) {
+      throw notNow('该手机号已绑定其他账号', 'This number is linked to another account');
+    }
+    return enter(users.patch(user.id, { [link]: openId }));
+  };
+
+  return {
+    getPublicKey: () => ({ value: passwords.publicKey }),
+    checkRisk: ({ phone }) => ({ ok: isPhone(phone), exist: users.withPhone(phone) !== undefined }),
+    checkRiskByPhone: ({ phone }) => ({ ok: isPhone(phone) }),
+
+    async loginByPwd({ phone, password }) {
+      if (!attempts.allows(phone))
+        throw tooMany('尝试次数过多，请稍后再试', 'Too many attempts, try again later');
+      const user = users.withPhone(phone);
+      const typed = passwords.decrypt(password);
+      // A number without an account takes as long as one with, so that nobody can tell them apart.
+      const right = await isPassword(typed ?? '', user?.password || unknownPassword);
+      if (!user?.password || typed === undefined || !right) {
+        attempts.count(phone);
+        throw wrongPassword();
+      }
+      attempts.forget(phone);
+      return enter(user);
+    },
+
+    loginBySms,
+    loginBySmsByTencent: loginBySms,
+
+    loginBySec({ token }) {
+      const phone = vendors.carrierNumber(token);
+      if (!phone) throw notAuthorised();
+      return enter(userWithPhone(phone));
+    },
+
+    loginByQQ({ openId }) {
+      if (!vendors.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
+      return enterWith(users.withQq(openId), openId);
+    },
+
+    loginByWechat({ code }) {
+      const openId = vendors.wechatIdentity(code);
+      if (!openId) throw notAuthorised();
+      return enterWith(users.withWechat(openId), openId);
+    },
+
+    loginAndBind,
+    loginAndBindByTencent: loginAndBind,
+  };
+}
+
+/** A hash that no password has. */
+const unknownPassword = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
+
+export function statusOf({ bans }: Backend, user: User): UserStatus {
+  return bans.of(user.id, 'account') ? UserStatus.FrozenUser : accountStatus(user);
+}

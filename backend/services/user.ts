@@ -1,0 +1,224 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { User } from '@/api/schema/gen/user/v1/user_pb';
+import type { Backend } from '../backend';
+import { type Caller, callerOf } from '../caller';
+import { contactCards, isContactKind } from '../contacts';
+import { isSystemChannel, systemChannels } from '../im/systemChannels';
+import { dateText } from '../labels';
+import { ageOn, isVerified, personCard, zodiacOf } from '../people';
+import { invalid, notAllowed, notFound } from '../refusal';
+import { cityAt } from '../regions';
+import { webAddress } from '../settings';
+import { imUidOf, userIdOf } from '../users';
+import { statusOf } from './login';
+import { accountMethods } from './userAccount';
+
+const unknownUser = () => notFound('该用户不存在', 'This user does not exist');
+
+/** Profiles: one's own to read and write, and other people's homepages. */
+export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
+  const { users, media, memberships, relations, now } = backend;
+
+  /** Refuses when the caller may not change the profile. */
+  const editor = (caller: Caller) => {
+    const ban = backend.bans.of(caller.userId, 'profile');
+    if (ban) throw notAllowed(`由于${ban.reason}，资料修改功能受限`, `Editing is restricted: ${ban.reason}`);
+    return users.get(caller.userId)!;
+  };
+
+  const checkNickname = (nickname: string) => {
+    if (!nickname.trim()) throw invalid('昵称不能为空', 'The nickname is missing');
+    return nickname;
+  };
+
+  /** Adults only, whatever the client's date wheels allow. */
+  const checkBirthday = (birthday: string) => {
+    const age = /^\d{4}-\d{2}-\d{2}$/.test(birthday) ? ageOn(birthday, now()) : 0;
+    if (age < 18 || age > 120) throw invalid('需年满18周岁才能使用', 'You must be 18 or older');
+    return birthday;
+  };
+
+  return {
+    ...accountMethods(backend),
+
+    getProfile(_, context) {
+      const { userId } = callerOf(context);
+      const user = users.get(userId)!;
+      return {
+        userId,
+        avatar: media.address(user.profile.avatar, userId),
+        nickname: user.profile.nickname,
+        phone: user.phone,
+        status: statusOf(backend, user),
+        registerDate: dateText(user.registeredAt),
+        imName: user.profile.nickname,
+        vipLevel: memberships.levelOf(userId),
+        isVerified: isVerified(user),
+        showVip: user.settings.showVip,
+        shadowCount: 0,
+        imUid: imUidOf(userId),
+        wimUid: imUidOf(userId),
+      };
+    },
+
+    getInfo(_, context) {
+      const { userId } = callerOf(context);
+      const { profile, settings } = users.get(userId)!;
+      return {
+        ...profile,
+        avatar: media.address(profile.avatar, userId),
+        backgroundImage: media.address(profile.backgroundImage, userId),
+        privateAlbum: profile.privateAlbum.map((path) => media.address(path, userId)),
+        zodiac: zodiacOf(profile.birthday).name,
+        openPrivateAlbum: settings.openPrivateAlbum,
+      };
+    },
+
+    initProfile({ avatar, nickname, birthday, isFace }, context) {
+      const { userId } = callerOf(context);
+      users.patchProfile(userId, {
+        avatar: media.pathOf(avatar),
+        nickname: checkNickname(nickname),
+        birthday: checkBirthday(birthday),
+        isFace,
+      });
+      return { status: statusOf(backend, users.patch(userId, { profileComplete: true })) };
+    },
+
+    initComplete({ Lat, Lng }, context) {
+      users.seen(callerOf(context).userId, now(), Lat, Lng);
+      return { ok: true };
+    },
+
+    firstSyncUserInfo({ Lat, Lng }, context) {
+      users.seen(callerOf(context).userId, now(), Lat, Lng);
+      return {};
+    },
+
+    updateInfo(request, context) {
+      const caller = callerOf(context);
+      const { profile } = editor(caller);
+      // The album has a method of its own: it comes empty here and must not be emptied by that.
+      const { $typeName, $unknown, ...changes } = request;
+      users.patchProfile(caller.userId, {
+        ...changes,
+        nickname: checkNickname(changes.nickname),
+        birthday: changes.birthday === profile.birthday ? profile.birthday : checkBirthday(changes.birthday),
+        avatar: media.pathOf(changes.avatar),
+        backgroundImage: media.pathOf(changes.backgroundImage),
+        privateAlbum: profile.privateAlbum,
+      });
+      return {};
+    },
+
+    updateBackground({ backgroundImage }, context) {
+      const caller = callerOf(context);
+      editor(caller);
+      users.patchProfile(caller.userId, { backgroundImage: media.pathOf(backgroundImage) });
+      return {};
+    },
+
+    updateAlbum({ privateAlbum }, context) {
+      const caller = callerOf(context);
+      editor(caller);
+      const paths = privateAlbum.map((reference) => media.pathOf(reference));
+      media.restrict(paths);
+      users.patchProfile(caller.userId, { privateAlbum: paths });
+      return {};
+    },
+
+    getHomepage({ sourceId, shadowNumber = 0 }, context) {
+      const caller = callerOf(context);
+      const user = users.get(sourceId);
+      if (!user || user.deletedAt !== undefined) throw unknownUser();
+      noteVisit(backend, caller.userId, user.id, shadowNumber > 0);
+      const { profile, settings } = user;
+      const mayOpenAlbum =
+        user.id === caller.userId ||
+        settings.openPrivateAlbum ||
+        relations.albumGrants.has(user.id, caller.userId);
+      const seen = users.presence(user.id);
+      return {
+        ...personCard(backend, caller, user),
+        ...profile,
+        avatar: media.address(profile.avatar, caller.userId),
+        backgroundImage: media.address(profile.backgroundImage, caller.userId),
+        privateAlbum: profile.privateAlbum.map((path) =>
+          mayOpenAlbum ? media.address(path, caller.userId) : media.blurredAddress(path),
+        ),
+        openPrivateAlbum: settings.openPrivateAlbum,
+        albumPermission: relations.albumGrants.has(user.id, caller.userId),
+        allowedAlbumPermission: relations.albumGrants.has(caller.userId, user.id),
+        zodiac: zodiacOf(profile.birthday).name,
+        registerDate: dateText(user.registeredAt),
+        status: statusOf(backend, user),
+        isBlocking: relations.blocks.has(caller.userId, user.id),
+        isBlocked: relations.blocks.has(user.id, caller.userId),
+        likedCount: backend.posts.likesReceived(user.id),
+        hiddenLikingList: settings.HiddenLikingList,
+        preventSaveAvatarAlbum: settings.preventSaveAvatarAlbum,
+        ipRegion: (seen && cityAt(seen.lat, seen.lng)?.region) || '',
+        isShadow: shadowNumber > 0,
+        shadowNumber,
+      };
+    },
+
+    shareUser({ sourceId }, context) {
+      const caller = callerOf(context);
+      const user = users.get(sourceId);
+      if (!user || user.deletedAt !== undefined) throw unknownUser();
+      const { nickname, intro, avatar } = user.profile;
+      const zh = caller.language === 'zh';
+      return {
+        subject: zh ? `${nickname}在 Quon，来认识一下` : `Meet ${nickname} on Quon`,
+        content: intro || (zh ? '看看TA最近在做什么' : 'See what they are up to'),
+        image: media.address(avatar, caller.userId),
+        url: `${webAddress.website}/user/${user.id}`,
+      };
+    },
+
+    reportUser(request, context) {
+      const { $typeName, $unknown, ...report } = request;
+      backend.reports.file('user', callerOf(context).userId, report);
+      return {};
+    },
+
+    getMetaByImUids({ imUids }, context) {
+      const caller = callerOf(context);
+      const cards = imUids.map((uid) => {
+        if (isSystemChannel(uid)) return [uid, { nickname: systemChannels[uid] }];
+        const user = users.get(userIdOf(uid) ?? 0);
+        return [uid, user ? personCard(backend, caller, user) : { isInvalid: true }];
+      });
+      return { userMetaMap: Object.fromEntries(cards) };
+    },
+
+    getUserContact(_, context) {
+      const { userId, language } = callerOf(context);
+      return { contacts: contactCards(users.get(userId)!.contacts, language) };
+    },
+
+    updateUserContact({ contacts }, context) {
+      const { userId } = callerOf(context);
+      const changes = contacts
+        .filter(({ type }) => isContactKind(type))
+        .map(({ type, value }) => [type, value]);
+      users.patch(userId, { contacts: { ...users.get(userId)!.contacts, ...Object.fromEntries(changes) } });
+      return {};
+    },
+  };
+}
+
+/** Tells the host of a homepage that somebody looked. Incognito members are noted without a name. */
+function noteVisit(
+  { users, visits, memberships, messenger }: Backend,
+  visitor: number,
+  host: number,
+  byPin: boolean,
+) {
+  if (visitor === host) return;
+  const hidden = users.get(visitor)!.privacy.StealthMode && memberships.levelOf(visitor) > 0;
+  visits.record({ visitor, host, byPin, hidden });
+  messenger.command(host, CmdType.NewVisitor);
+}

@@ -1,0 +1,96 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
+import type { Backend } from '../backend';
+import { banTypes } from '../bans';
+import { callerOf } from '../caller';
+import { dateTimeText } from '../labels';
+import { hashPassword, isPassword } from '../passwords';
+import { invalid, notNow } from '../refusal';
+import { statusOf } from './login';
+
+const badPassword = () => invalid('密码格式不正确，请重试', 'This password can’t be used, try again');
+
+/** The part of the user service that is about the account: phone, password, restrictions, verification, leaving. */
+export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
+  const { users, sessions, passwords, smsCodes, bans, now } = backend;
+
+  const newPassword = async (ciphertext: string) => {
+    const password = passwords.decrypt(ciphertext);
+    if (!password || password.length < 6) throw badPassword();
+    return hashPassword(password);
+  };
+
+  const updatePhone: ServiceImpl<typeof User>['updatePhone'] = ({ newPhone, code }, context) => {
+    const { userId } = callerOf(context);
+    if (!smsCodes.accept(newPhone, code))
+      throw invalid('验证码错误或已过期', 'Wrong or expired verification code');
+    if (users.withPhone(newPhone)) throw notNow('该手机号已被使用', 'This number is already in use');
+    users.patch(userId, { phone: newPhone });
+    return {};
+  };
+
+  return {
+    logout(_, context) {
+      sessions.end(callerOf(context).token);
+      return { ok: true };
+    },
+
+    checkPhone: ({ phone }) => ({ ok: users.withPhone(phone) === undefined }),
+    updatePhone,
+    updatePhoneByTencent: updatePhone,
+
+    async initPwd({ password }, context) {
+      const { userId } = callerOf(context);
+      if (users.get(userId)!.password) throw notNow('密码已设置', 'There is a password already');
+      return { status: statusOf(backend, users.patch(userId, { password: await newPassword(password) })) };
+    },
+
+    async updatePassword({ oldPwd, newPwd }, context) {
+      const { userId } = callerOf(context);
+      const typed = passwords.decrypt(oldPwd) ?? '';
+      if (!(await isPassword(typed, users.get(userId)!.password))) {
+        throw invalid('原密码错误', 'The old password is wrong');
+      }
+      users.patch(userId, { password: await newPassword(newPwd) });
+      return {};
+    },
+
+    deregister({ reason, personalReason }, context) {
+      const { userId } = callerOf(context);
+      const restricted = Object.keys(banTypes).some((kind) => bans.of(userId, kind as keyof typeof banTypes));
+      if (restricted) {
+        throw notNow('账号处于限制期内，暂时无法注销', 'A restricted account can’t be deleted yet');
+      }
+      backend.reports.file('deregister', userId, { reason, personalReason });
+      users.patch(userId, { deletedAt: now(), phone: '', wechat: '', qq: '', password: '' });
+      sessions.endAll(userId);
+      backend.messenger.disconnect(userId);
+      return {};
+    },
+
+    getBanInfoList(_, context) {
+      const { userId } = callerOf(context);
+      const list = Object.entries(banTypes).flatMap(([kind, banType]) => {
+        const ban = bans.of(userId, kind as keyof typeof banTypes);
+        if (!ban) return [];
+        const endTime = ban.until === undefined ? '永久' : dateTimeText(ban.until);
+        return [{ banType, isBan: true, reason: ban.reason, isPermanent: ban.until === undefined, endTime }];
+      });
+      return { list };
+    },
+
+    getIsFace: (_, context) => ({ isFace: users.get(callerOf(context).userId)!.profile.isFace }),
+    getVerifyStatus: (_, context) => ({ status: users.get(callerOf(context).userId)!.faceStatus }),
+
+    faceVerifyNew({ photo }, context) {
+      const { userId } = callerOf(context);
+      if (!backend.media.objects.has(backend.media.pathOf(photo))) {
+        throw invalid('未收到照片，请重试', 'The photo did not arrive, try again');
+      }
+      backend.reviews.submit('face', userId);
+      return {
+        status: users.patch(userId, { faceStatus: FaceAuthStatus.FaceAuthStatus_Pending }).faceStatus,
+      };
+    },
+  };
+}

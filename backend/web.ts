@@ -1,0 +1,114 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Backend } from './backend';
+import { control } from './control';
+import type { Listener } from './gateway';
+import { chatBucket, uploadBucket } from './media';
+import { download, upload } from './objectStore';
+import { pages } from './pages';
+import { sdk } from './sdk';
+import type { Address } from './settings';
+
+export interface WebRequest {
+  backend: Backend;
+  request: IncomingMessage;
+  response: ServerResponse;
+  /** What follows the site's name, decoded and without its leading slash. */
+  path: string;
+  query: URLSearchParams;
+}
+
+/** Answers a request that can't be served, with a reason for people. */
+export class WebError extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+type Site = (request: WebRequest) => Promise<void> | void;
+
+/** The hosts that this one server stands for, by their name before the domain. */
+const sites: Record<string, Site> = {
+  [`${uploadBucket}.oss`]: (request) => upload(request, uploadBucket),
+  [`${chatBucket}.oss`]: (request) => upload(request, chatBucket),
+  oss: download,
+  cdn: download,
+  media: download,
+  www: pages,
+  sdk,
+  control,
+};
+
+/** Serves the object store, the web pages and everything else that the product reaches over plain HTTP. */
+export function startWeb(backend: Backend, { host, port }: Address): Promise<Listener> {
+  const server = createServer((request, response) => {
+    answer(backend, request, response).catch((error) => fail(response, error));
+  });
+  const close = () =>
+    new Promise<void>((resolve) => {
+      server.close(() => resolve());
+      server.closeAllConnections();
+    });
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, host, () => resolve({ port: (server.address() as AddressInfo).port, close }));
+  });
+}
+
+async function answer(backend: Backend, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://store');
+  const [, name = '', path = ''] = pathname.match(/^\/([^/]*)\/?(.*)$/) ?? [];
+  const site = Object.hasOwn(sites, name) ? sites[name] : undefined;
+  if (!site) throw new WebError(404, 'No such site');
+  if ((site === sdk || site === control) && !isFromHere(request))
+    throw new WebError(403, 'Only for this machine');
+  await site({ backend, request, response, path: decode(path), query });
+}
+
+/** A page of some website, open in the same browser, must not reach the levers. */
+function isFromHere({ headers }: IncomingMessage): boolean {
+  const names = [`http://${headers.host}`, headers.origin ?? 'http://localhost'];
+  return names.every(
+    (name) => URL.canParse(name) && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(new URL(name).hostname),
+  );
+}
+
+function decode(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    throw new WebError(400, 'This address can’t be read');
+  }
+}
+
+function fail(response: ServerResponse, error: unknown): void {
+  const known = error instanceof WebError;
+  if (!known) console.error('Web request failed:', error);
+  if (response.headersSent) response.destroy();
+  else response.writeHead(known ? error.status : 500).end(known ? error.message : 'Something went wrong');
+}
+
+export function sendJson(response: ServerResponse, value: unknown): void {
+  response.writeHead(200, { 'content-type': 'application/json; charset=utf-8' }).end(JSON.stringify(value));
+}
+
+const mostJson = 100_000;
+
+/** The JSON object in a request's body; an empty body counts as an empty object. */
+export async function readJson(request: IncomingMessage): Promise<Record<string, unknown>> {
+  let text = '';
+  for await (const chunk of request.setEncoding('utf8')) {
+    text += chunk;
+    if (text.length > mostJson) throw new WebError(413, 'Too long');
+  }
+  try {
+    const value: unknown = JSON.parse(text || '{}');
+    if (typeof value === 'object' && value !== null && !Array.isArray(value)) return { ...value };
+  } catch {
+    // Told below, like any other text that isn't an object.
+  }
+  throw new WebError(400, 'The body must be a JSON object');
+}
