@@ -1,0 +1,27 @@
+/**
+ * Runs one of the scripts beside this file: `node scripts/run.mjs start`. They are written in TypeScript, which
+ * takes packages; so a fresh clone gets its packages first.
+ */
+import { execFileSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+
+const [name, ...options] = process.argv.slice(2);
+if (!arePackagesInstalled()) execFileSync('npm', ['ci', '--no-audit', '--no-fund'], { stdio: 'inherit' });
+const { tsImport } = await import('tsx/esm/api');
+const { default: script } = await tsImport(`./${name}.ts`, import.meta.url);
+await script(options);
+
+function arePackagesInstalled() {
+  if (!existsSync('node_modules/.package-lock.json')) return false;
+  const installed = packagesOf('node_modules/.package-lock.json');
+  return Object.entries(packagesOf('package-lock.json')).every(
+    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+  );
+}
+
+function packagesOf(lockFile) {
+  return JSON.parse(readFileSync(lockFile, 'utf8')).packages;
+}

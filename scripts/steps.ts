@@ -1,0 +1,28 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+/** Runs one of the project's tools and shows what it says. */
+export function run(tool: string, ...options: string[]): void {
+  const { status, error } = spawnSync(join('node_modules/.bin', tool), options, { stdio: 'inherit' });
+  if (status !== 0) throw new Error(`${tool} ${options[0] ?? ''} failed`, { cause: error });
+}
+
+/** Makes the code of the API's messages from their schema, unless it is newer than the schema. */
+export function generateApi(): void {
+  const changeTimes = (ending: string) =>
+    readdirSync('src/api/schema', { recursive: true, encoding: 'utf8' })
+      .filter((path) => path.endsWith(ending))
+      .map((path) => statSync(join('src/api/schema', path)).mtimeMs);
+  const generated = changeTimes('_pb.ts');
+  const isCurrent = generated.length > 0 && Math.max(...changeTimes('.proto')) < Math.min(...generated);
+  if (!isCurrent) run('buf', 'generate');
+}
+
+/** The browser for journeys and measurements: CHROME_PATH, or the first Chromium on the PATH. */
+export function findChromium(): string | undefined {
+  const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  const found = names.flatMap((name) => folders.map((folder) => join(folder, name)));
+  return process.env.CHROME_PATH || found.find((path) => existsSync(path));
+}

@@ -1,0 +1,46 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findChromium, generateApi, run } from './steps';
+
+/** Checks everything, stops at the first failure, and says at the end how many tests passed and failed. */
+export default function test(): void {
+  const reports = mkdtempSync(join(tmpdir(), 'quon-reports-'));
+  const runTests = (name: string, ...options: string[]) => {
+    const report = join(reports, name);
+    run('vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...options);
+  };
+  try {
+    generateApi();
+    run('tsc', '--noEmit');
+    run('biome', 'check');
+    runTests('unit.json');
+    run('vite', 'build', '--logLevel', 'warn');
+    if (!findChromium()) installChromium();
+    runTests('journeys.json', '--config', 'vitest.journeys.ts');
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exitCode = 1;
+  }
+  const { passed, failed } = sumUp([join(reports, 'unit.json'), join(reports, 'journeys.json')]);
+  rmSync(reports, { recursive: true });
+  if (passed === 0) process.exitCode = 1;
+  console.log(`${passed} passed, ${failed} failed`);
+}
+
+function sumUp(reports: string[]): { passed: number; failed: number } {
+  const sum = { passed: 0, failed: 0 };
+  for (const report of reports.filter(existsSync)) {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
+    sum.passed += numPassedTests;
+    sum.failed += numFailedTests;
+  }
+  return sum;
+}
+
+function installChromium(): void {
+  console.log('No Chromium found, installing one');
+  execFileSync('apt-get', ['update'], { stdio: 'inherit' });
+  execFileSync('apt-get', ['install', '-y', 'chromium'], { stdio: 'inherit' });
+}
