@@ -14,6 +14,8 @@ export interface RouteTable {
   '/other_main': Route;
   '/other_splash': Route;
   '/other_common_website': Route<{ url?: string; title?: string }>;
+  /** The UI kit in all its states; only development builds register it. */
+  '/dev_gallery': Route;
 
   '/login_login_main': Route<{ info?: string }>;
   '/login_login_mobile': Route<{ loginByPassword?: boolean }>;

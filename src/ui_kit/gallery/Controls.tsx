@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '../buttons/AppButton';
+import { GradientActionButton } from '../buttons/GradientActionButton';
+import { GradientButton } from '../buttons/GradientButton';
+import { LoadingMark } from '../feedback/LoadingMark';
+import { AppCheckbox } from '../inputs/AppCheckbox';
+import { AppSwitch } from '../inputs/AppSwitch';
+import { AppTextField } from '../inputs/AppTextField';
+import styles from './gallery.module.css';
+import { Section } from './Section';
+
+export const Controls = observer(function Controls() {
+  const [on, setOn] = useState(true);
+  const [phone, setPhone] = useState('138001');
+  const [wrong, setWrong] = useState('11800138000');
+  const small = { height: 30, radius: 15, labelSize: 11.5, width: 62 };
+  return (
+    <>
+      <Section title="Buttons">
+        <div className={styles.two}>
+          <GradientActionButton width={165} height={42}>
+            {t('text00011')}
+          </GradientActionButton>
+          <AppButton height={42} radius={21} labelSize={14}>
+            {t('text00011')}
+          </AppButton>
+          <GradientActionButton width={165} height={42} enabled={false}>
+            {t('text00011')}
+          </GradientActionButton>
+          <GradientActionButton width={165} height={42} busy>
+            {t('text00011')}
+          </GradientActionButton>
+        </div>
+        <div className={styles.spread}>
+          <AppButton {...small}>{t('text00037')}</AppButton>
+          <AppButton {...small} kind="secondary">
+            {t('text00037')}
+          </AppButton>
+          <AppButton {...small} kind="secondary" borderColor="var(--primary)" labelColor="var(--primary)">
+            {t('text00037')}
+          </AppButton>
+          <AppButton {...small} disabled>
+            {t('text00037')}
+          </AppButton>
+          <GradientButton {...small}>{t('text00037')}</GradientButton>
+        </div>
+      </Section>
+      <Section title="Fields">
+        <div className={styles.stack}>
+          <AppTextField value="" onChange={() => {}} hint={t('text00008')} />
+          <AppTextField value={phone} onChange={setPhone} keyboard="tel" clearable label="Phone" />
+          <AppTextField
+            value={wrong}
+            onChange={setWrong}
+            keyboard="tel"
+            clearable
+            wrong={wrong === '11800138000'}
+            label="Phone"
+          />
+          <AppTextField value={phone} onChange={setPhone} maxLines={4} minLines={2} label="Lines" />
+        </div>
+      </Section>
+      <Section title="Switch, checkbox">
+        <div className={styles.row}>
+          <AppSwitch value={!on} onChange={(value) => setOn(!value)} label="Off" />
+          <AppSwitch value={on} onChange={setOn} label="On" />
+          <AppCheckbox checked={!on} onChange={(value) => setOn(!value)}>
+            {t('text00037')}
+          </AppCheckbox>
+          <AppCheckbox checked={on} onChange={setOn}>
+            {t('text00037')}
+          </AppCheckbox>
+        </div>
+      </Section>
+      <Section title="Loading">
+        <div className={styles.two}>
+          <div className={styles.tile}>
+            <LoadingMark size={50} />
+          </div>
+          <div className={styles.tile}>
+            <LoadingMark />
+          </div>
+        </div>
+      </Section>
+    </>
+  );
+});

@@ -1,0 +1,17 @@
+import { Page } from '../layout/Page';
+import { Controls } from './Controls';
+import { Lists } from './Lists';
+import { Overlays } from './Overlays';
+import { People } from './People';
+
+/** Every piece of the kit in all its states, to judge the look by. Only development builds know this page. */
+export default function GalleryPage() {
+  return (
+    <Page title="UI kit" onBack={false} testId="gallery">
+      <Controls />
+      <Lists />
+      <People />
+      <Overlays />
+    </Page>
+  );
+}

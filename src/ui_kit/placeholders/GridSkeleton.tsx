@@ -1,0 +1,34 @@
+import { w } from '../layout/units';
+import styles from './GridSkeleton.module.css';
+import { SkeletonBox } from './SkeletonBox';
+
+export interface GridSkeletonProps {
+  count: number;
+  /** Of the square cells. */
+  radius: number;
+  rowGap?: number;
+  columnGap?: number;
+  className?: string;
+}
+
+/** Three columns of equal squares. */
+export function GridSkeleton({
+  count,
+  radius,
+  rowGap = 6,
+  columnGap = 5,
+  className = '',
+}: GridSkeletonProps) {
+  return (
+    <div
+      className={`${styles.grid} ${className}`}
+      style={{ rowGap: w(rowGap), columnGap: w(columnGap) }}
+      aria-busy
+    >
+      {Array.from({ length: count }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the cells are all alike
+        <SkeletonBox key={index} className={styles.cell} radius={radius} />
+      ))}
+    </div>
+  );
+}
