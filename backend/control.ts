@@ -14,6 +14,7 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   unban         {userId, kind}
   expire        {userId}                  ends the user's sessions
   say           {from, to, text}          lets user "from" write a chat message to user "to"
+  characters    {on}                      whether the people of the seed data answer chat messages
   fault         {path, code, message, delay, count}   makes calls fail (gRPC status code) or wait (ms);
                                           path: "/feed.v1.Post/LikePost" or a beginning of it
   no-faults     {}
@@ -76,6 +77,10 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   say({ messenger }, body) {
     const content = { type: 11, text: { content: String(body.text) } };
     return messenger.sendAs(imUidOf(number(body, 'from')), imUidOf(number(body, 'to')), content);
+  },
+
+  characters({ messenger }, { on }) {
+    messenger.characters.isOn = on === true;
   },
 
   fault({ faults }, body) {

@@ -277,3 +277,19 @@ describe('commands', () => {
     expect(commandsOf([await back.next(PacketType.recv)])).toEqual([{ cmd: 'SyncCmd', param: {} }]);
   });
 });
+
+test('a character reads and answers once, in the language of the last message', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { messenger } = world.backend;
+  const [me, mira] = [world.person({ password: 'set' }), world.person({ profileComplete: true })];
+  const phone = await world.join(me);
+  messenger.characters.isOn = true;
+  phone.send(mira.uid, text('hello'));
+  phone.send(mira.uid, text('周末有空吗？'));
+  await phone.settled();
+  vi.advanceTimersByTime(700);
+  vi.advanceTimersByTime(2400);
+  const packets = (await phone.settled()).filter((packet) => packet.type === PacketType.recv);
+  expect(commandsOf(packets).map(({ cmd }) => cmd)).toEqual(['SyncMessageExtra']);
+  expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
+});

@@ -8,6 +8,7 @@ import { Sessions } from '../sessions';
 import { type Address, formatAddress } from '../settings';
 import { imUidOf } from '../users';
 import { Actions } from './actions';
+import { Characters } from './characters';
 import { Chats, type Outcome, type Outgoing } from './chats';
 import { History } from './history';
 import { Swaps } from './swaps';
@@ -26,6 +27,7 @@ export class ImServer implements Messenger {
   readonly swaps: Swaps;
   /** Logins of the TCP server, apart from those of the gateway. */
   readonly tokens: Sessions;
+  readonly characters: Characters;
   private readonly tcp: TcpServer;
   /** host:port, as clients are told. */
   address = '';
@@ -36,6 +38,7 @@ export class ImServer implements Messenger {
     this.history = new History(this.chats);
     this.swaps = new Swaps(this.chats, backend);
     this.tokens = new Sessions(backend.store, backend.now, 'im_sessions');
+    this.characters = new Characters(this, backend);
     this.tcp = new TcpServer(this.chats, this.tokens, backend);
   }
 
@@ -46,6 +49,7 @@ export class ImServer implements Messenger {
   }
 
   close(): Promise<void> {
+    this.characters.stop();
     return this.tcp.close();
   }
 

@@ -1,0 +1,79 @@
+import type { Message } from './messageLog';
+
+/** What the characters of the seed data say: by the kind of message, first in Chinese, then in English. */
+interface Replies {
+  about?: RegExp;
+  zh: string[];
+  en: string[];
+}
+
+const toText: Replies[] = [
+  {
+    about: /^(hi|hello|hey|yo|你好|您好|嗨|哈喽|在吗|在不在)/i,
+    zh: ['嗨，你好呀～', '在的，刚到家。今天过得怎么样？', '哈喽，很高兴认识你'],
+    en: [
+      'Hey, nice to hear from you!',
+      'Hi! Just got home. How was your day?',
+      'Hello there, what are you up to?',
+    ],
+  },
+  {
+    about: /周末|明天|今晚|一起|见面|weekend|tomorrow|tonight|meet|together/i,
+    zh: ['可以啊，你想几点？', '周六下午我有空，找个地方喝咖啡？', '好主意，我看下安排，晚点告诉你'],
+    en: [
+      'Sounds good, what time suits you?',
+      'I’m free on Saturday afternoon. Coffee?',
+      'Great idea, let me check and tell you later.',
+    ],
+  },
+  {
+    about: /[?？]|吗|呢|what|where|how/i,
+    zh: ['哈哈，这个问题我得想想', '我觉得可以，你呢？', '大概十五分钟的路，不远'],
+    en: [
+      'Ha, let me think about that one.',
+      'I’d say yes. What about you?',
+      'About fifteen minutes from here, not far.',
+    ],
+  },
+  {
+    zh: ['哈哈真的吗', '我也这么觉得', '说得对，继续讲，我在听', '收到～我先去倒杯水，马上回来'],
+    en: [
+      'Haha, really?',
+      'Same here, to be honest.',
+      'Go on, I’m listening.',
+      'Got it. Grabbing some tea, back in a second.',
+    ],
+  },
+];
+
+const toOthers: Record<number, Replies> = {
+  12: { zh: ['哈哈哈这个表情太可爱了'], en: ['Haha, that sticker is the best.'] },
+  13: {
+    zh: ['照片拍得真好，在哪里？', '好看！光线很棒'],
+    en: ['Lovely photo, where is that?', 'Nice! Great light.'],
+  },
+  14: { zh: ['你的声音很好听'], en: ['You have a nice voice.'] },
+  15: { zh: ['看完了，太有意思了'], en: ['Just watched it, so good.'] },
+  16: {
+    zh: ['这里我知道，附近有家很好吃的面馆'],
+    en: ['I know that place, there’s a great noodle shop next door.'],
+  },
+};
+const toAnythingElse: Replies = { zh: ['收到，我看看'], en: ['Got it, having a look.'] };
+
+/** A fitting answer. `turn` counts the answers given before, so that nobody repeats himself at once. */
+export function replyTo(message: Message, turn: number): string {
+  const text = message.kind === 11 ? textOf(message) : undefined;
+  const fitting =
+    text === undefined
+      ? (toOthers[message.kind] ?? toAnythingElse)
+      : toText.find(({ about }) => !about || about.test(text))!;
+  const isChinese = text === undefined || /\p{Script=Han}/u.test(text);
+  const choice = isChinese ? fitting.zh : fitting.en;
+  return choice[turn % choice.length]!;
+}
+
+function textOf({ content }: Message): string {
+  const { text } = JSON.parse(content) as { text?: { content?: unknown } };
+  return String(text?.content ?? '').trim();
+}
