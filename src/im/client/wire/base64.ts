@@ -3,11 +3,12 @@ import { FormatError } from './FormatError';
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/';
 const FILL = 61; // '='
 const DIGIT_CODES = Uint8Array.from(ALPHABET, (digit) => digit.charCodeAt(0));
-const NOT_A_DIGIT = 64;
-const DIGIT_VALUES = new Uint8Array(256).fill(NOT_A_DIGIT);
+/** -1 for what isn't a digit, which makes the whole group of digits negative. */
+const DIGIT_VALUES = new Int8Array(256).fill(-1);
 DIGIT_CODES.forEach((code, value) => {
   DIGIT_VALUES[code] = value;
 });
+const latin1 = new TextDecoder('latin1');
 
 /** Base64 as ASCII bytes, the form in which most of it is hashed or sent on. */
 export function toBase64Bytes(bytes: Uint8Array): Uint8Array {
@@ -26,46 +27,42 @@ export function toBase64Bytes(bytes: Uint8Array): Uint8Array {
 }
 
 export function toBase64(bytes: Uint8Array): string {
-  return textOfBytes(toBase64Bytes(bytes));
+  return latin1.decode(toBase64Bytes(bytes));
 }
 
 /** Reads strictly: every byte sequence has exactly one text that is accepted for it. */
 export function fromBase64(text: string): Uint8Array {
-  const fill = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0;
-  const digits = text.length - fill;
   if (text.length % 4 !== 0) throw new FormatError('Invalid Base64 length');
+  const fill = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0;
   const out = new Uint8Array((text.length / 4) * 3 - fill);
+  const whole = fill > 0 ? text.length - 4 : text.length;
   let o = 0;
-  let group = 0;
-  for (let i = 0; i < digits; i++) {
-    const code = text.charCodeAt(i);
-    const value = code < 256 ? DIGIT_VALUES[code]! : NOT_A_DIGIT;
-    if (value === NOT_A_DIGIT) throw new FormatError('Invalid Base64 digit');
-    group = (group << 6) | value;
-    if ((i & 3) === 3) {
-      out[o++] = group >> 16;
-      out[o++] = group >> 8;
-      out[o++] = group;
-      group = 0;
-    }
+  for (let i = 0; i < whole; i += 4) {
+    const group = groupAt(text, i);
+    out[o++] = group >> 16;
+    out[o++] = group >> 8;
+    out[o++] = group;
   }
-  if (fill === 1) {
-    out[o++] = group >> 10;
-    out[o++] = group >> 2;
-  } else if (fill === 2) {
-    out[o++] = group >> 4;
+  if (fill > 0) {
+    const group = groupAt(`${text.slice(whole, -fill)}AA`, 0);
+    out[o++] = group >> 16;
+    if (fill === 1) out[o++] = group >> 8;
+    if (group & (fill === 1 ? 0xff : 0xffff)) throw new FormatError('Invalid Base64 ending');
   }
-  if (fill > 0 && (group & (fill === 1 ? 3 : 15)) !== 0) throw new FormatError('Invalid Base64 ending');
   return out;
 }
 
-/** Each byte as the character with its code. */
-export function textOfBytes(bytes: Uint8Array): string {
-  const step = 8192; // an argument list has a limit
-  if (bytes.length <= step) return String.fromCharCode.apply(null, bytes as unknown as number[]);
-  let text = '';
-  for (let i = 0; i < bytes.length; i += step) {
-    text += String.fromCharCode.apply(null, bytes.subarray(i, i + step) as unknown as number[]);
-  }
-  return text;
+/** The 24 bits of four digits. */
+function groupAt(text: string, at: number): number {
+  const group =
+    (digitAt(text, at) << 18) |
+    (digitAt(text, at + 1) << 12) |
+    (digitAt(text, at + 2) << 6) |
+    digitAt(text, at + 3);
+  if (group < 0) throw new FormatError('Invalid Base64 digit');
+  return group;
+}
+
+function digitAt(text: string, at: number): number {
+  return DIGIT_VALUES[text.charCodeAt(at)] ?? -1;
 }

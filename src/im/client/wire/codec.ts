@@ -1,4 +1,3 @@
-import { textOfBytes } from './base64';
 import { FormatError } from './FormatError';
 import { PacketReader, PacketWriter } from './fields';
 import {
@@ -160,7 +159,7 @@ const send: Codec<SendPacket> = {
       expire: version > 2 ? reader.uint32() : 0,
       msgKey: reader.string(),
       topic: setting & MessageSetting.topic ? reader.string() : '',
-      payload: textOfBytes(reader.rest()),
+      payload: reader.payload(),
     };
   },
 };
@@ -228,7 +227,7 @@ const recv: Codec<RecvPacket> = {
       messageSeq: reader.uint32(),
       messageTime: reader.uint32(),
       topic: setting & MessageSetting.topic ? reader.string() : '',
-      payload: textOfBytes(reader.rest()),
+      payload: reader.payload(),
     };
   },
 };

@@ -41,11 +41,10 @@ export class PacketWriter {
     this.end += 2 + written;
   }
 
-  /** Text of characters below U+0100, one byte each, up to the end of the packet. */
+  /** Text without a length: it ends with the packet. */
   payload(text: string): void {
-    this.reserve(text.length);
-    for (let i = 0; i < text.length; i++) this.bytes[this.end + i] = text.charCodeAt(i);
-    this.end += text.length;
+    this.reserve(text.length * 3);
+    this.end += utf8.encodeInto(text, this.bytes.subarray(this.end)).written;
   }
 
   /** The fields with the header byte and their length before them. */
@@ -105,8 +104,8 @@ export class PacketReader {
     return strictUtf8.decode(this.bytes.subarray(at, at + length));
   }
 
-  rest(): Uint8Array {
-    return this.bytes.subarray(this.position);
+  payload(): string {
+    return strictUtf8.decode(this.bytes.subarray(this.position));
   }
 
   skipVarint(): void {
