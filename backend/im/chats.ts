@@ -18,6 +18,8 @@ export interface Outgoing {
   setting?: number;
   topic?: string;
   expire?: number;
+  /** Seconds since 1970; now, unless it is old. */
+  time?: number;
 }
 
 export interface Outcome {
@@ -81,7 +83,7 @@ export class Chats {
       to: outgoing.to,
       channelType: group ? ChannelType.ChannelTypeGroup : ChannelType.ChannelTypePerson,
       clientMsgNo: outgoing.clientMsgNo || randomUUID(),
-      time: Math.floor(this.backend.now() / 1000),
+      time: outgoing.time ?? Math.floor(this.backend.now() / 1000),
       content: outgoing.content,
       flags: outgoing.flags ?? MessageFlag.unread,
       setting: outgoing.setting ?? 0,

@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto';
+import type { JsonObject } from '@bufbuild/protobuf';
+import type { Backend } from '../backend';
+import { minute, second } from '../clock';
+import { imUidOf } from '../users';
+import type { Chats } from './chats';
+import type { Message } from './messageLog';
+import { groupChat, type Line, pairChat, personChats, type SeedChat, systemChats } from './seedTexts';
+
+/** Clients show no times before this one, so seeded messages are never older. */
+const EARLIEST = 1_777_887_777;
+
+/** Fills the lists of the demo accounts: chats with characters, notices, a group, and a chat between the two. */
+export function seedChats(backend: Backend, demoIds: number[], characterIds: number[]): void {
+  const seeder = new ChatSeeder(backend);
+  const characters = characterIds.map(imUidOf);
+  const owners = demoIds.map(imUidOf);
+  owners.forEach((owner, place) => {
+    personChats.forEach((chat, index) => {
+      // The second account knows other people, so that not everybody tells two friends the same.
+      const partner = characters[(index + place * personChats.length) % characters.length];
+      if (partner) seeder.write(owner, partner, chat);
+    });
+    for (const [channel, chat] of Object.entries(systemChats)) seeder.write(owner, channel, chat);
+  });
+  const [one, other] = owners;
+  if (one && other) seeder.write(one, other, pairChat);
+  seeder.writeGroup([...owners, ...characters.slice(0, 3)]);
+}
+
+class ChatSeeder {
+  private readonly chats: Chats;
+
+  constructor(private readonly backend: Backend) {
+    this.chats = backend.messenger.chats;
+  }
+
+  write(owner: string, partner: string, { minutesAgo, unread = 0, lines, ...settings }: SeedChat): void {
+    lines.forEach((line, index) => {
+      const { isMine, content } = readLine(line);
+      const [from, to] = isMine ? [owner, partner] : [partner, owner];
+      const message = this.post(from, to, content, minutesAgo + (lines.length - 1 - index) * 2);
+      if (index < lines.length - unread) this.chats.log.mark(message, { read: true });
+    });
+    const { length } = this.chats.log.in(this.chats.roomOf(owner, partner));
+    this.chats.views.change(owner, partner, { readTo: length - unread, ...settings });
+    this.chats.views.change(partner, owner, { readTo: length });
+  }
+
+  writeGroup(members: string[]): void {
+    const { name, logo, minutesAgo, unread, lines } = groupChat;
+    const id = `group-${randomUUID()}`;
+    this.chats.groups.put({ id, name, logo, members });
+    lines.forEach(([writer, content], index) => {
+      this.post(members[writer]!, id, contentOf(content), minutesAgo + (lines.length - 1 - index) * 3);
+    });
+    for (const member of members) this.chats.views.change(member, id, { readTo: lines.length - unread });
+  }
+
+  private post(from: string, to: string, content: JsonObject, minutesAgo: number): Message {
+    const time = Math.max(Math.floor((this.backend.now() - minutesAgo * minute) / second), EARLIEST);
+    return this.chats.post(from, { to, content: JSON.stringify(content), clientMsgNo: randomUUID(), time });
+  }
+}
+
+function readLine(line: Line): { isMine: boolean; content: JsonObject } {
+  if (typeof line === 'string') {
+    const isMine = line.startsWith('> ');
+    return { isMine, content: contentOf(isMine ? line.slice(2) : line) };
+  }
+  return 'mine' in line
+    ? { isMine: true, content: line.mine as JsonObject }
+    : { isMine: false, content: line };
+}
+
+const contentOf = (content: string | JsonObject): JsonObject =>
+  typeof content === 'string' ? { type: 11, text: { content } } : content;
