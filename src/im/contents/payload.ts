@@ -54,15 +54,24 @@ function decodeMention(mention: JsonMap): MessageMention {
   };
 }
 
-/** The JSON text that travels, encrypted, and that the database keeps. */
+/** The JSON text that the database keeps. */
 export function encodeMessagePayload(content: MessageContent): string {
+  return stringify(payloadOf(content));
+}
+
+/** The JSON text that goes to others. */
+export function encodeForSending(content: MessageContent): string {
+  return stringify(stripLocalPaths(payloadOf(content)));
+}
+
+function payloadOf(content: MessageContent): JsonMap {
   const { reply, entities, mention } = content;
-  return stringify({
+  return {
     ...codecOf(content.type).encode(content),
     ...(reply && { reply: encodeReply(reply) }),
     ...(entities?.length && { entities }),
     ...(mention && { mention: encodeMention(mention) }),
-  });
+  };
 }
 
 /** The quoted content goes without what it quoted itself. */
@@ -82,7 +91,7 @@ function encodeMention({ all, uids }: MessageMention): JsonMap {
 }
 
 /** Other clients refuse coordinates without a decimal point. Quotes inside texts are escaped, so only keys match. */
-function stringify(payload: JsonMap): string {
+function stringify(payload: unknown): string {
   return JSON.stringify(payload).replace(/"(lng|lat)":(-?\d+)(?=[,}])/g, '"$1":$2.0');
 }
 

@@ -5,10 +5,15 @@ export class TimeoutError extends Error {
 }
 
 /** The result of the work, unless it takes longer than allowed. */
-export async function withTimeout<T>(clock: Clock, ms: number, work: Promise<T>): Promise<T> {
+export async function withTimeout<T>(
+  clock: Clock,
+  ms: number,
+  work: Promise<T>,
+  message = `No answer within ${ms} ms`,
+): Promise<T> {
   let timer: Timer | undefined;
   const late = new Promise<never>((_, reject) => {
-    timer = clock.setTimeout(() => reject(new TimeoutError(`No answer within ${ms} ms`)), ms);
+    timer = clock.setTimeout(() => reject(new TimeoutError(message)), ms);
   });
   try {
     return await Promise.race([work, late]);

@@ -50,6 +50,8 @@ export interface MessageRow {
   viewedAt: number;
   expireTime: number;
   expireTimestamp: number;
+  /** What the message search looks at. */
+  searchableWord: string;
 }
 
 export const MessageStatus = { sending: 0, sent: 1, failed: 2 } as const;
@@ -72,6 +74,9 @@ export interface MessageExtraRecord {
   needUpload: number;
   isPinned: boolean;
 }
+
+/** What changed in the server's side of a message; the rest stays. */
+export type ExtraChange = Pick<MessageExtraRecord, 'messageId'> & Partial<MessageExtraRecord>;
 
 export interface ReactionRecord {
   channelId: string;
@@ -140,6 +145,9 @@ export interface ChannelRecord {
   /** What this phone keeps with the channel: a draft, whether the conversation is hidden. */
   extra: JsonMap | null;
 }
+
+/** What changed in a channel; the rest stays. */
+export type ChannelChange = ChannelKey & Partial<ChannelRecord>;
 
 export interface ChannelMemberRecord {
   memberUid: string;

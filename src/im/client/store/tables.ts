@@ -28,6 +28,7 @@ export const messageColumns = new Columns<MessageRow>('message', {
   viewedAt: 0,
   expireTime: 0,
   expireTimestamp: 0,
+  searchableWord: '',
 });
 
 export const extraColumns = new Columns<MessageExtraRecord>('message_extra', {

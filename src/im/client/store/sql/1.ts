@@ -37,6 +37,9 @@ CREATE INDEX message_order ON message (channel_id, channel_type, is_deleted, ord
 -- Which of a channel's messages are stored, and which is the last.
 CREATE INDEX message_sequence ON message (channel_id, channel_type, message_seq);
 
+-- Those that an earlier run left unsent.
+CREATE INDEX message_sending ON message (status) WHERE status = 0;
+
 CREATE INDEX message_server_id ON message (message_id);
 
 CREATE TABLE message_extra (

@@ -1,0 +1,70 @@
+import { ConnectionStatus } from '../connection/status';
+import { withTimeout } from '../connection/withTimeout';
+import type { ChannelKey, ConversationItem } from '../store/records';
+import type { ManagerContext } from './ManagerContext';
+
+const SYNC_TIMEOUT = 15_000;
+/** From so many messages on, the phone was away: they aren't announced one by one. */
+const CATCH_UP = 20;
+
+/** The conversation list of the signed-in account. */
+export class ConversationManager {
+  constructor(private readonly context: ManagerContext) {}
+
+  /** Newest first, each with its channel and last message. */
+  async getAll(): Promise<ConversationItem[]> {
+    return (await this.context.database.read('getConversations')) ?? [];
+  }
+
+  getConversation(channel: ChannelKey): Promise<ConversationItem | undefined> {
+    return this.context.database.read('getConversation', channel);
+  }
+
+  /** Over all conversations that aren't muted. */
+  async getAllUnreadCount(): Promise<number> {
+    return (await this.context.database.read('getUnreadCount')) ?? 0;
+  }
+
+  /** The conversation has been read. */
+  async updateRedDot(channel: ChannelKey): Promise<void> {
+    const conversation = await this.context.database.read('clearUnread', channel);
+    if (conversation) this.context.events.refreshConversations([conversation]);
+  }
+
+  async clearAllUnread(): Promise<void> {
+    const changed = await this.context.database.read('clearAllUnread');
+    if (changed) this.context.events.allConversationsCleared.notify();
+  }
+
+  /** Takes the conversation off the list until its next message. */
+  async deleteConversation(channel: ChannelKey): Promise<void> {
+    const changed = await this.context.database.read('deleteConversation', channel);
+    if (changed) this.context.events.conversationDeleted.notify(channel);
+  }
+
+  /**
+   * Fetches what changed while the phone was away. An answer that comes too late, to another account or after
+   * another connect is dropped: the next connect asks again.
+   */
+  async syncConversations(done: () => void): Promise<void> {
+    const { database, events, api, ports, connection } = this.context;
+    const store = database.currentDb;
+    if (!store) return;
+    const { generation } = connection();
+    const isCurrent = () => database.currentDb === store && connection().generation === generation;
+    connection().notifyStatus(ConnectionStatus.syncing);
+    try {
+      const syncKey = await store.call('getSyncKey');
+      if (!isCurrent()) return;
+      const infos = await withTimeout(ports.clock, SYNC_TIMEOUT, api.syncConversations(syncKey));
+      if (!isCurrent()) return;
+      if (infos && infos.length > 0) {
+        const arrivals = await store.call('saveConversationSync', infos);
+        if (database.currentDb === store) events.announce(arrivals, arrivals.messages.length >= CATCH_UP);
+      }
+      if (isCurrent()) done();
+    } catch (error) {
+      if (isCurrent()) throw error;
+    }
+  }
+}

@@ -1,0 +1,24 @@
+import type { ConversationInfo, MessageExtra, MessageInfo } from '@/api/schema/gen/im/v1/im_pb';
+import type { MediaContent } from '@/im/contents';
+import type { MessageRange } from '../store/History';
+import type { ChannelKey, MessageRecord } from '../store/records';
+
+/**
+ * What the IM client asks of the back end outside its own connection. A call that failed, and has been reported,
+ * gives undefined.
+ */
+export interface ImApi {
+  /**
+   * The conversations that changed, each with up to 200 messages. `syncKey` names the last message held of each
+   * conversation; with an empty one all are sent.
+   */
+  syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
+  syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
+  /** What happened to a channel's messages after this version. */
+  syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;
+  /** Uploads the message's files. */
+  uploadAttachment(message: MessageRecord): Promise<UploadResult>;
+}
+
+/** The content with the addresses of its files, or the status that the message fails with. */
+export type UploadResult = { content: MediaContent } | { failedWith: number };

@@ -1,0 +1,56 @@
+import type { Log } from '../ports';
+import type { Arrivals } from '../store/Inbox';
+import type { ChannelKey, ChannelRecord, ConversationItem, MessageRecord } from '../store/records';
+import { type CmdRecord, readCommand } from './commands';
+import { Listeners } from './Listeners';
+
+/**
+ * Everything that the IM client tells the app. Each event comes after the change has been stored, and carries the
+ * records as they are now.
+ */
+export class ImEvents {
+  /** One message changed: its sending ended, or the server said something of it. */
+  readonly messageRefreshed: Listeners<[MessageRecord]>;
+  /**
+   * Messages that are new here, oldest first. `isCatchUp` says that they piled up while the phone was away: too
+   * many to announce one by one.
+   */
+  readonly newMessages: Listeners<[messages: readonly MessageRecord[], isCatchUp: boolean]>;
+  /** A message of the user was stored and is about to be sent. */
+  readonly messageStored: Listeners<[MessageRecord]>;
+  readonly messageDeleted: Listeners<[clientMsgNo: string]>;
+  readonly channelCleared: Listeners<[ChannelKey]>;
+  readonly conversationsRefreshed: Listeners<[readonly ConversationItem[]]>;
+  readonly conversationDeleted: Listeners<[ChannelKey]>;
+  readonly allConversationsCleared: Listeners<[]>;
+  readonly channelRefreshed: Listeners<[ChannelRecord]>;
+  readonly command: Listeners<[CmdRecord]>;
+
+  constructor(log: Log) {
+    this.messageRefreshed = new Listeners(log);
+    this.newMessages = new Listeners(log);
+    this.messageStored = new Listeners(log);
+    this.messageDeleted = new Listeners(log);
+    this.channelCleared = new Listeners(log);
+    this.conversationsRefreshed = new Listeners(log);
+    this.conversationDeleted = new Listeners(log);
+    this.allConversationsCleared = new Listeners(log);
+    this.channelRefreshed = new Listeners(log);
+    this.command = new Listeners(log);
+  }
+
+  announce(arrivals: Arrivals, isCatchUp = false): void {
+    for (const channel of arrivals.channels) this.channelRefreshed.notify(channel);
+    for (const message of arrivals.accepted) this.messageRefreshed.notify(message);
+    if (arrivals.messages.length > 0) this.newMessages.notify(arrivals.messages, isCatchUp);
+    this.refreshConversations(arrivals.conversations);
+    for (const message of arrivals.commands) {
+      const command = readCommand(message);
+      if (command) this.command.notify(command);
+    }
+  }
+
+  refreshConversations(conversations: readonly ConversationItem[]): void {
+    if (conversations.length > 0) this.conversationsRefreshed.notify(conversations);
+  }
+}

@@ -1,0 +1,154 @@
+import type { MessageContent } from '@/im/contents';
+import type { AttemptGuard } from '../connection/hooks';
+import { type HistoryPage, type HistoryRequest, PAGE_SIZE } from '../store/History';
+import {
+  type ChannelKey,
+  ChannelType,
+  type ExtraChange,
+  type MessageRecord,
+  type MessageSearchHit,
+  MessageStatus,
+} from '../store/records';
+import { ACCEPTED, type RecvPacket, type SendackPacket } from '../wire/packets';
+import type { ManagerContext } from './ManagerContext';
+import { Outbox } from './Outbox';
+import { SendResults } from './SendResults';
+
+/** So many times at most, one page asks the server for what it lacks. */
+const MAX_SYNCS = 5;
+
+export interface MessagePage {
+  /** Oldest first. */
+  messages: MessageRecord[];
+  /** False when the chat has no more messages in this direction. */
+  hasMore: boolean;
+}
+
+/** The messages of the signed-in account: sending, receiving, history, and what the user does to them. */
+export class MessageManager {
+  private readonly results: SendResults;
+  private readonly outbox: Outbox;
+
+  constructor(private readonly context: ManagerContext) {
+    this.results = new SendResults(context);
+    this.outbox = new Outbox(context, this.results);
+  }
+
+  /**
+   * Stores the message, shows it (`messageStored`) and hands it to the connection, which sends it as soon as it
+   * can. How that ends comes as `messageRefreshed`. Fails when the message couldn't be stored or uploaded.
+   */
+  sendMessage(content: MessageContent, channel: ChannelKey): Promise<void> {
+    return this.outbox.send(content, channel);
+  }
+
+  /** Sends a failed message again. Does nothing for one that the server has. */
+  resend(message: MessageRecord): Promise<void> {
+    return this.outbox.resend(message);
+  }
+
+  /**
+   * A page of a chat's history; what the phone doesn't have comes from the server. Without the server, the page is
+   * what the phone has.
+   */
+  async syncChannelMessages(
+    channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
+    from: Partial<Pick<HistoryRequest, 'orderSeq' | 'contain' | 'direction'>> = {},
+  ): Promise<MessagePage> {
+    const { channelId, channelType = ChannelType.person } = channel;
+    const request = {
+      channelId,
+      channelType,
+      orderSeq: 0,
+      contain: false,
+      direction: 'older' as const,
+      ...from,
+    };
+    let isExhausted = false;
+    for (let syncs = 0; ; syncs++) {
+      const page = await this.context.database.read('getHistoryPage', request);
+      const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
+      if (!missing || isExhausted) return { messages, hasMore: messages.length === PAGE_SIZE };
+      const reply = syncs < MAX_SYNCS ? await this.context.api.syncChannelMessages(missing) : undefined;
+      if (!reply) return { messages, hasMore: true };
+      const accepted = await this.context.database.read('saveHistory', reply);
+      for (const message of accepted ?? []) this.context.events.messageRefreshed.notify(message);
+      isExhausted = reply.length < missing.limit;
+    }
+  }
+
+  getWithClientMsgNo(clientMsgNo: string): Promise<MessageRecord | undefined> {
+    return this.context.database.read('getMessage', clientMsgNo);
+  }
+
+  /** The number of the newest message that the server gave to the channel, as far as the phone knows. */
+  async getMaxMessageSeq(channel: ChannelKey): Promise<number> {
+    return (await this.context.database.read('getMaxMessageSeq', channel)) ?? 0;
+  }
+
+  /** At most 100 chats with matching messages, newest first. */
+  async search(keyword: string): Promise<MessageSearchHit[]> {
+    return (await this.context.database.read('search', keyword)) ?? [];
+  }
+
+  /** Keeps a changed content with a stored message: a file's new place, an answered request. */
+  async updateContent(clientMsgNo: string, content: MessageContent, notify = false): Promise<void> {
+    const message = await this.context.database.read('updateContent', clientMsgNo, content);
+    if (message && notify) this.context.events.messageRefreshed.notify(message);
+  }
+
+  /** Keeps what happened to messages on the server's side: read, recalled, burned. */
+  async saveMessageExtras(changes: readonly ExtraChange[]): Promise<void> {
+    this.refresh(await this.context.database.read('saveMessageExtras', changes));
+  }
+
+  /** Asks the server what happened to the channel's messages since the last time. Gives those that changed. */
+  async syncMessageExtras(channel: ChannelKey): Promise<readonly MessageRecord[]> {
+    const { database, api } = this.context;
+    const version = await database.read('getMaxExtraVersion', channel);
+    const extras = version === undefined ? undefined : await api.syncMessageExtras(channel, version);
+    return extras ? this.refresh(await database.read('saveExtraSync', extras, channel)) : [];
+  }
+
+  async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
+    const { database, events } = this.context;
+    const deletion = await database.read('deleteMessage', clientMsgNo);
+    if (!deletion?.isDeleted) return;
+    events.messageDeleted.notify(clientMsgNo);
+    if (deletion.conversation) events.refreshConversations([deletion.conversation]);
+  }
+
+  async clearChannelMessages(channel: ChannelKey): Promise<void> {
+    const changed = await this.context.database.read('clearChannelMessages', channel);
+    if (changed) this.context.events.channelCleared.notify(channel);
+  }
+
+  // For the connection
+
+  async onRecv(_attempt: AttemptGuard, packets: readonly RecvPacket[]): Promise<void> {
+    const { database, events } = this.context;
+    const store = database.currentDb;
+    if (!store) throw new Error('IM database is not open');
+    const arrivals = await store.call('receive', packets);
+    if (database.currentDb === store) events.announce(arrivals);
+  }
+
+  onSendack({ messageId, messageSeq, reasonCode }: SendackPacket, message: MessageRecord): Promise<void> {
+    const isAccepted = reasonCode === ACCEPTED;
+    const place = isAccepted && { messageId, messageSeq, orderSeq: messageSeq * 1000 || message.orderSeq };
+    return this.results.onSendResult({ ...message, ...place, status: reasonCode });
+  }
+
+  onSendFailed(message: MessageRecord): Promise<void> {
+    return this.results.onSendResult({ ...message, status: MessageStatus.failed });
+  }
+
+  flushResultUpdates(): Promise<void> {
+    return this.results.flushResultUpdates();
+  }
+
+  private refresh(messages: readonly MessageRecord[] = []): readonly MessageRecord[] {
+    for (const message of messages) this.context.events.messageRefreshed.notify(message);
+    return messages;
+  }
+}

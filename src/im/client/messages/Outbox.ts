@@ -1,0 +1,126 @@
+import { hasAllCovers, isMediaContent, type MessageContent, searchText } from '@/im/contents';
+import { encodeForSending, encodeMessagePayload } from '@/im/contents/payload';
+import { withTimeout } from '../connection/withTimeout';
+import { randomUuid } from '../randomUuid';
+import { emptyMessage } from '../store/incoming';
+import { type ChannelKey, type MessageRecord, MessageStatus } from '../store/records';
+import type { StorePort } from '../store/StorePort';
+import type { UploadResult } from './ImApi';
+import type { ManagerContext } from './ManagerContext';
+import type { SendResults } from './SendResults';
+
+const UPLOAD_TIMEOUT = 300_000;
+
+/** Takes messages from the user to the connection. Each is stored first, so that none is lost on the way. */
+export class Outbox {
+  private readonly resending = new Map<string, Promise<void>>();
+
+  constructor(
+    private readonly context: ManagerContext,
+    private readonly results: SendResults,
+  ) {}
+
+  /** Done when the message waits for the connection. */
+  async send(content: MessageContent, channel: ChannelKey): Promise<void> {
+    const { database, events, options } = this.context;
+    const { uid } = options();
+    if (uid === '') throw new Error('IM account is not ready');
+    const store = database.currentDb;
+    if (!store) throw new Error('IM database is not ready');
+    const message = this.newMessage(content, channel, uid);
+    const { place, conversation } = await store.call('storeOutgoing', message);
+    database.assertCurrent(store, 'message preparation');
+    const stored = { ...message, ...place };
+    events.messageStored.notify(stored);
+    if (conversation) events.refreshConversations([conversation]);
+    await this.deliver(stored, store);
+  }
+
+  /** Sends a message once more that failed. A second call while the first runs is the same resending. */
+  resend(message: MessageRecord): Promise<void> {
+    const running = this.resending.get(message.clientMsgNo);
+    if (running) return running;
+    const resending = this.startResend(message).finally(() => this.resending.delete(message.clientMsgNo));
+    this.resending.set(message.clientMsgNo, resending);
+    return resending;
+  }
+
+  private async startResend({ clientMsgNo, fromUid }: MessageRecord): Promise<void> {
+    const { database, events, options } = this.context;
+    const store = database.currentDb;
+    if (!store || fromUid !== options().uid)
+      throw new Error('Cannot retry a message from another/closed account');
+    if (this.results.isSent(clientMsgNo)) return;
+    const message = await store.call('startResend', clientMsgNo);
+    database.assertCurrent(store, 'message preparation');
+    if (!message) throw new Error('Original retry message is missing');
+    if (message.status === MessageStatus.sent) return;
+    this.results.forget(clientMsgNo);
+    events.messageRefreshed.notify(message);
+    await this.deliver(message, store);
+  }
+
+  /** Whatever goes wrong from here on, the user finds the message marked as failed. */
+  private async deliver(message: MessageRecord, store: StorePort): Promise<void> {
+    try {
+      const uploaded = await this.upload(message, store);
+      this.context.database.assertCurrent(store, 'message preparation');
+      // The stored payload keeps the paths of this phone's files; the one that travels doesn't.
+      this.context.connection().enqueueSend({ ...uploaded, content: encodeForSending(uploaded.body) });
+    } catch (error) {
+      const status = error instanceof UploadFailure ? error.status : MessageStatus.failed;
+      await this.results.onSendResult({ ...message, status });
+      throw error;
+    }
+  }
+
+  private async upload(message: MessageRecord, store: StorePort): Promise<MessageRecord> {
+    const { body } = message;
+    if (!isMediaContent(body) || hasAllCovers(body)) return message;
+    const result = await this.askForUpload(message);
+    if ('failedWith' in result) throw new UploadFailure(result.failedWith);
+    this.context.database.assertCurrent(store, 'message preparation');
+    const { reply, entities, mention } = body;
+    const uploaded = { reply, entities, mention, ...result.content };
+    const saved = await store.call('updateContent', message.clientMsgNo, uploaded);
+    if (!saved) throw new Error('Uploaded payload was not persisted');
+    return saved;
+  }
+
+  private askForUpload(message: MessageRecord): Promise<UploadResult> {
+    const { api, ports } = this.context;
+    return withTimeout(
+      ports.clock,
+      UPLOAD_TIMEOUT,
+      api.uploadAttachment(message),
+      'Attachment upload timed out',
+    );
+  }
+
+  private newMessage(
+    content: MessageContent,
+    { channelId, channelType }: ChannelKey,
+    uid: string,
+  ): MessageRecord {
+    const { clock, randomBytes } = this.context.ports;
+    return {
+      ...emptyMessage,
+      // The last digit tells other clients of the protocol that a phone made the number.
+      clientMsgNo: `${randomUuid(randomBytes)}5`,
+      timestamp: Math.floor(clock.now() / 1000),
+      fromUid: uid,
+      channelId,
+      channelType,
+      type: content.type,
+      content: encodeMessagePayload(content),
+      body: content,
+      searchableWord: searchText(content),
+    };
+  }
+}
+
+class UploadFailure extends Error {
+  constructor(readonly status: number) {
+    super(`Attachment upload failed (${status})`);
+  }
+}

@@ -1,0 +1,20 @@
+import { CmdContent } from '@/im/contents';
+import type { JsonMap } from '@/im/contents/json';
+import type { MessageRecord } from '../store/records';
+
+/** Who sends commands. From anybody else one is only a message that says nothing. */
+const COMMANDER = 'QUON_ADMIN';
+
+/** How the server steers the app. */
+export interface CmdRecord {
+  cmd: string;
+  param: JsonMap;
+}
+
+/** Without a channel of its own, a command is about the one that it came through. */
+export function readCommand({ fromUid, body, channelId, channelType }: MessageRecord): CmdRecord | undefined {
+  if (fromUid !== COMMANDER || body.type !== CmdContent.type) return undefined;
+  const { cmd, param } = body;
+  const hasChannel = 'channel_id' in param;
+  return { cmd, param: hasChannel ? param : { ...param, channel_id: channelId, channel_type: channelType } };
+}

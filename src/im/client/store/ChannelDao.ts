@@ -1,0 +1,20 @@
+import type { ChannelChange, ChannelKey, ChannelRecord } from './records';
+import type { SqlHandle } from './SqlHandle';
+import { channelColumns } from './tables';
+
+export class ChannelDao {
+  constructor(private readonly db: SqlHandle) {}
+
+  get({ channelId, channelType }: ChannelKey): ChannelRecord | undefined {
+    const sql = `SELECT ${channelColumns.list} FROM channel WHERE channel_id = ? AND channel_type = ?`;
+    const [row] = this.db.all(sql, [channelId, channelType]);
+    return row && channelColumns.read(row);
+  }
+
+  /** Makes the channel if need be. */
+  save(change: ChannelChange): ChannelRecord {
+    const channel = { ...(this.get(change) ?? channelColumns.empty), ...change };
+    this.db.run(`REPLACE ${channelColumns.insert}`, channelColumns.values(channel));
+    return channel;
+  }
+}

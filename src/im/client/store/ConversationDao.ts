@@ -1,0 +1,83 @@
+import type { MessageDao } from './MessageDao';
+import {
+  type ChannelKey,
+  ChannelType,
+  type ConversationItem,
+  type ConversationRecord,
+  type MessageRecord,
+} from './records';
+import type { SqlHandle, SqlValue } from './SqlHandle';
+import { channelColumns, conversationColumns } from './tables';
+
+const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
+
+export class ConversationDao {
+  constructor(
+    private readonly db: SqlHandle,
+    private readonly messages: MessageDao,
+  ) {}
+
+  /** Conversations as the list shows them. */
+  items(where: string, args: readonly SqlValue[] = []): ConversationItem[] {
+    const rows = this.db.all(
+      `SELECT ${conversationColumns.list},${channelColumns.list} FROM conversation
+        LEFT JOIN channel ON channel.channel_id = conversation.channel_id
+          AND channel.channel_type = conversation.channel_type
+        WHERE ${where} ORDER BY last_msg_timestamp DESC`,
+      args,
+    );
+    const items = rows.map((row) => {
+      const conversation = conversationColumns.read(row);
+      const { channelId, channelType } = conversation;
+      const channel = channelColumns.read(row, conversationColumns.names.length);
+      return { ...conversation, channel: { ...channel, channelId, channelType } };
+    });
+    const lastMessages = this.messages.byClientMsgNos(items.map((item) => item.lastClientMsgNo));
+    const byNumber = new Map(lastMessages.map((message) => [message.clientMsgNo, message]));
+    return items.map((item) => {
+      const lastMessage = byNumber.get(item.lastClientMsgNo);
+      return lastMessage && !lastMessage.isDeleted ? { ...item, lastMessage } : item;
+    });
+  }
+
+  item({ channelId, channelType }: ChannelKey): ConversationItem | undefined {
+    return this.items(IS_CHANNEL, [channelId, channelType])[0];
+  }
+
+  get({ channelId, channelType }: ChannelKey): ConversationRecord | undefined {
+    const sql = `SELECT ${conversationColumns.list} FROM conversation WHERE ${IS_CHANNEL}`;
+    const [row] = this.db.all(sql, [channelId, channelType]);
+    return row && conversationColumns.read(row);
+  }
+
+  /** The message becomes the conversation's last one and, if it was deleted, brings it back. */
+  noteMessage(message: MessageRecord, unread = 0): ConversationItem | undefined {
+    const conversation: ConversationRecord = {
+      ...conversationColumns.empty,
+      ...parentOf(message),
+      channelId: message.channelId,
+      channelType: message.channelType,
+      lastClientMsgNo: message.clientMsgNo,
+      lastMsgTimestamp: message.timestamp,
+      lastMsgSeq: message.messageSeq,
+      unreadCount: unread,
+    };
+    this.db.run(
+      `INSERT ${conversationColumns.insert} ON CONFLICT (channel_id, channel_type) DO UPDATE SET
+        last_client_msg_no = excluded.last_client_msg_no, last_msg_timestamp = excluded.last_msg_timestamp,
+        last_msg_seq = excluded.last_msg_seq, unread_count = unread_count + excluded.unread_count, is_deleted = 0`,
+      conversationColumns.values(conversation),
+    );
+    return this.item(message);
+  }
+
+  save(conversation: ConversationRecord): void {
+    this.db.run(`REPLACE ${conversationColumns.insert}`, conversationColumns.values(conversation));
+  }
+}
+
+/** The channel of a community's topic is named after the community: its id, "@", and the topic's own. */
+export function parentOf({ channelId, channelType }: ChannelKey) {
+  if (channelType !== ChannelType.communityTopic || !channelId.includes('@')) return {};
+  return { parentChannelId: channelId.split('@')[0]!, parentChannelType: ChannelType.community };
+}

@@ -1,0 +1,112 @@
+import type { MessageDao } from './MessageDao';
+import type { ChannelKey, MessageRecord } from './records';
+
+export const PAGE_SIZE = 20;
+
+export interface HistoryRequest extends ChannelKey {
+  /** The page begins here. 0 means at the newest message. */
+  orderSeq: number;
+  /** Whether the message at `orderSeq` belongs to the page. */
+  contain: boolean;
+  direction: 'older' | 'newer';
+}
+
+/** Messages that only the server has, in the numbers that it gave them. */
+export interface MessageRange extends ChannelKey {
+  /** The first one wanted; 0 means the newest. */
+  start: number;
+  /** Where to stop, itself left out; 0 means nowhere. */
+  end: number;
+  limit: number;
+  direction: 'older' | 'newer';
+}
+
+export interface HistoryPage {
+  /** Oldest first. */
+  messages: MessageRecord[];
+  /** What has to come from the server before the page is whole. */
+  missing?: MessageRange;
+}
+
+const IN_CHANNEL = 'FROM message WHERE channel_id = ? AND channel_type = ?';
+
+/**
+ * Pages of a chat. The server numbers a channel's messages without gaps, so a number that isn't stored here, not
+ * even hidden, is a message still to be fetched.
+ */
+export class History {
+  constructor(private readonly messages: MessageDao) {}
+
+  page(request: HistoryRequest): HistoryPage {
+    const { orderSeq, contain } = request;
+    const isOlder = request.direction === 'older';
+    const comparison = `${isOlder ? '<' : '>'}${contain ? '=' : ''}` as const;
+    const page = this.messages.page(request, comparison, orderSeq || Number.MAX_SAFE_INTEGER, PAGE_SIZE);
+    const missing = this.missing(request, page);
+    return { messages: isOlder ? page.reverse() : page, missing };
+  }
+
+  private missing(request: HistoryRequest, page: readonly MessageRecord[]): MessageRange | undefined {
+    const { channelId, channelType, direction } = request;
+    const step = direction === 'older' ? -1 : 1;
+    const isShort = page.length < PAGE_SIZE;
+    const known = this.knownNumbers(request, page, isShort);
+    const gaps = known.slice(1).flatMap((number, index) => {
+      const before = known[index]!;
+      return this.isGap(request, before, number) ? [{ start: before + step, end: number }] : [];
+    });
+    const last = known.at(-1);
+    const isComplete = gaps.length === 0 && (!isShort || (step < 0 && last === 1));
+    if (isComplete) return undefined;
+    return {
+      channelId,
+      channelType,
+      direction,
+      start: gaps[0]?.start ?? (last === undefined ? 0 : last + step),
+      end: isShort ? 0 : gaps.at(-1)!.end,
+      limit: PAGE_SIZE,
+    };
+  }
+
+  /** From where the page begins to where the page ends or, if it isn't full, the store. */
+  private knownNumbers(request: HistoryRequest, page: readonly MessageRecord[], isShort: boolean): number[] {
+    const numbers = [this.numberBefore(request), ...page.map((message) => message.messageSeq)].filter(
+      Boolean,
+    );
+    const furthest = isShort && this.furthestBeyond(numbers.at(-1), request);
+    return furthest ? [...numbers, furthest] : numbers;
+  }
+
+  /** The number next to the page's first one, on the side from which it is read. */
+  private numberBefore({ orderSeq, contain, direction, channelId, channelType }: HistoryRequest): number {
+    const step = direction === 'older' ? -1 : 1;
+    if (orderSeq % 1000 === 0) return orderSeq / 1000 - (contain && orderSeq > 0 ? step : 0);
+    // An unsent message has no number: the page begins with the nearest one that has.
+    const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
+    const nearest = this.messages.number(
+      `SELECT message_seq ${IN_CHANNEL} AND order_seq ${comparison} ? AND message_seq > 0
+        ORDER BY message_seq ${order} LIMIT 1`,
+      [channelId, channelType, orderSeq],
+    );
+    return nearest && nearest - step;
+  }
+
+  /** The oldest or newest number stored beyond this one; hidden messages have one, too. */
+  private furthestBeyond(number: number | undefined, { channelId, channelType, direction }: HistoryRequest) {
+    const [sql, bound] =
+      direction === 'older'
+        ? [
+            `SELECT min(message_seq) ${IN_CHANNEL} AND message_seq > 0 AND message_seq < ?`,
+            number ?? Infinity,
+          ]
+        : [`SELECT max(message_seq) ${IN_CHANNEL} AND message_seq > ?`, number ?? 0];
+    return this.messages.number(sql, [channelId, channelType, bound]);
+  }
+
+  private isGap({ channelId, channelType }: ChannelKey, one: number, other: number): boolean {
+    const [low, high] = one < other ? [one, other] : [other, one];
+    if (high - low <= 1) return false;
+    const sql = `SELECT count(DISTINCT message_seq) ${IN_CHANNEL} AND message_seq > ? AND message_seq < ?`;
+    return this.messages.number(sql, [channelId, channelType, low, high]) < high - low - 1;
+  }
+}

@@ -1,0 +1,253 @@
+import type { ConversationInfo, MessageExtra, MessageInfo } from '@/api/schema/gen/im/v1/im_pb';
+import type { MessageContent } from '@/im/contents';
+import type { JsonMap } from '@/im/contents/json';
+import type { RecvPacket } from '../wire/packets';
+import { ChannelDao } from './ChannelDao';
+import { ConversationDao } from './ConversationDao';
+import { History, type HistoryPage, type HistoryRequest } from './History';
+import { Arrivals, Inbox } from './Inbox';
+import { extraFromServer } from './incoming';
+import { MessageDao, type SendResult } from './MessageDao';
+import {
+  type ChannelChange,
+  type ChannelKey,
+  type ChannelRecord,
+  type ConversationItem,
+  type ExtraChange,
+  type MessageRecord,
+  type MessageSearchHit,
+  MessageStatus,
+  type ReactionRecord,
+} from './records';
+import type { SqlHandle } from './SqlHandle';
+import { channelColumns, conversationColumns } from './tables';
+
+const IN_CHANNEL = 'channel_id = ? AND channel_type = ?';
+
+/**
+ * The message database of one account. Each method is a whole operation: it runs as one transaction and without
+ * a pause, so nobody sees half of it.
+ */
+export class ImStore {
+  private readonly messages: MessageDao;
+  private readonly conversations: ConversationDao;
+  private readonly channels: ChannelDao;
+  private readonly history: History;
+  private readonly inbox: Inbox;
+
+  constructor(
+    private readonly db: SqlHandle,
+    uid: string,
+  ) {
+    this.messages = new MessageDao(db);
+    this.conversations = new ConversationDao(db, this.messages);
+    this.channels = new ChannelDao(db);
+    this.history = new History(this.messages);
+    this.inbox = new Inbox(uid, this.messages, this.conversations, this.channels);
+  }
+
+  // What the server sends
+
+  receive(packets: readonly RecvPacket[]): Arrivals {
+    return this.inbox.receive(packets);
+  }
+
+  /** What to ask the conversation sync for: the last message held of each conversation. */
+  getSyncKey(): string {
+    const rows = this.db.all(
+      `SELECT channel_id || ':' || channel_type || ':' || (SELECT max(message_seq) FROM message
+          WHERE message.channel_id = conversation.channel_id AND message.channel_type = conversation.channel_type)
+        FROM conversation WHERE channel_id <> '' AND is_deleted = 0`,
+    );
+    return rows.flatMap(([entry]) => (entry === null ? [] : [entry])).join('|');
+  }
+
+  saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
+    return this.inbox.saveConversations(infos);
+  }
+
+  /** Gives the own messages that turn out to have reached the server. */
+  saveHistory(infos: readonly MessageInfo[]): MessageRecord[] {
+    const arrivals = new Arrivals();
+    this.inbox.saveMessages(infos, arrivals);
+    return arrivals.accepted;
+  }
+
+  /** The version from which on the server's later changes to a channel's messages aren't known yet. */
+  getMaxExtraVersion({ channelId, channelType }: ChannelKey): number {
+    const sql = `SELECT max(extra_version) FROM message_extra WHERE ${IN_CHANNEL}`;
+    return this.messages.number(sql, [channelId, channelType]);
+  }
+
+  saveExtraSync(extras: readonly MessageExtra[], channel: ChannelKey): MessageRecord[] {
+    const changes = extras.map((extra) => ({
+      ...extraFromServer(extra, channel),
+      extraVersion: Number(extra.version),
+    }));
+    return this.saveMessageExtras(changes);
+  }
+
+  // Sending
+
+  /** Puts a message at the end of its chat, before it is sent. */
+  storeOutgoing(message: MessageRecord): {
+    place: Pick<MessageRecord, 'clientSeq' | 'orderSeq'>;
+    conversation?: ConversationItem;
+  } {
+    const orderSeq = this.messages.nextOrderSeq(message);
+    const clientSeq = this.messages.insert({ ...message, orderSeq });
+    if (clientSeq === undefined) throw new Error('Message was not persisted');
+    return { place: { clientSeq, orderSeq }, conversation: this.conversations.noteMessage(message) };
+  }
+
+  /** Gives the message as it is now, and its conversation if that shows it; nothing if it was sent before. */
+  saveSendResult(
+    result: SendResult & ChannelKey,
+  ): { message: MessageRecord; conversation?: ConversationItem } | undefined {
+    if (!this.messages.saveResult(result)) return undefined;
+    const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
+    const { lastClientMsgNo, lastMsgSeq, isDeleted } =
+      this.conversations.get(result) ?? conversationColumns.empty;
+    const isNewest = lastMsgSeq > 0 && result.messageSeq > lastMsgSeq;
+    const isShown = !isDeleted && (lastClientMsgNo === result.clientMsgNo || isNewest);
+    return { message, conversation: isShown ? this.conversations.noteMessage(message) : undefined };
+  }
+
+  /** Puts a message that failed back among those being sent; none when there is no such message any more. */
+  startResend(clientMsgNo: string): MessageRecord | undefined {
+    const message = this.messages.byClientMsgNo(clientMsgNo);
+    if (!message || message.status === MessageStatus.sent) return message;
+    const sending = { ...message, status: MessageStatus.sending };
+    this.messages.saveResult(sending);
+    return sending;
+  }
+
+  /** What an earlier run was sending will never be answered. */
+  markSendingFailed(): void {
+    this.db.run(
+      `UPDATE message SET status = ${MessageStatus.failed} WHERE status = ${MessageStatus.sending}`,
+    );
+  }
+
+  // Messages
+
+  getHistoryPage(request: HistoryRequest): HistoryPage {
+    return this.history.page(request);
+  }
+
+  getMessage(clientMsgNo: string): MessageRecord | undefined {
+    return this.messages.byClientMsgNo(clientMsgNo);
+  }
+
+  getMaxMessageSeq({ channelId, channelType }: ChannelKey): number {
+    return this.messages.number(`SELECT max(message_seq) FROM message WHERE ${IN_CHANNEL}`, [
+      channelId,
+      channelType,
+    ]);
+  }
+
+  updateContent(clientMsgNo: string, content: MessageContent): MessageRecord | undefined {
+    return this.messages.saveContent(clientMsgNo, content)
+      ? this.messages.byClientMsgNo(clientMsgNo)
+      : undefined;
+  }
+
+  /** Gives the messages as they are now, those deleted for both sides a last time. */
+  saveMessageExtras(changes: readonly ExtraChange[]): MessageRecord[] {
+    this.messages.saveExtras(changes);
+    const messages = this.messages.byMessageIds(changes.map((change) => change.messageId));
+    for (const { clientMsgNo, extra } of messages) {
+      if (extra.isMutualDeleted) this.messages.hide('client_msg_no = ?', [clientMsgNo]);
+    }
+    return messages;
+  }
+
+  saveReactions(reactions: readonly ReactionRecord[]): void {
+    this.messages.saveReactions(reactions);
+  }
+
+  /** A conversation that showed the message now shows the one before it. */
+  deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
+    if (!this.messages.hide('client_msg_no = ?', [clientMsgNo])) return { isDeleted: false };
+    const message = this.messages.byClientMsgNo(clientMsgNo)!;
+    const wasLast = this.conversations.get(message)?.lastClientMsgNo === clientMsgNo;
+    const newest = wasLast ? this.messages.newest(message) : undefined;
+    return { isDeleted: true, conversation: newest && this.conversations.noteMessage(newest) };
+  }
+
+  clearChannelMessages({ channelId, channelType }: ChannelKey): boolean {
+    return this.messages.hide(IN_CHANNEL, [channelId, channelType]);
+  }
+
+  /** One hit for each channel, that with the newest match first. Recalled texts are found no more. */
+  search(keyword: string): MessageSearchHit[] {
+    const rows = this.db.all(
+      `SELECT ${channelColumns.list}, message.channel_id, message.channel_type,
+          CASE count(*) WHEN 1 THEN message.searchable_word ELSE '' END
+        FROM message
+        LEFT JOIN channel ON channel.channel_id = message.channel_id AND channel.channel_type = message.channel_type
+        LEFT JOIN message_extra ON message_extra.message_id = message.message_id
+        WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0 AND message.searchable_word LIKE ?
+        GROUP BY message.channel_id, message.channel_type ORDER BY max(message.timestamp) DESC LIMIT 100`,
+      [`%${keyword}%`],
+    );
+    return rows.map((row) => {
+      const [channelId, channelType, searchableWord] = row.slice(-3) as [string, number, string];
+      return { channel: { ...channelColumns.read(row), channelId, channelType }, searchableWord };
+    });
+  }
+
+  // Conversations
+
+  getConversations(): ConversationItem[] {
+    return this.conversations.items('conversation.is_deleted = 0');
+  }
+
+  getConversation(channel: ChannelKey): ConversationItem | undefined {
+    return this.conversations.item(channel);
+  }
+
+  /** Leaves out muted channels. */
+  getUnreadCount(): number {
+    return this.messages.number(
+      `SELECT sum(unread_count) FROM conversation
+        WHERE channel_id NOT IN (SELECT channel_id FROM channel WHERE mute = 1)`,
+      [],
+    );
+  }
+
+  /** Gives the conversation if it had unread messages. */
+  clearUnread(channel: ChannelKey): ConversationItem | undefined {
+    const sql = `UPDATE conversation SET unread_count = 0 WHERE unread_count > 0 AND ${IN_CHANNEL}`;
+    const changed = this.db.run(sql, [channel.channelId, channel.channelType]);
+    return changed > 0 ? this.conversations.item(channel) : undefined;
+  }
+
+  clearAllUnread(): boolean {
+    return this.db.run('UPDATE conversation SET unread_count = 0 WHERE unread_count > 0') > 0;
+  }
+
+  /** Its unread messages count no longer: nobody could open it to read them. */
+  deleteConversation({ channelId, channelType }: ChannelKey): boolean {
+    const sql = `UPDATE conversation SET is_deleted = 1, unread_count = 0 WHERE is_deleted = 0 AND ${IN_CHANNEL}`;
+    return this.db.run(sql, [channelId, channelType]) > 0;
+  }
+
+  // Channels
+
+  getChannel(channel: ChannelKey): ChannelRecord | undefined {
+    return this.channels.get(channel);
+  }
+
+  saveChannels(changes: readonly ChannelChange[]): ChannelRecord[] {
+    return changes.map((change) => this.channels.save(change));
+  }
+
+  /** A null takes the value away. */
+  updateChannelExtra(channel: ChannelKey, changes: JsonMap): ChannelRecord | undefined {
+    const stored = this.channels.get(channel);
+    if (!stored) return undefined;
+    const kept = Object.entries({ ...stored.extra, ...changes }).filter(([, value]) => value !== null);
+    return this.channels.save({ ...stored, extra: kept.length > 0 ? Object.fromEntries(kept) : null });
+  }
+}

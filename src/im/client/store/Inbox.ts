@@ -1,0 +1,121 @@
+import type { ConversationInfo, MessageInfo } from '@/api/schema/gen/im/v1/im_pb';
+import { CmdContent } from '@/im/contents';
+import { MessageFlag, type RecvPacket } from '../wire/packets';
+import type { ChannelDao } from './ChannelDao';
+import { type ConversationDao, parentOf } from './ConversationDao';
+import { extraFromServer, messageFromPacket, messageFromServer } from './incoming';
+import type { MessageDao } from './MessageDao';
+import { mergeConversation } from './mergeConversation';
+import { type ChannelRecord, ChannelType, type ConversationItem, type MessageRecord } from './records';
+import { conversationColumns } from './tables';
+
+/** What a batch from the server brought. */
+export class Arrivals {
+  /** New here and meant to be seen, oldest first. */
+  readonly messages: MessageRecord[] = [];
+  /** Own messages that turn out to have reached the server. */
+  readonly accepted: MessageRecord[] = [];
+  readonly commands: MessageRecord[] = [];
+  conversations: ConversationItem[] = [];
+  readonly channels: ChannelRecord[] = [];
+}
+
+/** Takes in what the server sends: each message once, however often and by whichever way it comes. */
+export class Inbox {
+  constructor(
+    private readonly uid: string,
+    private readonly messages: MessageDao,
+    private readonly conversations: ConversationDao,
+    private readonly channels: ChannelDao,
+  ) {}
+
+  /** A batch of live messages. Commands and messages not meant to last are handed on without a row. */
+  receive(packets: readonly RecvPacket[]): Arrivals {
+    const arrivals = new Arrivals();
+    const stored: MessageRecord[] = [];
+    for (const packet of packets) {
+      const message = messageFromPacket(packet, this.uid);
+      if (message.type === CmdContent.type) arrivals.commands.push(message);
+      else if (message.isDeleted) continue;
+      else if (message.flags & MessageFlag.noPersist) arrivals.messages.push(message);
+      else stored.push(...this.deliver(message, arrivals));
+    }
+    arrivals.conversations = this.countUnread(stored);
+    return arrivals;
+  }
+
+  saveConversations(infos: readonly ConversationInfo[]): Arrivals {
+    const arrivals = new Arrivals();
+    for (const info of infos) {
+      this.saveConversation(info, this.saveMessages(info.messages, arrivals));
+      arrivals.channels.push(...this.saveSwitches(info));
+    }
+    arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
+    return arrivals;
+  }
+
+  /** Gives the messages in the order of their numbers, stored before or not. */
+  saveMessages(infos: readonly MessageInfo[], arrivals: Arrivals): MessageRecord[] {
+    const messages = infos
+      .map((info) => messageFromServer(info, this.uid))
+      .sort((one, other) => one.messageSeq - other.messageSeq);
+    this.messages.saveExtras(
+      infos.flatMap((info) =>
+        info.extra && info.extra.messageId !== '0' ? [extraFromServer(info.extra, info)] : [],
+      ),
+    );
+    for (const message of messages) this.deliver(message, arrivals);
+    return messages;
+  }
+
+  /** Gives the message if it is new here and meant to be seen. */
+  private deliver(message: MessageRecord, arrivals: Arrivals): MessageRecord[] {
+    const orderSeq = message.orderSeq || this.messages.nextOrderSeq(message);
+    const delivered = this.messages.deliver({ ...message, orderSeq });
+    if (delivered.kind === 'accepted') arrivals.accepted.push(delivered.message);
+    if (delivered.kind !== 'new' || message.isDeleted) return [];
+    // Who sent it and what became of the message that it quotes stand in other tables.
+    const hasCompanions = message.channelType === ChannelType.group || message.body.reply !== undefined;
+    const whole = hasCompanions ? this.messages.byClientMsgNo(message.clientMsgNo)! : delivered.message;
+    arrivals.messages.push(whole);
+    return [whole];
+  }
+
+  /** Each channel's last message becomes that of its conversation. */
+  private countUnread(messages: readonly MessageRecord[]): ConversationItem[] {
+    const channels = new Map<string, { last: MessageRecord; unread: number }>();
+    for (const message of messages) {
+      const key = `${message.channelId}:${message.channelType}`;
+      const isUnread = message.fromUid !== this.uid && message.flags & MessageFlag.unread;
+      channels.set(key, { last: message, unread: (channels.get(key)?.unread ?? 0) + (isUnread ? 1 : 0) });
+    }
+    return [...channels.values()].flatMap(
+      ({ last, unread }) => this.conversations.noteMessage(last, unread) ?? [],
+    );
+  }
+
+  private saveConversation(info: ConversationInfo, messages: readonly MessageRecord[]): void {
+    const last = messages.findLast((message) => !message.isDeleted);
+    const incoming = {
+      ...conversationColumns.empty,
+      ...parentOf(info),
+      channelId: info.channelId,
+      channelType: info.channelType,
+      lastClientMsgNo: last?.clientMsgNo ?? info.lastClientMsgNo,
+      lastMsgTimestamp: last?.timestamp ?? Number(info.timestamp),
+      lastMsgSeq: last?.messageSeq ?? info.lastMsgSeq,
+      unreadCount: info.unread,
+      version: Number(info.version),
+    };
+    const stored = this.conversations.get(info);
+    this.conversations.save(stored ? mergeConversation(incoming, stored) : incoming);
+  }
+
+  /** The two switches of a channel that another phone of the user can have turned. */
+  private saveSwitches(info: ConversationInfo): ChannelRecord[] {
+    const { channelId, channelType, mute, stick: top } = info;
+    const stored = this.channels.get(info);
+    if (stored?.mute === mute && stored.top === top) return [];
+    return [this.channels.save({ channelId, channelType, mute, top })];
+  }
+}

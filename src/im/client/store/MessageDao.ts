@@ -1,0 +1,219 @@
+import { type MessageContent, searchText } from '@/im/contents';
+import { parseJsonMap } from '@/im/contents/json';
+import { encodeMessagePayload } from '@/im/contents/payload';
+import { emptyMessage, readBody } from './incoming';
+import {
+  type ChannelKey,
+  ChannelType,
+  type ExtraChange,
+  type MessageExtraRecord,
+  type MessageRecord,
+  MessageStatus,
+  type ReactionRecord,
+} from './records';
+import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
+import { extraColumns, messageColumns, reactionColumns } from './tables';
+
+/** In a group, what the user knows of the sender goes before what the group says. */
+const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
+    coalesce(nullif(person.channel_name, ''), member.member_name, person.channel_name),
+    coalesce(nullif(person.avatar, ''), member.member_avatar, '')
+  FROM message
+  LEFT JOIN message_extra ON message_extra.message_id = message.message_id
+  LEFT JOIN channel person ON message.channel_type = ${ChannelType.group}
+    AND person.channel_id = message.from_uid AND person.channel_type = ${ChannelType.person}
+  LEFT JOIN channel_members member ON message.channel_type = ${ChannelType.group}
+    AND member.channel_id = message.channel_id AND member.channel_type = message.channel_type
+    AND member.member_uid = message.from_uid`;
+const IN_CHANNEL = 'message.channel_id = ? AND message.channel_type = ?';
+/** What a chat shows. Commands and messages without a type are none. */
+const VISIBLE = `message.is_deleted = 0 AND message.type NOT IN (0, 99)
+  AND ifnull(message_extra.is_mutual_deleted, 0) = 0`;
+/** Takes a list as one argument, so that its length doesn't make another statement. */
+const IN_LIST = 'IN (SELECT value FROM json_each(?))';
+
+export type SendResult = Pick<
+  MessageRecord,
+  'clientSeq' | 'clientMsgNo' | 'fromUid' | 'status' | 'messageId' | 'messageSeq' | 'orderSeq'
+>;
+
+/** What became of a message that the server delivered. */
+export type Delivered =
+  | { kind: 'new' | 'accepted'; message: MessageRecord }
+  /** Stored before, or hidden beside the stored one. */
+  | { kind: 'copy' };
+
+export class MessageDao {
+  constructor(private readonly db: SqlHandle) {}
+
+  /** Messages with all that belongs to them. `where` continues the statement after WHERE. */
+  find(where: string, args: readonly SqlValue[]): MessageRecord[] {
+    const messages = this.db.all(`${SELECT} WHERE ${where}`, args).map(readMessage);
+    return this.withCompanions(messages);
+  }
+
+  byClientMsgNo(clientMsgNo: string): MessageRecord | undefined {
+    return this.find('message.client_msg_no = ?', [clientMsgNo])[0];
+  }
+
+  byClientMsgNos(numbers: readonly string[]): MessageRecord[] {
+    return this.find(`message.client_msg_no ${IN_LIST}`, [JSON.stringify(numbers)]);
+  }
+
+  byMessageIds(ids: readonly string[]): MessageRecord[] {
+    return this.find(`message.message_id ${IN_LIST}`, [JSON.stringify(ids)]);
+  }
+
+  /** Up to `limit` visible messages from an order number on, nearest first. */
+  page(
+    channel: ChannelKey,
+    comparison: '<' | '<=' | '>' | '>=',
+    orderSeq: number,
+    limit: number,
+  ): MessageRecord[] {
+    const direction = comparison.startsWith('<') ? 'DESC' : 'ASC';
+    return this.find(
+      `${IN_CHANNEL} AND message.order_seq ${comparison} ? AND ${VISIBLE} ORDER BY message.order_seq ${direction} LIMIT ?`,
+      [channel.channelId, channel.channelType, orderSeq, limit],
+    );
+  }
+
+  newest(channel: ChannelKey): MessageRecord | undefined {
+    return this.page(channel, '<=', Number.MAX_SAFE_INTEGER, 1)[0];
+  }
+
+  /** The place of a message that has no number from the server yet: after all others. */
+  nextOrderSeq({ channelId, channelType }: ChannelKey): number {
+    const sql = `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 ORDER BY order_seq DESC LIMIT 1`;
+    return this.number(sql, [channelId, channelType]) + 1;
+  }
+
+  /** Gives the row's number, or none when a message of this name is stored already. */
+  insert(message: MessageRecord): number | undefined {
+    const [, ...values] = messageColumns.values(message);
+    const sql = `INSERT ${messageColumns.insert} ON CONFLICT (client_msg_no) DO NOTHING RETURNING client_seq`;
+    const [row] = this.db.all(sql, [null, ...values]);
+    return row && Number(row[0]);
+  }
+
+  /** Stores a message that the server delivered, once however often it comes. */
+  deliver(message: MessageRecord): Delivered {
+    const clientSeq = this.insert(message);
+    if (clientSeq !== undefined) return { kind: 'new', message: { ...message, clientSeq } };
+    const stored = this.byClientMsgNo(message.clientMsgNo)!;
+    const { messageId, messageSeq, orderSeq, clientMsgNo } = message;
+    if (stored.messageSeq === messageSeq) return { kind: 'copy' };
+    if (
+      stored.messageSeq === 0 &&
+      stored.fromUid === message.fromUid &&
+      stored.status !== MessageStatus.sent
+    ) {
+      // The server's answer got lost, not the message.
+      const accepted = { ...stored, messageId, messageSeq, orderSeq, status: MessageStatus.sent };
+      this.saveResult(accepted);
+      return { kind: 'accepted', message: accepted };
+    }
+    // Hidden, it still tells the history that this number of the channel is no gap.
+    this.insert({ ...message, clientMsgNo: `${clientMsgNo}.${messageSeq}`, isDeleted: true });
+    return { kind: 'copy' };
+  }
+
+  /** Notes how a sending ended. One that succeeded never turns into a failure. */
+  saveResult({
+    clientSeq,
+    clientMsgNo,
+    fromUid,
+    status,
+    messageId,
+    messageSeq,
+    orderSeq,
+  }: SendResult): boolean {
+    const sql = `UPDATE message SET status = ?, message_id = ?, message_seq = ?, order_seq = ?
+      WHERE client_seq = ? AND client_msg_no = ? AND from_uid = ? AND (status <> ${MessageStatus.sent} OR ? = status)`;
+    const args = [status, messageId, messageSeq, orderSeq, clientSeq, clientMsgNo, fromUid, status];
+    return this.db.run(sql, args) > 0;
+  }
+
+  saveContent(clientMsgNo: string, content: MessageContent): boolean {
+    const sql = 'UPDATE message SET content = ?, searchable_word = ? WHERE client_msg_no = ?';
+    return this.db.run(sql, [encodeMessagePayload(content), searchText(content), clientMsgNo]) > 0;
+  }
+
+  hide(where: string, args: readonly SqlValue[]): boolean {
+    return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${where}`, args) > 0;
+  }
+
+  saveExtras(changes: readonly ExtraChange[]): void {
+    const stored = new Map(
+      this.extras(changes.map((change) => change.messageId)).map((e) => [e.messageId, e]),
+    );
+    for (const change of changes) {
+      const extra = { ...(stored.get(change.messageId) ?? extraColumns.empty), ...change };
+      this.db.run(`REPLACE ${extraColumns.insert}`, extraColumns.values(extra));
+    }
+  }
+
+  saveReactions(reactions: readonly ReactionRecord[]): void {
+    for (const reaction of reactions) {
+      this.db.run(`REPLACE ${reactionColumns.insert}`, reactionColumns.values(reaction));
+    }
+  }
+
+  /** One number out of the message table. */
+  number(sql: string, args: readonly SqlValue[]): number {
+    return Number(this.db.all(sql, args)[0]?.[0]) || 0;
+  }
+
+  /** What other tables say of the messages: reactions to them, and what became of those that they quote. */
+  private withCompanions(messages: MessageRecord[]): MessageRecord[] {
+    const reactions = this.reactions(messages.map((message) => message.messageId).filter(Boolean));
+    const quotedIds = messages.flatMap((message) => message.body.reply?.messageId || []);
+    const quoted = new Map(this.extras(quotedIds).map((extra) => [extra.messageId, extra]));
+    return messages.map((message) => ({
+      ...message,
+      reactions: reactions.filter((reaction) => reaction.messageId === message.messageId),
+      body: withQuotedState(message.body, quoted),
+    }));
+  }
+
+  private extras(messageIds: readonly string[]): MessageExtraRecord[] {
+    if (messageIds.length === 0) return [];
+    const sql = `SELECT ${extraColumns.list} FROM message_extra WHERE message_id ${IN_LIST}`;
+    return this.db.all(sql, [JSON.stringify(messageIds)]).map((row) => extraColumns.read(row));
+  }
+
+  private reactions(messageIds: readonly string[]): ReactionRecord[] {
+    if (messageIds.length === 0) return [];
+    const sql = `SELECT ${reactionColumns.list} FROM message_reaction
+      WHERE message_id ${IN_LIST} AND is_deleted = 0 ORDER BY created_at DESC`;
+    return this.db.all(sql, [JSON.stringify(messageIds)]).map((row) => reactionColumns.read(row));
+  }
+}
+
+function readMessage(row: SqlRow): MessageRecord {
+  const message = messageColumns.read(row);
+  const extra = extraColumns.read(row, messageColumns.names.length);
+  const [memberName, memberAvatar] = row.slice(-2);
+  return {
+    ...emptyMessage,
+    ...message,
+    body: readBody(message.type, parseJsonMap(message.content)),
+    extra,
+    ...(memberName !== null && {
+      member: {
+        memberUid: message.fromUid,
+        memberName: String(memberName),
+        memberAvatar: String(memberAvatar),
+      },
+    }),
+  };
+}
+
+function withQuotedState(
+  body: MessageContent,
+  extras: ReadonlyMap<string, MessageExtraRecord>,
+): MessageContent {
+  const extra = body.reply && extras.get(body.reply.messageId);
+  if (!body.reply || !extra) return body;
+  return { ...body, reply: { ...body.reply, revoke: extra.revoke, editedAt: extra.editedAt } };
+}

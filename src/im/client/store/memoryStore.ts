@@ -1,0 +1,38 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { SqliteHandle } from './SqlHandle';
+import { StoreHost } from './StoreHost';
+import type { OpenStore, StoreAnswer, StoreArgs, StoreOperation, StorePort } from './StorePort';
+
+/** Databases without a disk, one for each account, that live as long as the function. Made for tests. */
+export async function memoryStores(): Promise<OpenStore> {
+  const sqlite = await sqlite3InitModule();
+  const databases = new Map<string, SqliteHandle>();
+  return async (uid, storedVersion) => {
+    const database = databases.get(uid) ?? new SqliteHandle(new sqlite.oo1.DB(':memory:'));
+    databases.set(uid, database);
+    const host = new StoreHost(database, uid, storedVersion);
+    return { store: new LocalStore(host), schemaVersion: host.schemaVersion };
+  };
+}
+
+class LocalStore implements StorePort {
+  readonly closed: Promise<void>;
+  private isClosed = false;
+  private finish = () => {};
+
+  constructor(private readonly host: StoreHost) {
+    this.closed = new Promise((resolve) => {
+      this.finish = resolve;
+    });
+  }
+
+  async call<Name extends StoreOperation>(name: Name, ...args: StoreArgs<Name>): Promise<StoreAnswer<Name>> {
+    if (this.isClosed) throw new Error('IM database is not open');
+    return this.host.run(name, args) as StoreAnswer<Name>;
+  }
+
+  async close(): Promise<void> {
+    this.isClosed = true;
+    this.finish();
+  }
+}

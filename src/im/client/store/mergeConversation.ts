@@ -1,0 +1,40 @@
+import type { ConversationRecord } from './records';
+
+/**
+ * A conversation as the server tells it, over the one stored here. The phone may know more: messages that came
+ * after the server wrote its answer, and messages that it hasn't sent yet.
+ */
+export function mergeConversation(
+  incoming: ConversationRecord,
+  stored: ConversationRecord,
+): ConversationRecord {
+  const merged = { ...incoming, extra: stored.extra ?? incoming.extra };
+  merged.lastMsgTimestamp = Math.max(incoming.lastMsgTimestamp, stored.lastMsgTimestamp);
+  merged.version = Math.max(incoming.version, stored.version);
+  if (isOlder(incoming, stored)) {
+    merged.lastMsgSeq = stored.lastMsgSeq;
+    merged.lastClientMsgNo = stored.lastClientMsgNo;
+    merged.lastMsgTimestamp = stored.lastMsgTimestamp;
+  }
+  if (isOlder(incoming, stored) || incoming.version < stored.version) {
+    merged.unreadCount = stored.unreadCount;
+    merged.isDeleted = stored.isDeleted;
+  } else if (incoming.lastMsgSeq === stored.lastMsgSeq) {
+    merged.isDeleted = stored.isDeleted;
+  }
+  if (merged.lastMsgSeq === stored.lastMsgSeq) merged.lastClientMsgNo ||= stored.lastClientMsgNo;
+  return merged;
+}
+
+/** Numbers decide where they can: the times come from two clocks. */
+function isOlder(incoming: ConversationRecord, stored: ConversationRecord): boolean {
+  const isSameMessage = stored.lastClientMsgNo !== '' && stored.lastClientMsgNo === incoming.lastClientMsgNo;
+  if (isSameMessage || (incoming.lastMsgSeq > 0 && stored.lastMsgSeq > 0)) {
+    return incoming.lastMsgSeq < stored.lastMsgSeq;
+  }
+  if (incoming.lastMsgTimestamp !== stored.lastMsgTimestamp) {
+    return incoming.lastMsgTimestamp < stored.lastMsgTimestamp;
+  }
+  const hasUnsentLast = stored.lastMsgSeq === 0 && stored.lastClientMsgNo !== '';
+  return hasUnsentLast && incoming.lastMsgSeq > 0;
+}

@@ -1,0 +1,88 @@
+/**
+ * The worker that holds one account's database. Only this file knows that it is one.
+ *
+ * The browser gives a database's files to one worker at a time. Who signs in last gets them, as the server keeps
+ * only the last connection of an account: the worker of the older page closes its database and says so.
+ */
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { SqliteHandle } from './SqlHandle';
+import { StoreHost } from './StoreHost';
+import type { StoreOperation } from './StorePort';
+
+export interface Request {
+  id: number;
+  name: StoreOperation | 'open' | 'close';
+  args: unknown[];
+}
+
+export interface Reply {
+  /** 0 when nobody asked: the database is gone. */
+  id: number;
+  answer?: unknown;
+  error?: string;
+}
+
+const RETRY_DELAY = 50;
+const RETRIES = 200;
+
+let database: SqliteHandle | undefined;
+let host: StoreHost | undefined;
+
+addEventListener('message', async ({ data: { id, name, args } }: MessageEvent<Request>) => {
+  try {
+    reply({ id, answer: await run(name, args) });
+  } catch (error) {
+    reply({ id, error: error instanceof Error ? error.message : String(error) });
+  }
+});
+
+function run(name: Request['name'], args: unknown[]): unknown {
+  if (name === 'open') return open(...(args as [string, number]));
+  if (name === 'close') return close();
+  if (!host) throw new Error('IM database is not open');
+  return host.run(name, args);
+}
+
+/** Gives the schema's version. */
+async function open(uid: string, schemaVersion: number): Promise<number> {
+  const name = `sv_${uid}`;
+  const forEver = new Promise<never>(() => {});
+  navigator.locks
+    .request(name, { steal: true }, () => forEver)
+    .catch(() => {
+      close();
+      reply({ id: 0 });
+    });
+  const pool = await openFiles(name);
+  database = new SqliteHandle(new pool.OpfsSAHPoolDb(`/${name}.db`));
+  host = new StoreHost(database, uid, schemaVersion);
+  return host.schemaVersion;
+}
+
+/** The files of a page that has just gone, or that gives them up, take a moment to come free. */
+async function openFiles(name: string) {
+  const sqlite = await sqlite3InitModule();
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await sqlite.installOpfsSAHPoolVfs({
+        name: `files${attempt}`,
+        directory: `im/${name}`,
+        // Otherwise a failure to open the files deletes them, and with them all messages.
+        preserveOnInitFailure: true,
+      });
+    } catch (error) {
+      if (attempt === RETRIES) throw error;
+      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
+    }
+  }
+}
+
+function close(): void {
+  host = undefined;
+  database?.close();
+  database = undefined;
+}
+
+function reply(message: Reply): void {
+  postMessage(message);
+}

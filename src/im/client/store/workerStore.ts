@@ -1,0 +1,82 @@
+import type { OpenedStore, StoreAnswer, StoreArgs, StoreOperation, StorePort } from './StorePort';
+import type { Reply, Request } from './worker';
+
+/** Opens an account's database on the disk. It runs in a worker of its own, so that no query holds up the page. */
+export async function openWorkerStore(uid: string, schemaVersion: number): Promise<OpenedStore> {
+  const store = new WorkerStore(new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }));
+  return { store, schemaVersion: await store.open(uid, schemaVersion) };
+}
+
+interface Waiting {
+  resolve(answer: unknown): void;
+  reject(error: Error): void;
+}
+
+class WorkerStore implements StorePort {
+  readonly closed: Promise<void>;
+  private finish = () => {};
+  private isClosing = false;
+  private lastId = 0;
+  private readonly waiting = new Map<number, Waiting>();
+
+  constructor(private readonly worker: Worker) {
+    this.closed = new Promise((resolve) => {
+      this.finish = resolve;
+    });
+    worker.addEventListener('message', ({ data }: MessageEvent<Reply>) => this.receive(data));
+    worker.addEventListener('error', (event) => this.end(event.message));
+  }
+
+  async open(uid: string, schemaVersion: number): Promise<number> {
+    try {
+      return (await this.ask('open', [uid, schemaVersion])) as number;
+    } catch (error) {
+      this.end('IM database is not open');
+      throw error;
+    }
+  }
+
+  async call<Name extends StoreOperation>(name: Name, ...args: StoreArgs<Name>): Promise<StoreAnswer<Name>> {
+    return (await this.ask(name, args.map(plain))) as StoreAnswer<Name>;
+  }
+
+  async close(): Promise<void> {
+    if (this.isClosing) return this.closed;
+    const closed = this.ask('close', []);
+    this.isClosing = true;
+    await closed;
+    this.end('IM database is not open');
+  }
+
+  private ask(name: Request['name'], args: unknown[]): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      if (this.isClosing) throw new Error('IM database is not open');
+      const id = ++this.lastId;
+      this.waiting.set(id, { resolve, reject });
+      this.worker.postMessage({ id, name, args } satisfies Request);
+    });
+  }
+
+  private receive({ id, answer, error }: Reply): void {
+    if (id === 0) this.end('IM database is not open');
+    const waiting = this.waiting.get(id);
+    this.waiting.delete(id);
+    if (error === undefined) waiting?.resolve(answer);
+    else waiting?.reject(new Error(error));
+  }
+
+  private end(reason: string): void {
+    this.isClosing = true;
+    this.worker.terminate();
+    for (const { reject } of this.waiting.values()) reject(new Error(reason));
+    this.waiting.clear();
+    this.finish();
+  }
+}
+
+/** Views hand in observable objects, which can't be sent to a worker. */
+function plain(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(plain);
+  if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, plain(inner)]));
+}
