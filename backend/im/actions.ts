@@ -53,7 +53,8 @@ export class Actions {
 
   clearHistory(uid: string, channelId: string, upTo: number): void {
     const { clearedTo } = this.chats.views.of(uid, channelId);
-    this.chats.views.change(uid, channelId, { clearedTo: Math.max(clearedTo, upTo) });
+    const latest = Math.min(upTo, this.newestSeq(uid, channelId));
+    this.chats.views.change(uid, channelId, { clearedTo: Math.max(clearedTo, latest) });
   }
 
   clearUnread(uid: string, channelId: string): void {

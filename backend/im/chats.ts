@@ -70,7 +70,8 @@ export class Chats {
 
   /** The room behind a channel that a person names. Only the id counts: clients call every channel a person. */
   roomOf(uid: string, channelId: string): string {
-    return this.groups.get(channelId) ? channelId : [uid, channelId].sort().join('|');
+    // For a group's outsider this is a room in which nobody ever speaks.
+    return this.groups.get(channelId)?.members.includes(uid) ? channelId : [uid, channelId].sort().join('|');
   }
 
   private draft(from: string, outgoing: Outgoing): Draft | undefined {

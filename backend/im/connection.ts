@@ -73,12 +73,17 @@ export class Connection {
     if (this.socket.writableLength > MOST_UNSENT) this.socket.destroy();
   }
 
-  /** Delivers what was written before, then closes. With a reason, the client is told not to come back. */
-  close(reason?: { code: number; text: string }): void {
-    if (reason) this.write({ type: PacketType.disconnect, reasonCode: reason.code, reason: reason.text });
+  /** Delivers what was written before, then closes. */
+  close(): void {
     this.closing = true;
     this.socket.end();
     setTimeout(() => this.socket.destroy(), FAREWELL_TIME).unref();
+  }
+
+  /** Closes and tells the client not to come back. */
+  sendOff(reasonCode: number): void {
+    this.write({ type: PacketType.disconnect, reasonCode, reason: '' });
+    this.close();
   }
 
   destroy(): void {

@@ -8,6 +8,9 @@ const MOST_WAITING = 4 * 1024 * 1024;
 /** What a packet takes beside its content, roughly. */
 const PACKET_SIZE = 200;
 
+/** Reason code of DISCONNECT. Clients show their own words for it. */
+const LOGGED_IN_ELSEWHERE = 3;
+
 /** One installation of the app, with an account logged in. */
 export class Device {
   private connection?: Connection;
@@ -25,9 +28,9 @@ export class Device {
 
   attach(connection: Connection): void {
     clearTimeout(this.forgetting);
-    const before = this.connection;
+    // Most likely dead; but if it is another window, the two would drive each other out for ever.
+    this.connection?.sendOff(LOGGED_IN_ELSEWHERE);
     this.connection = connection;
-    before?.close();
     for (const packet of this.waiting.values()) connection.write(packet);
   }
 
@@ -54,12 +57,18 @@ export class Device {
   }
 
   /** Ends the connection, if there is one, and keeps nothing for a return. */
-  leave(reason?: { code: number; text: string }): void {
+  leave(): void {
     clearTimeout(this.forgetting);
     const { connection } = this;
     this.connection = undefined;
     this.forget();
-    connection?.close(reason);
+    connection?.close();
+  }
+
+  /** The account is used on another device of this kind. */
+  yieldToAnother(): void {
+    this.connection?.sendOff(LOGGED_IN_ELSEWHERE);
+    this.leave();
   }
 }
 

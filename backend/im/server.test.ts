@@ -237,10 +237,12 @@ describe('devices', () => {
     const newPhone = await world.join({ ...anna, deviceID: 'new' });
     await oldPhone.next(PacketType.disconnect);
     await oldPhone.closed();
+    const secondWindow = await world.join({ ...anna, deviceID: 'desk', deviceFlag: 1 });
+    await computer.next(PacketType.disconnect);
 
     newPhone.send(ben.uid, text('from my phone'));
     await newPhone.next(PacketType.sendack);
-    const echo = await computer.next(PacketType.recv);
+    const echo = await secondWindow.next(PacketType.recv);
     // Filed under Ben, and nothing that I would have to read.
     expect(echo).toMatchObject({ fromUID: anna.uid, channelId: ben.uid, flags: 0 });
     expect(textsOf(await newPhone.settled())).toEqual([]);

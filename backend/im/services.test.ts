@@ -122,6 +122,12 @@ describe('history', () => {
       await expect(eve.message.read({ channelId, messageId: id! })).rejects.toThrow();
       expect(await historyOf(eve, { ...anna, uid: channelId })).toEqual([]);
     }
+
+    const { messenger } = world.backend;
+    messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members: [anna.uid, ben.uid] });
+    messenger.sendAs(anna.uid, 'group-1', text('members only'));
+    expect(await historyOf(ben, { ...anna, uid: 'group-1' })).toEqual([1]);
+    expect(await historyOf(eve, { ...anna, uid: 'group-1' })).toEqual([]);
   });
 });
 

@@ -10,9 +10,8 @@ import type { Device } from './devices';
 import { findPerson } from './findPerson';
 import { SendReason } from './rules';
 
-/** Why a client is turned away or sent off. Any number but ACCEPTED does; clients show their own words. */
+/** Reason code of a refusing CONNACK. Any but ACCEPTED turns a client away. */
 const UNKNOWN_TOKEN = 2;
-const LOGGED_IN_ELSEWHERE = 3;
 
 /** Takes the clients' connections and passes on what they say. */
 export class TcpServer implements ConnectionHost {
@@ -51,9 +50,7 @@ export class TcpServer implements ConnectionHost {
   joined(connection: Connection, { uid, deviceID, deviceFlag }: ConnectPacket): void {
     const device = this.chats.devices.enter(uid, deviceID, deviceFlag);
     for (const other of this.chats.devices.of(uid)) {
-      if (other !== device && other.kind === deviceFlag) {
-        other.leave({ code: LOGGED_IN_ELSEWHERE, text: 'Logged in on another device' });
-      }
+      if (other !== device && other.kind === deviceFlag) other.yieldToAnother();
     }
     this.guests.set(connection, { uid, device });
     device.attach(connection);
