@@ -94,6 +94,11 @@ export class Layer {
     this.settled = true;
   }
 
+  /** A finger begins to pull it away: what lies below shows again. */
+  unsettle() {
+    this.settled = false;
+  }
+
   /** The controller under this key, made on first use. */
   controller<C extends object>(key: string, create: () => C): C {
     let found = this.controllers.get(key);

@@ -1,11 +1,47 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
+import { followDrags } from '../gestures/followDrags';
 import { r } from '../layout/units';
 import styles from './RoundedSheet.module.css';
 
+/** Thrown down faster than this (in pixels per second), or pulled down by this share of it, a sheet closes. */
+const THROWN = 600;
+const PULLED = 0.35;
+
 export function RoundedSheet({ children, radius }: { children: ReactNode; radius: number }) {
+  const sheet = useRef<HTMLElement>(null);
+  useEffect(() => pullDown(sheet.current!), []);
   return (
-    <section className={styles.sheet} style={{ borderRadius: `${r(radius)} ${r(radius)} 0 0` }}>
+    <section ref={sheet} className={styles.sheet} style={{ borderRadius: `${r(radius)} ${r(radius)} 0 0` }}>
       {children}
     </section>
   );
+}
+
+function pullDown(sheet: HTMLElement) {
+  const rest = () => {
+    sheet.style.transition = '';
+    sheet.style.transform = '';
+  };
+  return followDrags(sheet, {
+    begins: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
+    moves: ({ y }) => {
+      sheet.style.transition = 'none';
+      sheet.style.transform = `translateY(${Math.max(y, 0)}px)`;
+    },
+    ends: ({ y, speedY }) => {
+      const closes = speedY > THROWN || y > sheet.offsetHeight * PULLED;
+      const { top } = navigator;
+      if (closes) navigator.back();
+      // Its content may have kept it open, as it does for the back button.
+      if (!closes || navigator.top === top) rest();
+    },
+  });
+}
+
+/** Content that has been scrolled goes back to its top before the sheet follows the finger. */
+function isScrolled(from: Element, sheet: Element) {
+  for (let part: Element | null = from; part && part !== sheet; part = part.parentElement)
+    if (part.scrollTop > 0) return true;
+  return false;
 }

@@ -2,11 +2,12 @@ import { w } from '../layout/units';
 import styles from './LoadingMark.module.css';
 
 /** The app's mark, breathing while a light runs around it. */
-export function LoadingMark({ size = 25 }: { size?: number }) {
+export function LoadingMark({ size = 25, still = false }: { size?: number; still?: boolean }) {
   return (
     <svg
       aria-hidden
       className={styles.mark}
+      data-still={still}
       style={{ width: w(size), height: w(size) }}
       viewBox="0 0 50 50"
       fill="none"

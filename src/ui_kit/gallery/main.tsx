@@ -3,8 +3,10 @@ import { createRoot } from 'react-dom/client';
 import { LayerStack } from '@/app/navigation/LayerStack';
 import { navigator } from '@/app/navigation/Navigator';
 import { page } from '@/app/navigation/page';
+import { type Services, ServicesProvider } from '@/app/services';
 import { texts } from '@/app/texts/texts';
 import { prepareChineseFont } from '@/app/theme/chineseFont';
+import { MediaAddresses } from '@/device/mediaAddresses';
 import { OverlayView } from '../feedback/OverlayView';
 import { PhoneFrame } from '../layout/PhoneFrame';
 
@@ -16,9 +18,20 @@ await Promise.all([texts.use(wishes.get('language') === 'en' ? 'en' : 'zh'), pre
 navigator.register([page('/dev_gallery', () => import('./GalleryPage'))]);
 void navigator.replaceAll('/dev_gallery');
 
+/** As much of the running app as the kit asks for: a user, and pictures from this same server. */
+const services = {
+  currentUser: { userId: 7, profile: { userId: 7, nickname: '浩然', avatar: '' } },
+  device: {
+    mediaAddresses: new MediaAddresses(),
+    mediaCache: { load: async (url: string) => (await fetch(url)).blob() },
+  },
+} as unknown as Services;
+
 createRoot(document.getElementById('phone')!).render(
-  <PhoneFrame>
-    <LayerStack />
-    <OverlayView />
-  </PhoneFrame>,
+  <ServicesProvider value={services}>
+    <PhoneFrame>
+      <LayerStack />
+      <OverlayView />
+    </PhoneFrame>
+  </ServicesProvider>,
 );

@@ -4,10 +4,10 @@ import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
 import { assetUrl } from './assets';
 import { Icon } from './Icon';
-import { usePicture } from './pictures';
+import { type Picture, usePicture } from './usePicture';
 
 export interface AppImageProps {
-  /** A picture of the app by its name, a downloaded one by its address, or a local file's address. */
+  /** A picture of the app by its name, one from the web by its address, or a local file's address. */
   source: 'asset' | 'network' | 'file' | 'svg';
   path: string;
   /** In design units; without them the picture fills its box. */
@@ -18,13 +18,15 @@ export interface AppImageProps {
   /** Draws an asset's shape in one colour. */
   tint?: string;
   alt?: string;
+  /** What shows while a picture is on its way, and in its place when it cannot be had. */
+  fallback?: string;
   className?: string;
 }
 
-/** Any picture of the app: it takes its room at once, and fades in over a shimmer when it had to be fetched. */
+/** Any picture of the app. It takes its room at once, and fades in when it had to be fetched. */
 export function AppImage(props: AppImageProps) {
-  const { source, path, width, height, radius, fit = 'cover', tint, alt = '', className = '' } = props;
-  if (tint && width && (source === 'asset' || source === 'svg'))
+  const { source, path, width, height = width, radius, tint, className = '' } = props;
+  if (tint && width)
     return <Icon name={path} width={width} height={height} color={tint} className={className} />;
   const style = { width: width && w(width), height: height && w(height), borderRadius: radius && r(radius) };
   if (source === 'asset' || source === 'svg')
@@ -32,43 +34,55 @@ export function AppImage(props: AppImageProps) {
       <img
         className={`${styles.asset} ${className}`}
         src={assetUrl(path)}
-        alt={alt}
+        alt={props.alt ?? ''}
         draggable={false}
-        style={{ ...style, objectFit: fit }}
+        style={{ ...style, objectFit: props.fit }}
       />
     );
   return (
     <span className={`${styles.box} ${className}`} style={style}>
-      <FetchedPicture path={path} fit={fit} alt={alt} network={source === 'network'} />
+      {source === 'network' ? (
+        <NetworkPicture {...props} />
+      ) : (
+        <FadingPicture {...props} picture={{ address: path || undefined }} />
+      )}
     </span>
   );
 }
 
-interface FetchedPictureProps {
-  path: string;
-  fit: CSSProperties['objectFit'];
-  alt: string;
-  network: boolean;
+/** Only full web addresses are fetched. */
+function NetworkPicture(props: AppImageProps) {
+  const picture = usePicture(props.path.includes('http') ? props.path : undefined);
+  return <FadingPicture {...props} picture={picture} />;
 }
 
-function FetchedPicture({ path, fit, alt, network }: FetchedPictureProps) {
-  const wanted = network ? path.includes('http') : path !== '';
-  const picture = usePicture(wanted ? path : undefined);
+function FadingPicture({ picture, fit, alt = '', fallback }: AppImageProps & { picture: Picture }) {
+  const { address, ready, failed } = picture;
   const [drawn, setDrawn] = useState<string>();
-  if (picture === 'failed')
-    return <img className={styles.picture} src={assetUrl('assets/source/image_broken.png')} alt={alt} />;
+  const [broken, setBroken] = useState<string>();
+  if (failed || (address && broken === address)) {
+    const sign = assetUrl(fallback ?? 'assets/source/image_broken.png');
+    return <img className={styles.picture} src={sign} alt={alt} draggable={false} />;
+  }
+  const visible = ready || (address !== undefined && drawn === address);
   return (
     <>
-      {drawn !== path && <SkeletonBox className={styles.picture} />}
-      {picture && (
+      {!visible &&
+        (fallback ? (
+          <img className={styles.picture} src={assetUrl(fallback)} alt="" draggable={false} />
+        ) : (
+          <SkeletonBox className={styles.picture} />
+        ))}
+      {address && (
         <img
           className={`${styles.picture} ${styles.fetched}`}
-          data-drawn={drawn === path}
-          src={picture}
+          data-visible={visible}
+          src={address}
           alt={alt}
           draggable={false}
           style={{ objectFit: fit }}
-          onLoad={() => setDrawn(path)}
+          onLoad={() => setDrawn(address)}
+          onError={() => setBroken(address)}
         />
       )}
     </>

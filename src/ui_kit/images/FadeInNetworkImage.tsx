@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import styles from './FadeInNetworkImage.module.css';
-import { usePicture } from './pictures';
+import { usePicture } from './usePicture';
 
 export interface FadeInNetworkImageProps {
   thumbnail: string;
@@ -15,15 +15,15 @@ export function FadeInNetworkImage({ thumbnail, full }: FadeInNetworkImageProps)
   const [covered, setCovered] = useState<string>();
   return (
     <div className={styles.view}>
-      {covered !== full && small && small !== 'failed' && (
-        <img className={styles.picture} src={small} alt="" draggable={false} />
+      {covered !== full && small.address && (
+        <img className={styles.picture} src={small.address} alt="" draggable={false} />
       )}
-      {large && large !== 'failed' && (
+      {large.address && (
         <img
           key={full}
           className={`${styles.picture} ${styles.full}`}
           data-arrived={arrived === full}
-          src={large}
+          src={large.address}
           alt=""
           draggable={false}
           onLoad={() => setArrived(full)}

@@ -3,10 +3,10 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { Pressable } from '../buttons/Pressable';
 import { w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
-import { self } from '../users/self';
+import { useSelf } from '../users/useSelf';
 import { AppImage } from './AppImage';
 import { assetUrl } from './assets';
-import { avatarSource } from './avatarSource';
+import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
 import styles from './UserAvatar.module.css';
 
 export interface UserAvatarProps {
@@ -29,13 +29,17 @@ export interface UserAvatarProps {
 
 export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   const { avatar, size, userId = 0, radius = 100, clickable = false, seal, className = '' } = props;
-  const own = userId !== 0 && userId === self.current.userId ? self.current.avatar : undefined;
-  const path = avatarSource(avatar, own);
+  const path = avatarSource(avatar, useSelf(userId)?.avatar);
   const box = { width: size, height: size, radius };
   const content = (
     <>
       {path ? (
-        <AppImage source={path.startsWith('assets') ? 'asset' : 'network'} path={path} {...box} />
+        <AppImage
+          source={path.startsWith('assets') ? 'asset' : 'network'}
+          path={path}
+          fallback={DEFAULT_AVATAR}
+          {...box}
+        />
       ) : (
         <SkeletonBox {...box} />
       )}

@@ -29,7 +29,7 @@ class StatusBarTones {
 
 export const statusBarTones = new StatusBarTones();
 
-/** A page over a photograph asks for white figures. */
-export function useStatusBar(tone: StatusBarTone) {
-  useLayoutEffect(() => statusBarTones.ask(tone), [tone]);
+/** A page over a photograph asks for white figures. Without a tone, what lies below decides. */
+export function useStatusBar(tone: StatusBarTone | undefined) {
+  useLayoutEffect(() => tone && statusBarTones.ask(tone), [tone]);
 }

@@ -57,6 +57,7 @@ export class PagedList<Item, Cursor = number> {
   async refresh(): Promise<boolean> {
     const round = ++this.round;
     this.refreshing = true;
+    this.failed = false;
     const page = await this.ask(undefined);
     if (round !== this.round) return false;
     runInAction(() => {

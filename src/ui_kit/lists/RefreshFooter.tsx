@@ -1,7 +1,10 @@
 import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
+import { Pressable } from '../buttons/Pressable';
 import type { MoreState } from './PagedList';
 import styles from './RefreshFooter.module.css';
+import { useReachedEnd } from './useReachedEnd';
 
 const texts: Record<MoreState, () => string> = {
   idle: () => t('text00040'),
@@ -10,16 +13,24 @@ const texts: Record<MoreState, () => string> = {
   failed: () => t('text00041'),
 };
 
-export const RefreshFooter = observer(function RefreshFooter({
-  more,
-  low,
-}: {
+interface RefreshFooterProps {
   more: MoreState;
   low: boolean;
-}) {
+  onMore: () => void;
+}
+
+/** Asks for more when it comes near, and says how far the list is. After a failure it waits to be asked again. */
+export const RefreshFooter = observer(function RefreshFooter({ more, low, onMore }: RefreshFooterProps) {
+  const footer = useRef<HTMLDivElement>(null);
+  const reached = useReachedEnd(footer);
+  const ask = useRef(onMore);
+  ask.current = onMore;
+  useEffect(() => {
+    if (reached && more === 'idle') ask.current();
+  }, [reached, more]);
   return (
-    <p className={styles.footer} data-low={low}>
-      {texts[more]()}
-    </p>
+    <div ref={footer} className={styles.footer} data-low={low} data-testid="list_footer">
+      {more === 'failed' ? <Pressable onClick={onMore}>{texts.failed()}</Pressable> : texts[more]()}
+    </div>
   );
 });

@@ -1,45 +1,74 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, type Ref, useRef } from 'react';
+import { type ReactNode, type RefObject, useRef } from 'react';
+import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import type { MoreState } from './PagedList';
 import { RefreshFooter } from './RefreshFooter';
+import { RefreshHeader } from './RefreshHeader';
 import styles from './RefreshListView.module.css';
+import { usePullToRefresh } from './usePullToRefresh';
 
-/** What the list can do: a `PagedList`, or the two operations by themselves. */
+/** What the view asks of a list: a `PagedList`, or as much of one as the page has. */
 export interface RefreshableList {
   refresh?: () => Promise<unknown>;
   loadMore?: () => Promise<unknown>;
   more?: MoreState;
+  loaded?: boolean;
+  failed?: boolean;
+  empty?: boolean;
 }
 
 export interface RefreshListViewProps {
   list: RefreshableList;
   children: ReactNode;
-  /** Off where the page above refreshes, or where the list never grows. */
+  /** In place of the rows until the first page is there. */
+  skeleton?: ReactNode;
+  /** In place of the rows when there are none. */
+  placeholder?: ReactNode;
+  /** Off where pulling down belongs to someone else. */
   refreshes?: boolean;
   loads?: boolean;
-  /** The footer is lower in comments and pickers. */
+  /** Comments and pickers have a lower footer. */
   lowFooter?: boolean;
   /** The element that scrolls, for lists that draw only what is in sight. */
-  ref?: Ref<HTMLDivElement>;
+  ref?: RefObject<HTMLDivElement | null>;
   className?: string;
   testId?: string;
 }
 
-/** Pulling down at the top refreshes, reaching the end loads more. */
+/** A list that refreshes when it is pulled down at its top and loads more at its end. */
 export const RefreshListView = observer(function RefreshListView(props: RefreshListViewProps) {
-  const { list, children, loads = true, lowFooter = false, className = '' } = props;
+  const { list, refreshes = true, loads = true, lowFooter = false, className = '' } = props;
   const own = useRef<HTMLDivElement>(null);
+  const scroller = props.ref ?? own;
+  const content = useRef<HTMLDivElement>(null);
+  const phase = usePullToRefresh(
+    scroller,
+    content,
+    refreshes && list.refresh ? () => list.refresh!() : undefined,
+  );
+  const growing = loads && list.loadMore && list.loaded !== false && !list.empty;
   return (
     <div
-      ref={props.ref ?? own}
+      ref={scroller}
       className={`${styles.scroller} ${className}`}
+      data-scroller
       data-testid={props.testId}
-      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
-        if (loads && scrollHeight - scrollTop - clientHeight < clientHeight) void list.loadMore?.();
-      }}
     >
-      {children}
-      {loads && list.loadMore && <RefreshFooter more={list.more ?? 'idle'} low={lowFooter} />}
+      <div ref={content} className={styles.content}>
+        {refreshes && list.refresh && <RefreshHeader phase={phase} />}
+        <Rows {...props} />
+        {growing && (
+          <RefreshFooter more={list.more ?? 'idle'} low={lowFooter} onMore={() => void list.loadMore?.()} />
+        )}
+      </div>
     </div>
   );
+});
+
+const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RefreshListViewProps) {
+  if (list.loaded === false) {
+    if (list.failed) return <FailedPlaceholder onRetry={() => void list.refresh?.()} />;
+    return skeleton ?? children;
+  }
+  return list.empty ? (placeholder ?? children) : children;
 });

@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
+import { useStatusBar } from '../layout/statusBarTone';
+import { moveDrawer } from './moveDrawer';
 import styles from './SlidingPanel.module.css';
 import type { SlidingPanelState } from './SlidingPanelState';
 
@@ -10,14 +12,14 @@ export interface SlidingPanelProps {
   children: ReactNode;
 }
 
-/** The main content with a drawer at its left that pushes it aside. */
+/** The main content with a drawer at its left, which pushes it aside until only a strip of it is left. */
 export const SlidingPanel = observer(function SlidingPanel({ state, drawer, children }: SlidingPanelProps) {
+  const panel = useRef<HTMLDivElement>(null);
   useBackHandler(state.shown ? () => state.hidePanel() : undefined);
+  useStatusBar(state.shown ? 'theme' : undefined);
+  useEffect(() => moveDrawer(panel.current!, state), [state]);
   return (
-    <div className={styles.panel} data-shown={state.shown}>
-      <div className={styles.drawer} inert={!state.shown}>
-        {drawer}
-      </div>
+    <div ref={panel} className={styles.panel} data-shown={state.shown}>
       <div className={styles.main}>
         <div className={styles.content} inert={state.shown}>
           {children}
@@ -26,10 +28,13 @@ export const SlidingPanel = observer(function SlidingPanel({ state, drawer, chil
           type="button"
           className={styles.scrim}
           aria-label="Close"
-          tabIndex={state.shown ? 0 : -1}
+          inert={!state.shown}
           onClick={() => state.hidePanel()}
         />
       </div>
+      <nav className={styles.drawer} inert={!state.shown}>
+        {drawer}
+      </nav>
     </div>
   );
 });

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { w } from '../layout/units';
-import { self } from './self';
 import { systemChannelTitle } from './systemChannelTitle';
 import styles from './UserNameText.module.css';
+import { useSelf } from './useSelf';
 import { VerifiedBadge, VipBadge } from './VipBadge';
 
 export interface UserNameTextProps {
@@ -23,7 +23,7 @@ export interface UserNameTextProps {
 /** A user's name, red for members, followed by his badges; a long name gives way to them. */
 export const UserNameText = observer(function UserNameText(props: UserNameTextProps) {
   const { name, userId = 0, vipLevel = 0, verified = false, badgeHeight, gap = 3, className = '' } = props;
-  const shown = userId !== 0 && userId === self.current.userId ? self.current.nickname : name;
+  const shown = useSelf(userId)?.nickname ?? name;
   return (
     <span
       className={`${styles.line} ${className}`}

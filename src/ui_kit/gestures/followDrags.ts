@@ -1,0 +1,136 @@
+export interface Drag {
+  /** How far from where it began, in pixels. */
+  x: number;
+  y: number;
+  /** How fast just now, in pixels per second. */
+  speedX: number;
+  speedY: number;
+}
+
+export interface DragHandlers {
+  /**
+   * Its direction shows: whether this drag, begun on the target, is for us. Otherwise the page scrolls, or a view
+   * around us is asked.
+   */
+  begins(drag: Drag, target: Element): boolean;
+  moves(drag: Drag): void;
+  /** Also when the phone takes the finger away, for a call or a system gesture. */
+  ends(drag: Drag): void;
+}
+
+/** A hand trembles; a mouse that moved less than this still clicks. */
+const TREMBLE = 6;
+/** Speed is judged by what the finger did last. */
+const RECENT = 80;
+
+/** Tells of fingers and mice that drag over an element, and returns the way to stop. */
+export function followDrags(element: HTMLElement, handlers: DragHandlers): () => void {
+  const listening = new AbortController();
+  const { signal } = listening;
+  let drag: DragTrack | undefined;
+
+  const begin = (x: number, y: number) => {
+    drag = new DragTrack(x, y);
+  };
+  const move = (event: Event, x: number, y: number) => {
+    if (!drag) return;
+    // A view within us has taken it.
+    if (event.defaultPrevented && !drag.taken) drag = undefined;
+    else if (!drag.follow(x, y)) return;
+    else if (drag.taken || handlers.begins(drag.now, event.target as Element)) {
+      drag.taken = true;
+      if (event.cancelable) event.preventDefault();
+      handlers.moves(drag.now);
+    } else drag = undefined;
+  };
+  const end = () => {
+    const ended = drag;
+    drag = undefined;
+    if (ended?.taken) handlers.ends(ended.last());
+    return ended?.taken ?? false;
+  };
+
+  element.addEventListener(
+    'touchstart',
+    ({ touches }) => {
+      if (touches.length === 1) begin(touches[0]!.clientX, touches[0]!.clientY);
+      else end();
+    },
+    { signal, passive: true },
+  );
+  element.addEventListener(
+    'touchmove',
+    (event) => move(event, event.touches[0]!.clientX, event.touches[0]!.clientY),
+    { signal, passive: false },
+  );
+  element.addEventListener('touchend', end, { signal });
+  element.addEventListener('touchcancel', end, { signal });
+
+  element.addEventListener(
+    'pointerdown',
+    (event) => {
+      // In a text field the mouse selects.
+      const selects = (event.target as Element).closest('input, textarea, [contenteditable]');
+      if (event.pointerType !== 'touch' && event.button === 0 && !selects)
+        begin(event.clientX, event.clientY);
+    },
+    { signal },
+  );
+  element.addEventListener(
+    'pointermove',
+    (event) => {
+      if (event.pointerType === 'touch') return;
+      move(event, event.clientX, event.clientY);
+      if (drag?.taken) element.setPointerCapture(event.pointerId);
+    },
+    { signal },
+  );
+  const release = (event: PointerEvent) => {
+    if (event.pointerType !== 'touch' && end()) swallowClick(element);
+  };
+  element.addEventListener('pointerup', release, { signal });
+  element.addEventListener('pointercancel', release, { signal });
+
+  return () => {
+    end();
+    listening.abort();
+  };
+}
+
+/** Letting go of the mouse after a drag is no click on what lies beneath. */
+function swallowClick(element: HTMLElement) {
+  const swallow = (event: MouseEvent) => {
+    event.stopPropagation();
+    event.preventDefault();
+  };
+  element.addEventListener('click', swallow, { capture: true, once: true });
+  setTimeout(() => element.removeEventListener('click', swallow, { capture: true }));
+}
+
+class DragTrack {
+  taken = false;
+  now: Drag = { x: 0, y: 0, speedX: 0, speedY: 0 };
+  private recent: { time: number; x: number; y: number }[] = [];
+
+  constructor(
+    private readonly startX: number,
+    private readonly startY: number,
+  ) {}
+
+  /** Answers whether the finger has gone anywhere yet. */
+  follow(clientX: number, clientY: number): boolean {
+    const [time, x, y] = [performance.now(), clientX - this.startX, clientY - this.startY];
+    if (!this.taken && Math.hypot(x, y) < TREMBLE) return false;
+    this.recent = [...this.recent.filter((point) => time - point.time < RECENT), { time, x, y }];
+    const from = this.recent[0]!;
+    const seconds = Math.max(time - from.time, 1) / 1000;
+    this.now = { x, y, speedX: (x - from.x) / seconds, speedY: (y - from.y) / seconds };
+    return true;
+  }
+
+  /** As the finger left: one that had come to rest throws nothing. */
+  last(): Drag {
+    const rested = performance.now() - (this.recent.at(-1)?.time ?? 0) > RECENT;
+    return rested ? { ...this.now, speedX: 0, speedY: 0 } : this.now;
+  }
+}

@@ -1,0 +1,38 @@
+import { useLayoutEffect, useState } from 'react';
+import { useServices } from '@/app/services';
+import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
+import { buildReferer } from './referer';
+
+export interface Picture {
+  /** What an `img` can draw, as soon as it is known. */
+  address?: string;
+  /** Another view shows it already: it need not fade in. */
+  ready?: boolean;
+  failed?: boolean;
+}
+
+/** A picture from the web, from the phone's own copy if there is one. */
+export function usePicture(url: string | undefined): Picture {
+  const { device, currentUser } = useServices();
+  const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
+  useLayoutEffect(() => {
+    const key = url && imageCacheKeyFromUrl(url);
+    if (!key) return;
+    const media = device.mediaAddresses.show(key, () =>
+      device.mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) }),
+    );
+    let left = false;
+    const show = (picture: Picture) => !left && setShown({ url, picture });
+    if (media.address) show({ address: media.address, ready: true });
+    else
+      media.loaded.then(
+        (address) => show({ address }),
+        () => show({ failed: true }),
+      );
+    return () => {
+      left = true;
+      media.release();
+    };
+  }, [url, device, currentUser]);
+  return shown.url === url ? shown.picture : {};
+}

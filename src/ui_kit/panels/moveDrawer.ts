@@ -1,0 +1,38 @@
+import { followDrags } from '../gestures/followDrags';
+import { pixelsPerUnit } from '../layout/units';
+import { DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
+
+/** The drawer runs a little ahead of the finger. */
+const AHEAD = 1.107;
+
+/** Lets a finger move the drawer; its parts follow without React, and style sheets bring them to rest. */
+export function moveDrawer(panel: HTMLElement, state: SlidingPanelState): () => void {
+  const [main, drawer] = panel.children as unknown as [HTMLElement, HTMLElement];
+  const scrim = main.lastElementChild as HTMLElement;
+  const width = () => DRAWER_WIDTH * pixelsPerUnit(panel);
+  let position = 0;
+
+  const place = (transition: string, out: string, rest: string, shade: string) => {
+    for (const part of [main, drawer, scrim]) part.style.transition = transition;
+    main.style.transform = rest;
+    drawer.style.transform = out;
+    scrim.style.opacity = shade;
+  };
+  state.measure = () => -new DOMMatrixReadOnly(getComputedStyle(drawer).transform).m41 / width();
+  const stopDrags = followDrags(panel, {
+    begins: ({ x, y }) => state.shown && Math.abs(x) > Math.abs(y),
+    moves: ({ x }) => {
+      position = Math.min(Math.max((-x * AHEAD) / width(), 0), 1);
+      const shift = position * width();
+      place('none', `translateX(${-shift}px)`, `translateX(${width() - shift}px)`, String(1 - position));
+    },
+    ends: ({ speedX }) => {
+      state.letGo(position, speedX / pixelsPerUnit(panel));
+      place('', '', '', '');
+    },
+  });
+  return () => {
+    stopDrags();
+    state.measure = undefined;
+  };
+}
