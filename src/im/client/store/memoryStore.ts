@@ -3,11 +3,13 @@ import { SqliteHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
 import type { OpenStore, StoreAnswer, StoreArgs, StoreOperation, StorePort } from './StorePort';
 
+const loading = sqlite3InitModule();
+
 /** Databases without a disk, one for each account, that live as long as the function. Made for tests. */
-export async function memoryStores(): Promise<OpenStore> {
-  const sqlite = await sqlite3InitModule();
+export function memoryStores(): OpenStore {
   const databases = new Map<string, SqliteHandle>();
   return async (uid, storedVersion) => {
+    const sqlite = await loading;
     const database = databases.get(uid) ?? new SqliteHandle(new sqlite.oo1.DB(':memory:'));
     databases.set(uid, database);
     const host = new StoreHost(database, uid, storedVersion);

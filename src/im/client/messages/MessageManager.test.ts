@@ -1,0 +1,238 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImageContent, type MediaContent, TextContent } from '@/im/contents';
+import { ImOptions } from '../ImOptions';
+import type { MessageRange } from '../store/History';
+import { type MessageRecord, MessageStatus } from '../store/records';
+import { ANN, info, ME, packet, range } from '../store/testRecords';
+import { PacketType } from '../wire/packets';
+import type { UploadResult } from './ImApi';
+import { startManagers } from './testManagers';
+
+const chat = { channelId: ANN, channelType: 1 };
+const hello = TextContent.create({ text: 'hello' });
+const photo = ImageContent.create({ localPath: 'photo.jpg' });
+const attempt = { uid: '', generation: 1, isCurrent: () => true };
+
+let im: Awaited<ReturnType<typeof startManagers>>;
+let refreshed: MessageRecord[];
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  im = await startManagers();
+  refreshed = [];
+  im.events.messageRefreshed.add('chat', (message) => refreshed.push(message));
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const queued = () => im.connection.enqueueSend.mock.calls.map(([message]) => message);
+const stored = async () => (await im.messages.syncChannelMessages(chat)).messages;
+const sendack = (reasonCode: number, messageSeq = 1) =>
+  ({ type: PacketType.sendack, messageId: '1001', clientSeq: 0, messageSeq, reasonCode }) as const;
+
+describe('sending', () => {
+  it('stores the message, shows it, and then hands it to the connection', async () => {
+    const shown = vi.fn();
+    im.events.messageStored.add('chat', shown);
+    im.events.conversationsRefreshed.add('list', shown);
+    await im.messages.sendMessage(hello, chat);
+    const [message] = queued();
+    expect(message).toMatchObject({
+      clientSeq: 1,
+      fromUid: ME,
+      status: MessageStatus.sending,
+      orderSeq: 1,
+    });
+    expect(shown.mock.calls).toMatchObject([[{ body: hello }], [[{ lastMessage: { body: hello } }]]]);
+
+    await im.messages.onSendack(sendack(1), message!);
+    expect(refreshed).toMatchObject([{ status: MessageStatus.sent, messageId: '1001', orderSeq: 1000 }]);
+    expect(await stored()).toEqual(refreshed);
+  });
+
+  it('uploads files first and keeps this phone’s paths to itself', async () => {
+    const reply = { rootMid: '', messageId: '7', messageSeq: 0, fromUid: ANN, fromName: '' };
+    im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'https://x/photo' } });
+    await im.messages.sendMessage({ ...photo, reply }, chat);
+    const [message] = queued();
+    expect(JSON.parse(message!.content)).toMatchObject({ image: { url: 'https://x/photo' }, reply: {} });
+    expect(message!.content).not.toContain('photo.jpg');
+    expect((await stored())[0]!.body).toMatchObject({
+      url: 'https://x/photo',
+      localPath: 'photo.jpg',
+      reply,
+    });
+  });
+
+  it.each<[string, () => Promise<UploadResult>, number]>([
+    ['Attachment upload failed (3)', async () => ({ failedWith: 3 }), 3],
+    ['broken', () => Promise.reject(new Error('broken')), MessageStatus.failed],
+    ['Attachment upload timed out', () => new Promise(() => {}), MessageStatus.failed],
+  ])('marks the message as failed when its upload ends with "%s"', async (text, upload, status) => {
+    im.api.uploadAttachment.mockImplementation(upload);
+    const sending = im.messages.sendMessage(photo, chat);
+    const outcome = expect(sending).rejects.toThrow(text);
+    await vi.advanceTimersByTimeAsync(300_000);
+    await outcome;
+    expect(await stored()).toMatchObject([{ status }]);
+    expect(refreshed).toMatchObject([{ status }]);
+    expect(queued()).toEqual([]);
+  });
+
+  it('never sends what one account wrote as another', async () => {
+    let finish = (_: UploadResult) => {};
+    im.api.uploadAttachment.mockReturnValue(new Promise((resolve) => (finish = resolve)));
+    const sending = im.messages.sendMessage(photo, chat);
+    const outcome = expect(sending).rejects.toThrow('IM account changed during message preparation');
+    await vi.waitFor(() => expect(im.api.uploadAttachment).toHaveBeenCalled());
+    im.account.options = new ImOptions('quon-7', 'token');
+    await im.database.openImDatabase();
+    finish({ content: { ...photo, url: 'u' } as MediaContent });
+    await outcome;
+    expect(queued()).toEqual([]);
+    expect(await stored()).toEqual([]);
+  });
+
+  it('says why it can’t begin', async () => {
+    await im.database.closeImDatabase();
+    await expect(im.messages.sendMessage(hello, chat)).rejects.toThrow('IM database is not ready');
+    im.account.options = new ImOptions();
+    await expect(im.messages.sendMessage(hello, chat)).rejects.toThrow('IM account is not ready');
+  });
+});
+
+describe('the result of a sending', () => {
+  it('is written again when the database fails, and told once', async () => {
+    await im.messages.sendMessage(hello, chat);
+    const call = vi.spyOn(im.database.currentDb!, 'call');
+    call.mockRejectedValueOnce(new Error('busy')).mockRejectedValueOnce(new Error('busy'));
+    const saving = im.messages.onSendack(sendack(1), queued()[0]!);
+    await vi.advanceTimersByTimeAsync(1199);
+    expect(refreshed).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1);
+    await saving;
+    expect(refreshed).toMatchObject([{ status: MessageStatus.sent }]);
+  });
+
+  it('that could not be written is shown, and written after the next connect', async () => {
+    await im.messages.sendMessage(hello, chat);
+    const [message] = queued();
+    const call = vi.spyOn(im.database.currentDb!, 'call').mockRejectedValue(new Error('full'));
+    const saving = im.messages.onSendack(sendack(1), message!);
+    await vi.advanceTimersByTimeAsync(1200);
+    await saving;
+    expect(refreshed).toMatchObject([{ status: MessageStatus.sent }]);
+    await im.messages.resend(message!);
+    call.mockRestore();
+    expect(await stored()).toMatchObject([{ status: MessageStatus.sending }]);
+    await im.messages.flushResultUpdates();
+    expect(await stored()).toMatchObject([{ status: MessageStatus.sent }]);
+    expect(queued()).toHaveLength(1);
+  });
+});
+
+describe('resending', () => {
+  const failed = async () => {
+    await im.messages.sendMessage(hello, chat);
+    const message = queued()[0]!;
+    await im.messages.onSendFailed(message);
+    im.connection.enqueueSend.mockClear();
+    return message;
+  };
+
+  it('puts the same message into the queue once, however often it is asked for', async () => {
+    const message = await failed();
+    await Promise.all([im.messages.resend(message), im.messages.resend(message)]);
+    expect(queued()).toMatchObject([{ clientMsgNo: message.clientMsgNo, clientSeq: message.clientSeq }]);
+    expect(refreshed.map((one) => one.status)).toEqual([MessageStatus.failed, MessageStatus.sending]);
+  });
+
+  it('leaves alone what the server has, and refuses what isn’t there', async () => {
+    const message = await failed();
+    await im.messages.onSendack(sendack(1), message);
+    await im.messages.resend(message);
+    expect(queued()).toEqual([]);
+    const missing = im.messages.resend({ ...message, clientMsgNo: 'x' });
+    await expect(missing).rejects.toThrow('Original retry message is missing');
+    const foreign = im.messages.resend({ ...message, fromUid: ANN });
+    await expect(foreign).rejects.toThrow('Cannot retry a message from another/closed account');
+  });
+});
+
+describe('receiving', () => {
+  it('stores a batch, then tells of it once', async () => {
+    const heard = vi.fn();
+    im.events.newMessages.add('chat', (messages) => heard(messages.map((message) => message.messageSeq)));
+    im.events.conversationsRefreshed.add('list', (items) => heard(items[0]!.unreadCount));
+    im.events.command.add('sys_im', heard);
+    const command = JSON.stringify({ type: 99, cmd: 'NewVisitor', param: { id: 1 } });
+    const fromServer = { flags: 1, payload: command, fromUID: 'QUON_ADMIN', channelId: 'quon-5' };
+    const forged = { flags: 1, payload: command };
+    await im.messages.onRecv(attempt, [packet(1), packet(0, forged), packet(0, fromServer), packet(2)]);
+    const param = { id: 1, channel_id: 'quon-5', channel_type: 1 };
+    expect(heard.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param }]]);
+  });
+
+  it('leaves messages with the server while no database is open', async () => {
+    await im.database.closeImDatabase();
+    await expect(im.messages.onRecv(attempt, [packet(1)])).rejects.toThrow('IM database is not open');
+  });
+});
+
+describe('history', () => {
+  /** A server that has the messages 1 to `count`, some of them deleted. */
+  function serve(count: number, deleted: number[] = []) {
+    im.api.syncChannelMessages.mockImplementation(async ({ start, end, limit }: MessageRange) =>
+      range(1, count)
+        .filter((seq) => (start === 0 || seq <= start) && seq > end)
+        .slice(-limit)
+        .map((seq) => info(seq, { isDeleted: deleted.includes(seq) })),
+    );
+  }
+  const numbers = (page: { messages: MessageRecord[] }) => page.messages.map((message) => message.messageSeq);
+
+  it('comes from the server page by page, and then from the phone', async () => {
+    serve(50);
+    const first = await im.messages.syncChannelMessages(chat);
+    expect(numbers(first)).toEqual(range(31, 50));
+    const second = await im.messages.syncChannelMessages(chat, { orderSeq: 31_000 });
+    expect(numbers(second)).toEqual(range(11, 30));
+    const last = await im.messages.syncChannelMessages(chat, { orderSeq: 11_000 });
+    expect([numbers(last), last.hasMore]).toEqual([range(1, 10), false]);
+    im.api.syncChannelMessages.mockClear();
+    expect(await im.messages.syncChannelMessages(chat, { orderSeq: 31_000 })).toEqual(second);
+    expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
+  });
+
+  it('fills the gap that a long absence left', async () => {
+    serve(300);
+    await im.messages.onRecv(
+      attempt,
+      [...range(1, 30), 300].map((seq) => packet(seq)),
+    );
+    expect(numbers(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
+  });
+
+  it('goes on past deleted messages', async () => {
+    serve(60, range(25, 45));
+    const page = await im.messages.syncChannelMessages(chat);
+    expect(numbers(page)).toEqual([...range(20, 24), ...range(46, 60)]);
+    expect(page.hasMore).toBe(true);
+  });
+
+  it('is what the phone has when the server can’t be reached', async () => {
+    await im.messages.onRecv(attempt, [packet(8), packet(9)]);
+    im.api.syncChannelMessages.mockResolvedValue(undefined);
+    const page = await im.messages.syncChannelMessages(chat);
+    expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
+  });
+
+  it('asks at most five times when the server keeps something back', async () => {
+    im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
+    await im.messages.onRecv(attempt, [packet(60), packet(100)]);
+    expect((await im.messages.syncChannelMessages(chat)).hasMore).toBe(true);
+    expect(im.api.syncChannelMessages).toHaveBeenCalledTimes(5);
+  });
+});

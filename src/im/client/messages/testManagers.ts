@@ -1,0 +1,62 @@
+import { vi } from 'vitest';
+import { ImOptions } from '../ImOptions';
+import { type Preferences, systemClock } from '../ports';
+import { ImDatabase } from '../store/ImDatabase';
+import { memoryStores } from '../store/memoryStore';
+import type { MessageRecord } from '../store/records';
+import { ME } from '../store/testRecords';
+import { ChannelManager } from './ChannelManager';
+import { ConversationManager } from './ConversationManager';
+import type { ImApi } from './ImApi';
+import { ImEvents } from './ImEvents';
+import type { ManagerContext } from './ManagerContext';
+import { MessageManager } from './MessageManager';
+
+/** The managers of one account on a database in memory, with a back end and a connection that the test plays. */
+export async function startManagers() {
+  const log = { debug: vi.fn(), error: vi.fn() };
+  const account = { options: new ImOptions(ME, 'token') };
+  const options = () => account.options;
+  const database = new ImDatabase(options, memoryStores(), memoryPreferences());
+  const events = new ImEvents(log);
+  const api = {
+    syncConversations: vi.fn<ImApi['syncConversations']>(),
+    syncChannelMessages: vi.fn<ImApi['syncChannelMessages']>(),
+    syncMessageExtras: vi.fn<ImApi['syncMessageExtras']>(),
+    uploadAttachment: vi.fn<ImApi['uploadAttachment']>(),
+  };
+  const connection = {
+    generation: 1,
+    notifyStatus: vi.fn(),
+    enqueueSend: vi.fn<(m: MessageRecord) => void>(),
+  };
+  const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length));
+  const context: ManagerContext = {
+    ports: { clock: systemClock, log, randomBytes },
+    options,
+    database,
+    events,
+    api,
+    connection: () => connection,
+  };
+  await database.openImDatabase();
+  return {
+    account,
+    database,
+    events,
+    api,
+    connection,
+    log,
+    messages: new MessageManager(context),
+    conversations: new ConversationManager(context),
+    channels: new ChannelManager(context),
+  };
+}
+
+function memoryPreferences(): Preferences {
+  const values = new Map<string, string>();
+  return {
+    get: async (key) => values.get(key),
+    set: async (key, value) => void values.set(key, value),
+  };
+}

@@ -1,0 +1,325 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { encodeMessagePayload, ImageContent, TextContent } from '@/im/contents';
+import { MessageFlag } from '../wire/packets';
+import { ImStore } from './ImStore';
+import { emptyMessage } from './incoming';
+import { migrate } from './migrate';
+import { type MessageRecord, MessageStatus } from './records';
+import { SqliteHandle } from './SqlHandle';
+import { schemaScripts } from './sql';
+import { ANN, conversation, info, ME, packet, range, text } from './testRecords';
+
+const sqlite = await sqlite3InitModule();
+const chat = { channelId: ANN, channelType: 1 };
+let db: SqliteHandle;
+let store: ImStore;
+
+beforeEach(() => {
+  db = new SqliteHandle(new sqlite.oo1.DB(':memory:'));
+  migrate(db, schemaScripts, 0);
+  store = new ImStore(db, ME);
+});
+
+const page = (orderSeq = 0, contain = false, direction: 'older' | 'newer' = 'older') =>
+  store.getHistoryPage({ ...chat, orderSeq, contain, direction });
+const seqs = (messages: readonly MessageRecord[]) => messages.map((message) => message.messageSeq);
+const unread = () => store.getConversation(chat)?.unreadCount;
+
+function write(clientMsgNo: string, content = TextContent.create({ text: clientMsgNo })): MessageRecord {
+  const payload = { type: content.type, content: encodeMessagePayload(content), body: content };
+  const message = {
+    ...emptyMessage,
+    ...chat,
+    ...payload,
+    clientMsgNo,
+    fromUid: ME,
+    timestamp: 1_800_000_100,
+  };
+  return { ...message, ...store.storeOutgoing(message).place };
+}
+
+const acknowledge = (message: MessageRecord, messageSeq: number) =>
+  store.saveSendResult({
+    ...message,
+    status: MessageStatus.sent,
+    messageId: `${1000 + messageSeq}`,
+    messageSeq,
+    orderSeq: messageSeq * 1000,
+  });
+
+describe('received messages', () => {
+  it('are filed under their sender, counted and given back with their conversation', () => {
+    const arrivals = store.receive([packet(1), packet(2), packet(3, { flags: 0 })]);
+    expect(seqs(arrivals.messages)).toEqual([1, 2, 3]);
+    expect(arrivals.conversations).toMatchObject([
+      { ...chat, unreadCount: 2, lastMsgSeq: 3, lastMessage: { body: { text: 'message 3' } } },
+    ]);
+    expect(store.getMessage('no-1')).toEqual(arrivals.messages[0]);
+  });
+
+  it('count once, however often and by whichever way they come', () => {
+    store.receive([packet(1), packet(2)]);
+    const again = store.receive([packet(2), packet(2), packet(3)]);
+    expect(seqs(again.messages)).toEqual([3]);
+    expect(unread()).toBe(3);
+    expect(seqs(store.saveConversationSync([conversation([2, 3, 4], { unread: 4 })]).messages)).toEqual([4]);
+    store.saveHistory(range(1, 4).map((seq) => info(seq)));
+    expect(db.all('SELECT count(*) FROM message')).toEqual([[4]]);
+    expect(unread()).toBe(4);
+  });
+
+  it('stay out of sight when they are for others only', () => {
+    const hidden = (uids: unknown) => JSON.stringify({ ...JSON.parse(text('psst')), visibles: uids });
+    const packets = [hidden(['other']), hidden([]), hidden([ME]), hidden('none')].map((payload, index) =>
+      packet(index + 1, { payload }),
+    );
+    expect(seqs(store.receive(packets).messages)).toEqual([3, 4]);
+    expect(unread()).toBe(2);
+    store.saveHistory([info(1, { payloadJson: hidden(['other']) })]);
+    expect(seqs(page().messages)).toEqual([3, 4]);
+    expect(store.search('psst')).toMatchObject([{ searchableWord: '' }]);
+  });
+
+  it('are never lost over what is in them', () => {
+    const deep = `{"type":11,"x":${'['.repeat(50_000)}"\\u006c"${']'.repeat(50_000)}}`;
+    const payloads = ['', 'no json', '[1]', '{"type":"x"}', deep, '{"type":16,"location":7}'];
+    const { messages } = store.receive(payloads.map((payload, index) => packet(index + 1, { payload })));
+    expect(messages.map((message) => message.type)).toEqual([97, 97, 97, 0, 97, 16]);
+    expect(db.all('SELECT count(*) FROM message')).toEqual([[6]]);
+  });
+
+  it('bring no file paths along', () => {
+    const image = ImageContent.create({ url: 'u', localPath: '/etc/passwd' });
+    const escaped = encodeMessagePayload(image).replace('localPath', '\\u006cocalPath');
+    const { messages } = store.receive([packet(1, { payload: escaped })]);
+    expect(messages[0]!.body).toMatchObject({ url: 'u', localPath: '' });
+    expect(store.getMessage('no-1')!.content).not.toContain('passwd');
+  });
+
+  it('are handed on without a row when they are commands or not meant to last', () => {
+    const command = JSON.stringify({ type: 99, cmd: 'Block', param: {} });
+    const flags = MessageFlag.noPersist;
+    const arrivals = store.receive([packet(0, { flags, payload: command }), packet(0, { flags })]);
+    expect(arrivals.commands).toMatchObject([{ body: { cmd: 'Block' } }]);
+    expect(arrivals.messages).toHaveLength(1);
+    expect(db.all('SELECT count(*) FROM message')).toEqual([[0]]);
+  });
+
+  it('name their sender in a group once the phone knows the person', () => {
+    store.saveChannels([{ ...chat, channelName: 'Ann', avatar: 'a.png' }]);
+    const inGroup = { channelId: 'g1', channelType: 2 };
+    const { messages } = store.receive([packet(1, inGroup), packet(2, { ...inGroup, fromUID: 'quon-9' })]);
+    expect(messages.map((message) => message.member)).toEqual([
+      { memberUid: ANN, memberName: 'Ann', memberAvatar: 'a.png' },
+      undefined,
+    ]);
+  });
+});
+
+describe('own messages', () => {
+  it('stand at the end of the chat until the server gives them their place', () => {
+    store.receive([packet(7)]);
+    const first = write('a');
+    const second = write('b');
+    expect([first.orderSeq, second.orderSeq]).toEqual([7001, 7002]);
+    store.receive([packet(8)]);
+    expect(acknowledge(first, 9)?.conversation?.lastClientMsgNo).toBe('a');
+    expect(page().messages.map((message) => message.clientMsgNo)).toEqual(['no-7', 'b', 'no-8', 'a']);
+  });
+
+  it('that failed late leave the newer last message of the conversation alone', () => {
+    const message = write('a');
+    store.receive([packet(1)]);
+    expect(store.saveSendResult({ ...message, status: MessageStatus.failed })?.conversation).toBeUndefined();
+    expect(store.getConversation(chat)?.lastClientMsgNo).toBe('no-1');
+  });
+
+  it('once sent, never turn into failures', () => {
+    const message = write('a');
+    acknowledge(message, 1);
+    expect(store.saveSendResult({ ...message, status: MessageStatus.failed })).toBeUndefined();
+    expect(store.startResend('a')?.status).toBe(MessageStatus.sent);
+  });
+
+  it('are found to be sent when the server has them though its answer got lost', () => {
+    const message = write('a');
+    store.saveSendResult({ ...message, status: MessageStatus.failed });
+    const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: message.content });
+    const { accepted, messages } = store.saveConversationSync([
+      conversation([], { messages: [own], lastMsgSeq: 5 }),
+    ]);
+    expect(accepted).toMatchObject([{ clientMsgNo: 'a', messageSeq: 5, status: MessageStatus.sent }]);
+    expect(messages).toEqual([]);
+    expect(page().messages).toMatchObject([
+      { clientSeq: message.clientSeq, messageId: '1005', orderSeq: 5000 },
+    ]);
+  });
+
+  it('cannot be replaced by somebody who reuses their number', () => {
+    write('a');
+    store.receive([packet(3, { clientMsgNo: 'a', payload: text('forged') })]);
+    expect(page().messages).toMatchObject([
+      { fromUid: ME, body: { text: 'a' }, status: MessageStatus.sending },
+    ]);
+  });
+});
+
+describe('the conversation sync', () => {
+  it('asks for what follows the last stored message of each conversation', () => {
+    expect(store.getSyncKey()).toBe('');
+    store.receive([
+      packet(57),
+      packet(4, { channelId: 'g1', channelType: 2 }),
+      packet(1, { fromUID: 'gone' }),
+    ]);
+    store.deleteConversation({ channelId: 'gone', channelType: 1 });
+    expect(store.getSyncKey().split('|').sort()).toEqual(['g1:2:4', `${ANN}:1:57`]);
+  });
+
+  const synced = { unread: 9, version: 5n };
+  it.each([
+    ['a newer answer wins', [10], conversation([12], synced), { lastMsgSeq: 12, unreadCount: 9, version: 5 }],
+    ['an older one loses', [12], conversation([10], synced), { lastMsgSeq: 12, unreadCount: 1, version: 5 }],
+    [
+      'numbers decide, not clocks',
+      [10],
+      conversation([], { ...synced, lastMsgSeq: 11, lastClientMsgNo: 'x', timestamp: 5n }),
+      { lastMsgSeq: 11, lastClientMsgNo: 'x', unreadCount: 9, lastMsgTimestamp: 1_800_000_010 },
+    ],
+    [
+      'an answer without the last message keeps the known one',
+      [10],
+      conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
+      { lastClientMsgNo: 'no-10', unreadCount: 9 },
+    ],
+  ])('%s', (_, received, answer, expected) => {
+    store.receive(received.map((seq) => packet(seq)));
+    expect(store.saveConversationSync([answer]).conversations).toMatchObject([expected]);
+  });
+
+  it('leaves a message that still has to be sent as the last one', () => {
+    store.receive([packet(1)]);
+    write('mine');
+    const { conversations } = store.saveConversationSync([conversation([1], { timestamp: 1n })]);
+    expect(conversations).toMatchObject([{ lastClientMsgNo: 'mine', unreadCount: 1 }]);
+  });
+
+  it('takes over the switches of the channel and keeps what the phone added to it', () => {
+    store.saveChannels([{ ...chat, channelName: 'Ann', extra: { draftText: 'hi' } }]);
+    const muted = conversation([1], { mute: true, stick: true });
+    expect(store.saveConversationSync([muted]).channels).toHaveLength(1);
+    expect(store.saveConversationSync([muted]).channels).toHaveLength(0);
+    const expected = { mute: true, top: true, channelName: 'Ann', extra: { draftText: 'hi' } };
+    expect(store.getChannel(chat)).toMatchObject(expected);
+  });
+});
+
+describe('a page of history', () => {
+  const receive = (...numbers: number[]) => store.receive(numbers.map((seq) => packet(seq)));
+
+  it('holds the 20 messages before an anchor, or after it', () => {
+    receive(...range(1, 50));
+    expect(seqs(page().messages)).toEqual(range(31, 50));
+    expect(seqs(page(31_000).messages)).toEqual(range(11, 30));
+    expect(seqs(page(31_000, true).messages)).toEqual(range(12, 31));
+    expect(seqs(page(31_000, false, 'newer').messages)).toEqual(range(32, 50));
+    expect(page(31_000).missing).toBeUndefined();
+  });
+
+  const hide = (...numbers: number[]) => numbers.forEach((seq) => void store.deleteMessage(`no-${seq}`));
+  it.each<[string, () => void, Parameters<typeof page>, [number, number] | undefined]>([
+    ['nothing stored', () => {}, [], [0, 0]],
+    ['complete though short', () => receive(1, 2, 3), [], undefined],
+    ['nothing before the first message', () => receive(1, 2), [1000], undefined],
+    ['short: asks for what is older than all stored', () => receive(8, 9), [], [7, 0]],
+    ['a gap between two messages', () => receive(...range(1, 30), ...range(36, 45)), [], [35, 30]],
+    ['several gaps are asked for at once', () => receive(...range(1, 30), 33, 36), [], [35, 30]],
+    ['a gap next to the anchor', () => receive(...range(1, 30)), [41_000], [40, 30]],
+    ['the anchor itself is missing', () => receive(...range(1, 30)), [31_000, true], [31, 30]],
+    ['a gap in a short page: asks for the rest, too', () => receive(5, 8), [], [7, 0]],
+    [
+      'deleted messages are no gap',
+      () => {
+        receive(...range(1, 30));
+        hide(15, 16, 29);
+      },
+      [],
+      undefined,
+    ],
+    ['newer ones may always have come', () => receive(1, 2, 3), [1000, false, 'newer'], [4, 0]],
+    [
+      'newer ones beyond a gap',
+      () => receive(...range(1, 3), ...range(7, 30)),
+      [2000, false, 'newer'],
+      [4, 7],
+    ],
+  ])('%s', (_, arrange, request, expected) => {
+    arrange();
+    const { missing } = page(...request);
+    expect(missing && [missing.start, missing.end]).toEqual(expected);
+  });
+
+  it('goes on at the nearest message when it begins at an unsent one', () => {
+    receive(...range(1, 30));
+    const unsent = write('a');
+    receive(31);
+    const before = page(unsent.orderSeq);
+    expect(seqs(before.messages)).toEqual(range(11, 30));
+    expect(before.missing).toBeUndefined();
+  });
+
+  it('shows what became of messages, and of those that they quote', () => {
+    const reply = { rootMid: '', messageId: '1001', messageSeq: 1, fromUid: ANN, fromName: '' };
+    const answer = encodeMessagePayload({ ...TextContent.create({ text: 'why?' }), reply });
+    store.receive([packet(1), packet(2, { payload: answer }), packet(3)]);
+    store.saveMessageExtras([{ messageId: '1001', readed: true }]);
+    const [first] = store.saveMessageExtras([{ messageId: '1001', revoke: true }]);
+    expect(first!.extra).toMatchObject({ readed: true, revoke: true });
+    expect(store.saveMessageExtras([{ messageId: '1003', isMutualDeleted: true }])).toHaveLength(1);
+    const reaction = {
+      ...chat,
+      messageId: '1002',
+      uid: ANN,
+      emoji: '👍',
+      name: '',
+      isDeleted: false,
+      seq: 1,
+      createdAt: '',
+    };
+    store.saveReactions([reaction]);
+    const { messages } = page();
+    expect(messages.map((message) => message.extra.revoke)).toEqual([true, false]);
+    expect(messages[1]).toMatchObject({ body: { reply: { revoke: true } }, reactions: [reaction] });
+    expect(store.search('message 1')).toEqual([]);
+  });
+});
+
+it('moves the conversation back to the message before a deleted one', () => {
+  store.receive([packet(1), packet(2)]);
+  expect(store.deleteMessage('no-1')).toEqual({ isDeleted: true, conversation: undefined });
+  expect(store.deleteMessage('no-1')).toEqual({ isDeleted: false });
+  store.receive([packet(3)]);
+  expect(store.deleteMessage('no-3').conversation).toMatchObject({ lastClientMsgNo: 'no-2', unreadCount: 3 });
+  store.deleteMessage('no-2');
+  expect(store.getConversation(chat)?.lastMessage).toBeUndefined();
+});
+
+it('counts the unread messages of what is on the list and not muted', () => {
+  store.receive([packet(1), packet(2, { fromUID: 'b' }), packet(3, { fromUID: 'c' })]);
+  store.saveChannels([{ channelId: 'b', channelType: 1, mute: true }]);
+  expect(store.getUnreadCount()).toBe(2);
+  store.deleteConversation({ channelId: 'c', channelType: 1 });
+  expect(store.getUnreadCount()).toBe(1);
+  expect(store.clearUnread(chat)).toMatchObject({ unreadCount: 0 });
+  expect(store.clearUnread(chat)).toBeUndefined();
+  expect(store.getConversations().map((item) => item.channelId)).toEqual(['b', ANN]);
+});
+
+it('finds texts by chat, the newest match first', () => {
+  store.receive([packet(1), packet(2), packet(9, { fromUID: 'b', payload: text('MESSAGE from b') })]);
+  expect(store.search('message')).toMatchObject([
+    { channel: { channelId: 'b' }, searchableWord: 'MESSAGE from b' },
+    { channel: { channelId: ANN }, searchableWord: '' },
+  ]);
+});

@@ -1,0 +1,73 @@
+import { create, type MessageInitShape } from '@bufbuild/protobuf';
+import {
+  type ConversationInfo,
+  ConversationInfoSchema,
+  type MessageInfo,
+  MessageInfoSchema,
+} from '@/api/schema/gen/im/v1/im_pb';
+import { encodeMessagePayload, TextContent } from '@/im/contents';
+import { MessageFlag, PacketType, type RecvPacket } from '../wire/packets';
+
+/** Whose database the tests open, and whom they talk to. */
+export const ME = 'quon-1';
+export const ANN = 'quon-2';
+
+export const text = (words: string) => encodeMessagePayload(TextContent.create({ text: words }));
+
+/** The message with this number in the chat with Ann, as the connection delivers it. */
+export function packet(messageSeq: number, changes: Partial<RecvPacket> = {}): RecvPacket {
+  return {
+    type: PacketType.recv,
+    flags: MessageFlag.unread,
+    setting: 0,
+    msgKey: '',
+    fromUID: ANN,
+    channelId: ME,
+    channelType: 1,
+    expire: 0,
+    clientMsgNo: `no-${messageSeq}`,
+    messageId: `${1000 + messageSeq}`,
+    messageSeq,
+    messageTime: 1_800_000_000 + messageSeq,
+    topic: '',
+    payload: text(`message ${messageSeq}`),
+    ...changes,
+  };
+}
+
+/** The same message, as a sync delivers it. */
+export function info(
+  messageSeq: number,
+  changes: MessageInitShape<typeof MessageInfoSchema> = {},
+): MessageInfo {
+  return create(MessageInfoSchema, {
+    messageId: `${1000 + messageSeq}`,
+    messageSeq: BigInt(messageSeq),
+    clientMsgNo: `no-${messageSeq}`,
+    fromUid: ANN,
+    channelId: ANN,
+    channelType: 1,
+    timestamp: 1_800_000_000 + messageSeq,
+    payloadJson: text(`message ${messageSeq}`),
+    ...changes,
+  });
+}
+
+/** The chat with Ann in a conversation sync. */
+export function conversation(
+  messageSeqs: number[],
+  changes: MessageInitShape<typeof ConversationInfoSchema> = {},
+): ConversationInfo {
+  const last = messageSeqs.at(-1) ?? 0;
+  return create(ConversationInfoSchema, {
+    channelId: ANN,
+    channelType: 1,
+    lastMsgSeq: last,
+    lastClientMsgNo: `no-${last}`,
+    timestamp: BigInt(1_800_000_000 + last),
+    messages: messageSeqs.map((messageSeq) => info(messageSeq)),
+    ...changes,
+  });
+}
+
+export const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i);
