@@ -1,8 +1,42 @@
 import { createContext, useContext } from 'react';
+import type { Device } from '@/device/device';
+import type { Notifications } from '@/device/notifications';
+import type { AppLinks } from './links/AppLinks';
+import type { PushService } from './push/PushService';
+import type { RootController } from './root/RootController';
+import type { Bans } from './session/Bans';
+import type { CurrentUserController } from './session/CurrentUserController';
+import type { ImSession } from './session/ImSession';
+import type { AppSettingsService } from './settings/AppSettingsService';
+import type { AdController } from './start/AdController';
+import type { AnalyticsService } from './start/AnalyticsService';
+import type { DeviceInfoService } from './start/DeviceInfoService';
+import type { ReportError } from './start/reportErrors';
+import type { KeyValueStore } from './stores/KeyValueStore';
+import type { LocalCacheService } from './stores/LocalCacheService';
 
 /** The permanent services, made once in the order that start-up fixes. Controllers get them in their constructor. */
-// biome-ignore lint/suspicious/noEmptyInterface: start-up fills it
-export interface Services {}
+export interface Services {
+  readonly device: Device;
+  readonly notifications: Notifications;
+  readonly store: KeyValueStore;
+  readonly cache: LocalCacheService;
+  readonly settings: AppSettingsService;
+  readonly currentUser: CurrentUserController;
+  readonly bans: Bans;
+  readonly deviceInfo: DeviceInfoService;
+  readonly im: ImSession;
+  readonly ads: AdController;
+  readonly analytics: AnalyticsService;
+  readonly links: AppLinks;
+  readonly push: PushService;
+  /** For errors that are caught, but that nobody expected. */
+  readonly reportError: ReportError;
+  /** Ends the app, as the phone's own way out does. */
+  readonly leaveApp: () => void;
+  /** There while the root screen is open. */
+  root?: RootController;
+}
 
 const ServicesContext = createContext<Services | undefined>(undefined);
 

@@ -30,14 +30,16 @@ const pages = {
 const anew = { replaceCurrent: true };
 
 /** Links to the page of one thing. What is named by its host alone takes every path that isn't listed. */
-const things: Record<string, (id: number) => unknown> = {
-  'post/video': (postId) => openNamedRoute('/community_post_video', { postId }, anew),
-  post: (postId) => openNamedRoute('/community_post_image', { postId }, anew),
-  user: (userId) => openNamedRoute('/user_user_home', { userId }, anew),
-  'club/create': openNewPlace,
-  club: (clubId) => openNamedRoute('/nearby_club_index', { clubId }, anew),
-  spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, anew),
-};
+const things = new Map<string, (id: number) => unknown>(
+  Object.entries({
+    'post/video': (postId) => openNamedRoute('/community_post_video', { postId }, anew),
+    post: (postId) => openNamedRoute('/community_post_image', { postId }, anew),
+    user: (userId) => openNamedRoute('/user_user_home', { userId }, anew),
+    'club/create': openNewPlace,
+    club: (clubId) => openNamedRoute('/nearby_club_index', { clubId }, anew),
+    spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, anew),
+  }),
+);
 
 /** Opens the page that a link names; a link that names none opens nothing. */
 export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> {
@@ -48,7 +50,7 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
     await openNamedRoute('/other_common_website', { title: '', url: text });
   } else if (name === 'setting/vip') {
     await openNamedRoute(isVip ? '/me_vip_center' : '/me_vip_pop');
-  } else if (name in pages) {
+  } else if (Object.hasOwn(pages, name)) {
     await openNamedRoute(pages[name as keyof typeof pages]);
   } else if (host === 'convo') {
     const channelID = query.get('imid');
@@ -56,7 +58,7 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
     if (channelID) await openNamedRoute('/convo_convo_person', { channelID, userBase }, anew);
   } else {
     const id = Number(query.get('id'));
-    if (Number.isInteger(id) && id > 0) await (things[name] ?? things[host])?.(id);
+    if (Number.isInteger(id) && id > 0) await (things.get(name) ?? things.get(host))?.(id);
   }
 }
 

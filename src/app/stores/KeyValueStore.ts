@@ -1,11 +1,5 @@
+import type { TextStorage } from '@/device/storage/TextStorage';
 import { isProtected, type KeyOf, type StoredKey, type StoredTypes } from './storedKeys';
-
-/** A place on the phone that keeps texts by key. */
-export interface TextStorage {
-  readAll(): Promise<Iterable<readonly [key: string, text: string]>>;
-  write(key: string, text: string): Promise<void>;
-  remove(key: string): Promise<void>;
-}
 
 /**
  * Settings, flags, the session's token: small values by key. All are read into memory once, so that reading is
@@ -19,7 +13,7 @@ export class KeyValueStore {
   ) {}
 
   static async load(plain: TextStorage, secret: TextStorage): Promise<KeyValueStore> {
-    const plainTexts = new Map(await plain.readAll());
+    const plainTexts = await plain.readAll();
     // Old installations kept everything in the plain storage.
     for (const [key, text] of plainTexts) {
       if (!isProtected(key)) continue;

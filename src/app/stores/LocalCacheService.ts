@@ -2,14 +2,7 @@ import type { DescMessage, JsonObject, JsonValue, MessageShape } from '@bufbuild
 import { create } from '@bufbuild/protobuf';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
-
-/** A named part of the phone's storage that holds texts by key; too large to keep in memory. */
-export interface TextBox {
-  read(key: string): Promise<string | undefined>;
-  keys(): Promise<string[]>;
-  write(entries: ReadonlyMap<string, string>): Promise<void>;
-  remove(keys: readonly string[]): Promise<void>;
-}
+import type { Table } from '@/device/storage/Table';
 
 /** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
 const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly', 'new_post_info'];
@@ -28,8 +21,8 @@ const keptUserKeys = [
  */
 export class LocalCacheService {
   constructor(
-    private readonly replies: TextBox,
-    private readonly imUsers: TextBox,
+    private readonly replies: Table<string>,
+    private readonly imUsers: Table<string>,
   ) {}
 
   async cacheReplyJson(key: string, value: JsonValue): Promise<void> {

@@ -13,14 +13,17 @@ const tables: Record<Language, () => Promise<{ default: Record<string, string> }
 class Texts {
   language: Language = 'zh';
   private table: Record<string, string> = {};
+  private wanted: Language = 'zh';
 
   constructor() {
-    makeAutoObservable<this, 'table'>(this, { table: true });
+    makeAutoObservable<this, 'table' | 'wanted'>(this, { table: true, wanted: false });
   }
 
   /** Views that call `t` draw themselves anew in the new language once its table is there. */
   async use(language: Language) {
+    this.wanted = language;
     const { default: table } = await tables[language]();
+    if (this.wanted !== language) return;
     runInAction(() => {
       this.language = language;
       this.table = table;
@@ -34,7 +37,9 @@ class Texts {
 
 export const texts = new Texts();
 
-/** The text of a key, with "@x" and "@y" replaced by the arguments. */
-export function t(key: TextKey, values: { x?: string | number; y?: string | number } = {}): string {
-  return texts.find(key).replace(/@([xy])/g, (found, name: 'x' | 'y') => String(values[name] ?? found));
+type Values = { [name in 'x' | 'y' | 'z']?: string | number };
+
+/** The text of a key, with "@x", "@y" and "@z" replaced by the values. */
+export function t(key: TextKey, values: Values = {}): string {
+  return texts.find(key).replace(/@([xyz])/g, (found, name: keyof Values) => String(values[name] ?? found));
 }

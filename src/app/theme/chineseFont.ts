@@ -1,15 +1,16 @@
+import type { Language } from '../texts/texts';
+
+const FAMILY = 'Noto Sans SC Variable';
+
 /**
- * The Chinese font comes in a hundred parts, by how often characters are written. Text waits for its part, in place
- * of jumping from one font to another; the parts that nobody has asked for follow while the app has nothing to do.
+ * The Chinese font comes in a hundred parts, by how often characters are written. Text waits for its part in place
+ * of jumping from one font to another, so the parts that the app's own texts need are fetched ahead of them.
  * To be awaited before the first text is drawn.
  */
-export async function prepareChineseFont() {
+export async function prepareChineseFont(language: Language) {
   await import('@fontsource-variable/noto-sans-sc/index.css');
-  const parts = [...document.fonts].filter((face) => face.family.includes('Noto Sans SC'));
-  for (const part of parts) part.display = 'block';
-  requestIdleCallback(() => loadAll(parts.reverse()));
-}
-
-async function loadAll(parts: FontFace[]) {
-  for (const part of parts) await part.load().catch(() => undefined);
+  for (const part of document.fonts) if (part.family.includes(FAMILY)) part.display = 'block';
+  if (language !== 'zh') return;
+  const { default: texts } = await import('../texts/zh.json');
+  void document.fonts.load(`14px "${FAMILY}"`, Object.values(texts).join(''));
 }

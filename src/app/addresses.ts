@@ -1,0 +1,11 @@
+/** The domain of the product's own servers and pages. */
+export const webDomain: string = import.meta.env?.VITE_WEB_DOMAIN ?? 'quon.test';
+
+const site = `https://www.${webDomain}`;
+
+/** Pages of the product's website that the app shows. */
+export const website = {
+  home: `${site}/`,
+  terms: `${site}/terms`,
+  privacy: `${site}/privacy`,
+};

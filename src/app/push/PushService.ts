@@ -1,0 +1,39 @@
+import { TrackOnline } from '@/api/client/track';
+import type { Notifications } from '@/device/notifications';
+import type { Push } from '@/device/sdk/push';
+import type { AppLinks } from '../links/AppLinks';
+
+/** The permission dialog, and what follows it, come first. */
+const uploadDelay = 5000;
+
+/** Notifications while the app is away: from the phone's push service or, where there is none, our own. */
+export class PushService {
+  /**
+   * Nobody will notify this phone: the app keeps its connection in the background and shows new messages itself.
+   * It stays so until the next start.
+   */
+  notifiesItself = false;
+
+  constructor(
+    private readonly push: Push,
+    private readonly notifications: Notifications,
+    private readonly links: AppLinks,
+  ) {}
+
+  async initPushService(): Promise<void> {
+    try {
+      await this.push.initialise((extras) => this.links.handlePushClick(extras));
+    } catch {
+      this.notifiesItself = true;
+    }
+    // A refusal concerns the phone's own display only.
+    await this.notifications.requestPermission().catch(() => false);
+    await new Promise((resolve) => setTimeout(resolve, uploadDelay));
+    if (!this.notifiesItself) this.notifiesItself = !(await this.uploadPushToken());
+  }
+
+  private async uploadPushToken(): Promise<boolean> {
+    const token = await this.push.token().catch(() => '');
+    return token !== '' && (await TrackOnline.reportPushToken(token));
+  }
+}

@@ -1,0 +1,116 @@
+import { observer } from 'mobx-react-lite';
+import { System } from '@/api/client/system';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import { website } from '../addresses';
+import { openNamedRoute } from '../navigation/openNamedRoute';
+import { type Services, useServices } from '../services';
+import { type TextKey, t } from '../texts/texts';
+import { greeting } from './greeting';
+import styles from './RootDrawer.module.css';
+
+interface Row {
+  icon: string;
+  label: TextKey;
+  open: (services: Services) => unknown;
+}
+
+const support: Row[] = [
+  { icon: 'foot', label: 'text00596', open: () => openNamedRoute('/me_foot_history') },
+  { icon: 'cs', label: 'text00876', open: openOnlineHelp },
+  { icon: 'account', label: 'text00877', open: () => openNamedRoute('/me_setting_account') },
+  { icon: 'privacy', label: 'text00652', open: () => openNamedRoute('/me_setting_privacy') },
+];
+
+const others: Row[] = [
+  { icon: 'share', label: 'text00879', open: shareOwnPage },
+  { icon: 'theme', label: 'text00651', open: () => openNamedRoute('/me_setting_theme') },
+  { icon: 'setting', label: 'text00265', open: () => openNamedRoute('/me_setting_index') },
+  {
+    icon: 'safe',
+    label: 'text00880',
+    open: () => openNamedRoute('/other_common_website', { title: t('text00402'), url: website.privacy }),
+  },
+  { icon: 'about', label: 'text00615', open: () => openNamedRoute('/me_setting_about') },
+];
+
+/** The menu beside the tabs. */
+export const RootDrawer = observer(function RootDrawer() {
+  const { text, emoji } = greeting(new Date().getHours());
+  return (
+    <div className={styles.drawer} data-testid="slider">
+      <h1 className={styles.greeting}>
+        {t(text)} <span className={styles.emoji}>{emoji}</span>
+      </h1>
+      <UserCard />
+      <h2 className={styles.section}>{t('text00875')}</h2>
+      <Rows rows={support} />
+      <h2 className={styles.section}>{t('text00878')}</h2>
+      <Rows rows={others} />
+    </div>
+  );
+});
+
+const UserCard = observer(function UserCard() {
+  const { profile, isVip } = useServices().currentUser;
+  const level = profile.vipLevel > 1 ? t('text00872', { x: profile.vipLevel }) : '';
+  return (
+    <section className={styles.card}>
+      <div className={styles.who}>
+        <span className={styles.ring}>
+          <UserAvatar avatar={profile.avatar} userId={profile.userId} size={42} />
+        </span>
+        <div className={styles.names}>
+          <UserNameText
+            className={styles.name}
+            name={profile.nickname}
+            vipLevel={profile.vipLevel}
+            verified={profile.isVerified}
+            badgeHeight={13}
+          />
+          <p className={styles.rank}>{isVip ? t('text00871', { x: level }) : t('text00002')}</p>
+        </div>
+      </div>
+      <div className={styles.buttons}>
+        <Pressable
+          className={`${styles.button} ${styles.vip}`}
+          onClick={() => openNamedRoute(isVip ? '/me_vip_center' : '/me_vip_pop')}
+        >
+          <Icon name="assets/images/main_slider_vip.png" width={14} />
+          {t(isVip ? 'text00874' : 'text00873')}
+        </Pressable>
+        <Pressable className={styles.button} onClick={() => openNamedRoute('/me_coin_center')}>
+          <Icon name="assets/images/main_slider_coin.png" width={14} />
+          {t('text00534')}
+        </Pressable>
+      </div>
+    </section>
+  );
+});
+
+const Rows = observer(function Rows({ rows }: { rows: Row[] }) {
+  const services = useServices();
+  return rows.map(({ icon, label, open }) => (
+    <Pressable key={label} press="row" className={styles.row} onClick={() => open(services)}>
+      <Icon name={picture(icon, services.settings.isDark)} width={20} />
+      {t(label)}
+    </Pressable>
+  ));
+});
+
+const picture = (icon: string, dark: boolean) =>
+  `assets/images/main_slider_${icon === 'theme' ? `theme_${dark ? 'dark' : 'light'}` : icon}.png`;
+
+/** The support account doesn't write to itself. */
+async function openOnlineHelp({ currentUser, reportError }: Services): Promise<void> {
+  if (currentUser.profile.imUid === 'quon-30') return;
+  System.openingLines().catch(reportError);
+  await openNamedRoute('/convo_message_service');
+}
+
+function shareOwnPage({ currentUser: { profile } }: Services): unknown {
+  const { userId, imUid } = profile;
+  return openNamedRoute('/user_user_share', { userId, imUid, openAlbum: false, isBlocking: false });
+}

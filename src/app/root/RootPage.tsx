@@ -1,0 +1,83 @@
+import { observer } from 'mobx-react-lite';
+import {
+  Activity,
+  type ComponentType,
+  lazy,
+  Suspense,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
+import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
+import { useBackHandler, usePageController } from '../navigation/useLayer';
+import { BottomBar } from './BottomBar';
+import type { Guide } from './guides';
+import { RootController } from './RootController';
+import { RootDrawer } from './RootDrawer';
+import styles from './RootPage.module.css';
+import type { RootTab } from './RootTab';
+import { SplashAdView } from './SplashAdView';
+import { rootTabs } from './tabs';
+
+const guideViews: Record<Guide, ComponentType<{ onDismiss: () => void }>> = {
+  map: MapGuide,
+  near: NearGuide,
+  city: CityGuide,
+  feed: FeedGuide,
+};
+
+export default observer(function RootPage() {
+  const root = usePageController((services) => new RootController(services, rootTabs));
+  useBackHandler(root.back);
+  return (
+    <div className={styles.root} data-testid="main">
+      <SlidingPanel state={root.drawer} drawer={<RootDrawer />}>
+        <div className={styles.tabs}>
+          {root.tabs.map((tab, index) => (
+            <Tab key={tab.icon} tab={tab} selected={index === root.selectedTab} />
+          ))}
+          <BottomBar root={root} />
+        </div>
+      </SlidingPanel>
+      {root.shownGuides.map((guide) => {
+        const GuideView = guideViews[guide];
+        return <GuideView key={guide} onDismiss={() => root.dismissGuide(guide)} />;
+      })}
+      {root.showsSplashAd && <SplashAdView ad={root.splashAd} />}
+    </div>
+  );
+});
+
+/** Made when it is first chosen; from then on it keeps its place and its state while another tab is shown. */
+function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
+  const [View] = useState(() => lazy(tab.load));
+  const box = useRef<HTMLDivElement>(null);
+  const wasSelected = useRef(selected);
+  const made = useRef(selected);
+  made.current ||= selected;
+
+  useLayoutEffect(() => {
+    if (selected && !wasSelected.current) box.current?.animate(grow, { duration: 250, easing: overshoot });
+    wasSelected.current = selected;
+  }, [selected]);
+  useEffect(() => {
+    // Its code is there before the first tap on it.
+    requestIdleCallback(() => tab.load());
+  }, [tab]);
+
+  if (!made.current) return null;
+  return (
+    <Activity mode={selected ? 'visible' : 'hidden'}>
+      <div ref={box} className={styles.tab} data-under-bar={tab.underBar}>
+        <Suspense>
+          <View />
+        </Suspense>
+      </div>
+    </Activity>
+  );
+}
+
+const grow = { scale: ['0.995', '1'] };
+const overshoot = 'cubic-bezier(0.175, 0.885, 0.32, 1.275)';

@@ -1,0 +1,19 @@
+import type { ComponentType } from 'react';
+import type { Services } from '../services';
+import type { TextKey } from '../texts/texts';
+
+/** One of the root screen's tabs, as the subsystem that owns it describes it. */
+export interface RootTab {
+  label: TextKey;
+  /** Names its pictures: "assets/images/nav_" and this. */
+  icon: 'map' | 'near' | 'post' | 'chat' | 'me';
+  load: () => Promise<{ default: ComponentType }>;
+  /** The page reaches below the bottom bar, which is clear over it. */
+  underBar?: boolean;
+  /** The number on its icon, observable. */
+  badge?(services: Services): number;
+  /** What happens besides showing the page when the user comes here from another tab. */
+  onChosen?(services: Services): unknown;
+  /** What two quick taps do while it is shown. */
+  onDoubleTap?(services: Services): unknown;
+}

@@ -1,0 +1,18 @@
+import type { TextKey } from '../texts/texts';
+
+const night = '\u{1F303}';
+const sunrise = '\u{1F307}';
+const day = '\u{1F3D9}\u{FE0F}';
+const dusk = '\u{1F306}';
+
+/** Each greeting from its hour on. */
+const greetings: { from: number; text: TextKey; emoji: string }[] = [
+  { from: 18, text: 'text00924', emoji: night },
+  { from: 15, text: 'text00923', emoji: dusk },
+  { from: 12, text: 'text00922', emoji: day },
+  { from: 10, text: 'text00921', emoji: day },
+  { from: 5, text: 'text00920', emoji: sunrise },
+  { from: 0, text: 'text00919', emoji: night },
+];
+
+export const greeting = (hour: number) => greetings.find(({ from }) => hour >= from)!;

@@ -1,0 +1,12 @@
+import type { RootTab } from './RootTab';
+
+const load = () => import('./EmptyTab');
+
+/** The root screen's tabs, from left to right. */
+export const rootTabs: readonly RootTab[] = [
+  { label: 'text00020', icon: 'map', load },
+  { label: 'text01055', icon: 'near', load },
+  { label: 'text00022', icon: 'post', load },
+  { label: 'text00012', icon: 'chat', load, badge: ({ im }) => im.unreadTotal },
+  { label: 'text00023', icon: 'me', load },
+];

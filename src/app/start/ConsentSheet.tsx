@@ -1,0 +1,82 @@
+import { observer } from 'mobx-react-lite';
+import type { MouseEvent } from 'react';
+import { routeAfterStart } from '@/account/startGate';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { RoundedSheet } from '@/ui_kit/dialogs/RoundedSheet';
+import { showLoading } from '@/ui_kit/feedback/overlay';
+import { website } from '../addresses';
+import { openNamedRoute } from '../navigation/openNamedRoute';
+import { type Services, useServices } from '../services';
+import { type TextKey, t, texts } from '../texts/texts';
+import styles from './ConsentSheet.module.css';
+import { recordConsentAccepted, startAfterConsent } from './consent';
+
+/** Asks for the privacy consent, once. Without it the app ends. */
+export const ConsentSheet = observer(function ConsentSheet() {
+  const services = useServices();
+  return (
+    <RoundedSheet radius={20}>
+      <div className={styles.sheet} data-testid="consent">
+        <h1 className={styles.title}>{t('text00886')}</h1>
+        <ConsentText />
+        <footer className={styles.answers}>
+          <GradientActionButton width={305} height={42} onClick={() => agree(services)}>
+            {t('text00003')}
+          </GradientActionButton>
+          <Pressable className={styles.quit} onClick={services.leaveApp}>
+            {t('text00004')}
+          </Pressable>
+        </footer>
+      </div>
+    </RoundedSheet>
+  );
+});
+
+async function agree(services: Services): Promise<void> {
+  showLoading();
+  recordConsentAccepted(services.store);
+  await startAfterConsent(services);
+  await routeAfterStart(services);
+}
+
+const ConsentText = observer(function ConsentText() {
+  // Chinese sentences are put together without spaces.
+  const space = texts.language === 'en' ? ' ' : '';
+  const [explanation = '', ...points] = t('text00889').split('\n');
+  return (
+    <div className={styles.text}>
+      <p>
+        {t('text00517') + space}
+        <Link text="text00398" title="text00399" url={website.terms} />、
+        <Link text="text00955" title="text00402" url={website.privacy} />
+        {space + t('text00887') + space}
+        <Link text="text00888" title="text00402" url={website.privacy} />
+        {explanation}
+      </p>
+      <ol>
+        {points.map((point) => {
+          const [, number = '', text = point] = point.match(/^(\d+[、.])\s*(.*)$/) ?? [];
+          return (
+            <li key={point} className={styles.point}>
+              <span className={styles.number}>{number}</span>
+              <p>{text}</p>
+            </li>
+          );
+        })}
+      </ol>
+    </div>
+  );
+});
+
+const Link = observer(function Link({ text, title, url }: { text: TextKey; title: TextKey; url: string }) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    openNamedRoute('/other_common_website', { title: t(title), url });
+  };
+  return (
+    <a className={styles.link} href={url} onClick={open}>
+      {t(text)}
+    </a>
+  );
+});

@@ -1,0 +1,23 @@
+import { routeAfterStart } from '@/account/startGate';
+import { showBarrierDialog } from '@/ui_kit/dialogs/showBarrierDialog';
+import type { PageController } from '../navigation/Layer';
+import { usePageController } from '../navigation/useLayer';
+import type { Services } from '../services';
+import { ConsentSheet } from './ConsentSheet';
+import { hasAcceptedConsent } from './consent';
+import styles from './SplashPage.module.css';
+
+/** The first thing on the screen, while it is decided where the user goes. */
+export default function SplashPage() {
+  usePageController((services) => new SplashController(services));
+  return <div className={styles.splash} data-testid="splash" />;
+}
+
+class SplashController implements PageController {
+  constructor(private readonly services: Services) {}
+
+  ready(): void {
+    if (hasAcceptedConsent(this.services.store)) routeAfterStart(this.services);
+    else showBarrierDialog(<ConsentSheet />, { barrierDismissible: false, backCloses: false });
+  }
+}

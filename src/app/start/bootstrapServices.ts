@@ -1,0 +1,90 @@
+import { configureApi } from '@/api/client/environment';
+import type { Device } from '@/device/device';
+import type { readDeviceModel } from '@/device/info';
+import type { Notifications } from '@/device/notifications';
+import type { Table } from '@/device/storage/Table';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { AppLinks } from '../links/AppLinks';
+import { PushService } from '../push/PushService';
+import type { Services } from '../services';
+import { Bans } from '../session/Bans';
+import { CurrentUserController } from '../session/CurrentUserController';
+import { noIm } from '../session/noIm';
+import { AppSettingsService, type PhoneSettings } from '../settings/AppSettingsService';
+import { KeyValueStore } from '../stores/KeyValueStore';
+import { LocalCacheService } from '../stores/LocalCacheService';
+import { t } from '../texts/texts';
+import { AdController } from './AdController';
+import { AnalyticsService } from './AnalyticsService';
+import { hasAcceptedConsent, startAfterConsent } from './consent';
+import { DeviceInfoService } from './DeviceInfoService';
+import { errorReporter } from './reportErrors';
+
+/** The phone as start-up needs it. */
+export interface Phone {
+  device: Device;
+  display: PhoneSettings;
+  openTable(name: string): Promise<Table<string>>;
+  openNotifications(onTap: (payload: string) => void): Notifications;
+  readDeviceModel: typeof readDeviceModel;
+  leaveApp(): void;
+}
+
+/**
+ * Makes the permanent services, each after those that it needs. What touches the phone's identity, ads, analytics
+ * or crash reports is only made here: it starts with the user's consent, now or once it is given.
+ */
+export async function bootstrapServices(phone: Phone): Promise<Services> {
+  const { device, leaveApp } = phone;
+  const reportError = errorReporter(device.crashReporting);
+  const [store, replies, imUsers] = await Promise.all([
+    KeyValueStore.load(device.preferences, device.protectedPreferences),
+    phone.openTable('api_cache'),
+    phone.openTable('im_user'),
+  ]);
+  const cache = new LocalCacheService(replies, imUsers);
+  const settings = new AppSettingsService(store, phone.display);
+  const deviceInfo = new DeviceInfoService(store, device.channel, phone.readDeviceModel);
+  const currentUser = new CurrentUserController(store, cache, reportError);
+  configureApi({
+    transport: device.gateway,
+    session: currentUser,
+    device: deviceInfo,
+    store,
+    cache,
+    ui: {
+      toast: (text, { duration, modal } = {}) => showToast(text, { duration, tapCloses: modal }),
+      text: t,
+    },
+  });
+
+  const im = noIm;
+  currentUser.onLogout(() => im.resetSession());
+  const links = new AppLinks(currentUser);
+  const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
+  const services: Services = {
+    device,
+    notifications,
+    store,
+    cache,
+    settings,
+    currentUser,
+    bans: new Bans(currentUser, cache),
+    deviceInfo,
+    im,
+    ads: new AdController(device.ads, store, currentUser, settings),
+    analytics: new AnalyticsService(device.analytics),
+    links,
+    push: new PushService(device.push, notifications, links),
+    reportError,
+    leaveApp,
+  };
+  await Promise.all([settings.loadTexts(), currentUser.restore()]);
+  links.listen(device.appLinks);
+  if (hasAcceptedConsent(store)) {
+    // A phone whose own part fails still gets its app.
+    await device.channel.agreeInit().catch(reportError);
+    await startAfterConsent(services);
+  }
+  return services;
+}

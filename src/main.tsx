@@ -1,0 +1,38 @@
+import './app/theme/theme.css';
+import { createRoot } from 'react-dom/client';
+import { AppRoot } from './app/AppRoot';
+import { navigator as pages } from './app/navigation/Navigator';
+import { routes } from './app/routes';
+import { drawSettings } from './app/settings/drawSettings';
+import { bootstrapServices } from './app/start/bootstrapServices';
+import { errorReporter, reportUncaughtErrors } from './app/start/reportErrors';
+import { prepareChineseFont } from './app/theme/chineseFont';
+import { BackButton } from './device/backButton';
+import { openDevice } from './device/device';
+import { display } from './device/display';
+import { readDeviceModel } from './device/info';
+import { Notifications } from './device/notifications';
+import { openTable } from './device/storage/Table';
+
+async function main(): Promise<void> {
+  const device = await openDevice();
+  reportUncaughtErrors(errorReporter(device.crashReporting));
+  const backButton = new BackButton(() => pages.back());
+  const [services] = await Promise.all([
+    bootstrapServices({
+      device,
+      display,
+      openTable,
+      readDeviceModel,
+      openNotifications: (onTap) => new Notifications(onTap),
+      leaveApp: () => backButton.leave(),
+    }),
+    prepareChineseFont(),
+  ]);
+  drawSettings(services.settings);
+  pages.register(routes);
+  await pages.replaceAll('/other_splash');
+  createRoot(document.getElementById('phone')!).render(<AppRoot services={services} />);
+}
+
+main();
