@@ -4,13 +4,17 @@ import { readSettings } from './settings';
 
 try {
   const settings = readSettings();
-  createHost(settings, appFiles('dist'))
-    .on('error', fail)
-    .listen(settings.port, settings.address, () =>
-      console.log(`The app is at http://localhost:${settings.port}`),
-    );
+  const serveApp = process.argv.includes('--dev') ? await sourceFiles() : appFiles('dist');
+  createHost(settings, serveApp).on('error', fail).listen(settings.port, settings.address);
 } catch (error) {
   fail(error);
+}
+
+/** The app straight from its code; open pages follow every change. */
+async function sourceFiles() {
+  const { createServer } = await import('vite');
+  const vite = await createServer({ server: { middlewareMode: true } });
+  return vite.middlewares;
 }
 
 function fail(error: unknown): never {

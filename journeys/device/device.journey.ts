@@ -1,0 +1,285 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import * as net from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { build } from 'vite';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { appFiles } from '../../host/appFiles';
+import { listen, startHost } from '../../host/hostForTests';
+import { type PhoneOptions, phone } from '../support/phone';
+
+const built = mkdtempSync(join(tmpdir(), 'quon-device-'));
+
+beforeAll(() =>
+  build({
+    root: import.meta.dirname,
+    configFile: 'vite.config.ts',
+    logLevel: 'warn',
+    publicDir: false,
+    build: { outDir: built, rollupOptions: { input: join(import.meta.dirname, 'device.html') } },
+  }),
+);
+afterAll(() => rmSync(built, { recursive: true }));
+
+async function openDevice(servers: Parameters<typeof startHost>[0] = {}, options: PhoneOptions = {}) {
+  const address = `http://${await startHost(servers, appFiles(built))}/device.html`;
+  const opened = await phone({ ...options, address });
+  await ready(opened.page);
+  return opened;
+}
+
+const ready = (page: Page) => page.waitForFunction(() => 'device' in window);
+
+describe('storage', () => {
+  it('keeps what was written last when the app is closed at once', async () => {
+    const device = await openDevice();
+    await device.page.evaluate(async () => {
+      const { preferences, protectedPreferences } = window.device;
+      await protectedPreferences.write('token', 'secret');
+      preferences.write('theme_code', '"1"');
+      preferences.write('theme_code', '"2"');
+    });
+    await device.restart();
+    await ready(device.page);
+    const kept = await device.page.evaluate(async () => {
+      const { preferences, protectedPreferences } = window.device;
+      return [...(await preferences.readAll()), ...(await protectedPreferences.readAll())];
+    });
+    expect(kept).toEqual([
+      ['theme_code', '"2"'],
+      ['token', 'secret'],
+    ]);
+  });
+
+  it('writes all entries of a table or none', async () => {
+    const { page } = await openDevice();
+    const left = await page.evaluate(async () => {
+      const table = await window.device.openTable<unknown>('api_cache');
+      await table.write(new Map([['a', '1']]));
+      const failure = await table
+        .write(
+          new Map<string, unknown>([
+            ['b', '2'],
+            ['c', () => {}],
+          ]),
+        )
+        .catch((error) => error.name);
+      await table.remove(['gone']);
+      return { failure, keys: await table.keys(), missing: await table.read('b') };
+    });
+    expect(left).toEqual({ failure: 'DataCloneError', keys: ['a'], missing: undefined });
+  });
+});
+
+describe('a socket', () => {
+  it('carries bytes, and tells an end from a break and from a refusal', async () => {
+    const im = await listen(
+      net.createServer((socket) =>
+        socket.on('data', (bytes) => {
+          if (String(bytes) === 'end') socket.end();
+          else if (String(bytes) === 'break') socket.resetAndDestroy();
+          else socket.write(bytes);
+        }),
+      ),
+    );
+    const { page } = await openDevice({ im });
+    const talk = (port: number, text: string) =>
+      page.evaluate(
+        async ({ port, text }) => {
+          const heard: string[] = [];
+          const socket = await window.device.openSocket('127.0.0.1', port);
+          const over = new Promise<void>((resolve) => {
+            socket.listen({
+              data: (chunk) => {
+                heard.push(new TextDecoder().decode(chunk));
+                resolve();
+              },
+              end: () => resolve(void heard.push('ended')),
+              error: (error) => resolve(void heard.push(String(error))),
+            });
+          });
+          await socket.write(new TextEncoder().encode(text));
+          await over;
+          return heard;
+        },
+        { port, text },
+      );
+    expect(await talk(im.port, 'hello')).toEqual(['hello']);
+    expect(await talk(im.port, 'end')).toEqual(['ended']);
+    expect(await talk(im.port, 'break')).toEqual(['Error: Connection reset']);
+  });
+
+  it('fails to open when nobody listens', async () => {
+    const im = { host: '127.0.0.1', port: 1, tls: false };
+    const { page } = await openDevice({ im });
+    const opening = page.evaluate(() => window.device.openSocket('127.0.0.1', 1));
+    await expect(opening).rejects.toThrow('Connection refused');
+  });
+});
+
+describe('media', () => {
+  it('is downloaded once with its Referer, after a failure again, and shown under one address', async () => {
+    const asked: unknown[] = [];
+    const store = await listen(
+      createServer((request, response) => {
+        asked.push([request.url, request.headers.referer]);
+        response.writeHead(asked.length === 1 ? 500 : 200, { 'content-type': 'image/png' }).end('picture');
+      }),
+    );
+    const device = await openDevice({ store });
+    // The failure on purpose shows in the console.
+    const load = () =>
+      device.page.evaluate(async () => {
+        const { mediaCache, mediaAddresses } = window.device;
+        const show = (signature: string) =>
+          mediaAddresses.show('/a.png', () =>
+            mediaCache.load(`https://cdn.quon.test/a.png?s=${signature}`, '/a.png', {
+              referer: 'https://r.quon.test',
+            }),
+          );
+        const [first, second] = [show('1'), show('2')];
+        const address = await first.loaded;
+        return {
+          isShared: address === (await second.loaded) && address === show('3').address,
+          text: await (await fetch(address)).text(),
+          size: await mediaCache.size(),
+        };
+      });
+    expect(await load()).toEqual({ isShared: true, text: 'picture', size: 7 });
+    await device.restart();
+    await ready(device.page);
+    expect(await load()).toEqual({ isShared: true, text: 'picture', size: 7 });
+    expect(asked).toEqual(Array(2).fill(['/cdn/a.png?s=1', 'https://r.quon.test']));
+    expect(device.errors.splice(0)).toHaveLength(1);
+  });
+
+  it('leaves the phone after seven days', async () => {
+    const store = await listen(createServer((_, response) => response.end('picture')));
+    const { page } = await openDevice({ store });
+    await page.clock.install({ time: '2030-01-01T12:00:00' });
+    const load = () =>
+      page.evaluate(async () => void (await window.device.mediaCache.load('https://cdn.quon.test/a', 'a')));
+    const isKept = () => page.evaluate(async () => (await window.device.mediaCache.find('a')) !== undefined);
+    await load();
+    await page.clock.setSystemTime('2030-01-07T12:00:00');
+    expect(await isKept()).toBe(true);
+    await page.clock.setSystemTime('2030-01-08T12:00:01');
+    expect(await isKept()).toBe(false);
+  });
+
+  it('is uploaded with its headers while the page hears how far it is', async () => {
+    let received = '';
+    const store = await listen(
+      createServer(async (request, response) => {
+        const size = Buffer.concat(await request.toArray()).length;
+        received = `${request.method} ${request.url} ${request.headers.authorization} ${size}`;
+        response.writeHead(request.url?.endsWith('refused') ? 403 : 200).end('AccessDenied');
+      }),
+    );
+    const device = await openDevice({ store });
+    const upload = (key: string) =>
+      device.page.evaluate(async (name) => {
+        const progress: number[] = [];
+        await window.device.http.upload(
+          `https://quon-im.oss.quon.test/${name}`,
+          new Blob([new Uint8Array(2_000_000)]),
+          {
+            headers: { authorization: 'OSS id:signature' },
+            onProgress: (sent, total) => progress.push(sent / total),
+          },
+        );
+        return progress.at(-1);
+      }, key);
+    expect(await upload('a.jpg')).toBe(1);
+    expect(received).toBe('PUT /quon-im.oss/a.jpg OSS id:signature 2000000');
+    await expect(upload('refused')).rejects.toThrow('HTTP 403 AccessDenied');
+    device.errors.length = 0;
+  });
+});
+
+describe('the phone itself', () => {
+  it('reports presses of the back button, also after an app link, and lets the app leave', async () => {
+    const { page } = await openDevice();
+    await page.evaluate(() => {
+      const presses: string[] = [];
+      const button = new window.device.BackButton(() => presses.push('back'));
+      window.device.appLinks.listen((link) => presses.push(link));
+      Object.assign(window, { presses, leave: () => button.leave() });
+    });
+    const presses = () => page.evaluate(() => (window as unknown as { presses: string[] }).presses);
+    const goBack = () => page.evaluate(() => history.back());
+    await goBack();
+    await expect.poll(presses).toHaveLength(1);
+    await goBack();
+    await expect.poll(presses).toHaveLength(2);
+    await page.evaluate(() => {
+      location.hash = 'quonapp://post?id=12';
+    });
+    await expect.poll(presses).toHaveLength(3);
+    await goBack();
+    await expect.poll(presses).toEqual(['back', 'back', 'quonapp://post?id=12', 'back']);
+    await page.evaluate(() => void setTimeout((window as unknown as { leave(): void }).leave));
+    await expect
+
+      .poll(() => page.isClosed() || page.url())
+      .toSatisfy((url) => url === true || url === 'about:blank');
+  });
+
+  it('runs the app in one window, which another may take over', async () => {
+    const { page } = await openDevice();
+    const other = await page.context().newPage();
+    await other.goto(page.url());
+    await ready(other);
+    const claim = (window_: Page, how: 'claim' | 'takeOver') =>
+      window_.evaluate(
+        (name) =>
+          window.device.singleInstance[name](() => {
+            document.title = 'stopped';
+          }),
+        how,
+      );
+    expect(await claim(page, 'claim')).toBe(true);
+    expect(await claim(other, 'claim')).toBe(false);
+    await claim(other, 'takeOver');
+    await expect.poll(() => page.title()).toBe('stopped');
+    expect(await other.title()).not.toBe('stopped');
+  });
+
+  it('knows when there is no network', async () => {
+    const device = await openDevice();
+    const kinds = () => device.page.evaluate(() => window.device.networkKinds());
+    expect(await kinds()).toEqual(['other']);
+    await device.page.context().setOffline(true);
+    expect(await kinds()).toEqual(['none']);
+    device.errors.length = 0;
+  });
+
+  it('hands the payload of a tapped notification to the app', async () => {
+    const { page } = await openDevice({}, { permissions: ['notifications'] });
+    const worker = page.context().waitForEvent('serviceworker');
+    const shown = await page.evaluate(async () => {
+      const tapped = new Promise((resolve) => Object.assign(window, { tapped: resolve }));
+      Object.assign(window, { whenTapped: tapped });
+      const notifications = new window.device.Notifications((payload) => Object.assign(window, { payload }));
+      return notifications.show({
+        id: 7,
+        title: 'Ann',
+        body: 'Hi',
+        payload: '{"link":"quonapp://user?id=5"}',
+      });
+    });
+    expect(shown).toBe(true);
+    await (await worker).evaluate(async () => {
+      const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
+      const [notification] = await registration.getNotifications();
+      const Tap = (self as unknown as { NotificationEvent: new (type: string, init: object) => Event })
+        .NotificationEvent;
+      self.dispatchEvent(new Tap('notificationclick', { notification }));
+    });
+    await expect
+      .poll(() => page.evaluate(() => (window as unknown as { payload?: string }).payload))
+      .toBe('{"link":"quonapp://user?id=5"}');
+  });
+});

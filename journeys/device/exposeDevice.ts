@@ -1,0 +1,35 @@
+import { BackButton } from '@/device/backButton';
+import { copyText } from '@/device/clipboard';
+import { networkKinds } from '@/device/connectivity';
+import { openDevice } from '@/device/device';
+import { display } from '@/device/display';
+import * as http from '@/device/http';
+import { readDeviceModel } from '@/device/info';
+import { Notifications } from '@/device/notifications';
+import { outsideApps } from '@/device/outsideApps';
+import { singleInstance } from '@/device/singleInstance';
+import { openSocket } from '@/device/socket';
+import { openTable } from '@/device/storage/Table';
+
+/** What tests reach from outside: the whole device layer without the app. */
+const exposed = {
+  ...(await openDevice()),
+  BackButton,
+  Notifications,
+  copyText,
+  display,
+  http,
+  networkKinds,
+  openSocket,
+  openTable,
+  outsideApps,
+  readDeviceModel,
+  singleInstance,
+};
+
+declare global {
+  interface Window {
+    device: typeof exposed;
+  }
+}
+window.device = exposed;

@@ -1,0 +1,70 @@
+import { mkdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { BrowserContextOptions, Page } from 'playwright-core';
+import { inject, onTestFinished } from 'vitest';
+import { openBrowser } from './browser';
+
+export interface PhoneOptions extends BrowserContextOptions {
+  language?: 'zh' | 'en';
+  theme?: 'light' | 'dark';
+  /** Where the app is opened; the servers of all journeys unless told otherwise. */
+  address?: string;
+}
+
+export interface Phone {
+  page: Page;
+  /** What went wrong in the page unseen. A test fails with what is left here at its end. */
+  errors: string[];
+  /** Ends the app and starts it again: what it kept is still there. */
+  restart(): Promise<void>;
+  /** Puts a picture into the folder quon-screens of the system's temporary folder. */
+  screenshot(name: string): Promise<void>;
+}
+
+/** A new phone on which the app was just opened for the first time. It is put away when the test ends. */
+export async function phone({
+  language = 'zh',
+  theme = 'light',
+  address,
+  ...options
+}: PhoneOptions = {}): Promise<Phone> {
+  const browser = await openBrowser();
+  const context = await browser.newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    locale: language === 'zh' ? 'zh-CN' : 'en-US',
+    colorScheme: theme,
+    ...options,
+  });
+  const errors: string[] = [];
+  context.on('weberror', (error) => errors.push(String(error.error())));
+  context.on('console', (message) => {
+    if (message.type() === 'error') errors.push(`${message.text()} (${message.location().url})`);
+  });
+  onTestFinished(async () => {
+    await context.close();
+    if (errors.length > 0) throw new Error(`The phone's console says:\n${errors.join('\n')}`);
+  });
+
+  const start = async () => {
+    const page = await context.newPage();
+    await page.goto(address ?? inject('appAddress'));
+    return page;
+  };
+  const self: Phone = {
+    page: await start(),
+    errors,
+    async restart() {
+      await self.page.close();
+      self.page = await start();
+    },
+    async screenshot(name) {
+      const folder = join(tmpdir(), 'quon-screens');
+      mkdirSync(folder, { recursive: true });
+      await self.page.screenshot({ path: join(folder, `${name}.png`) });
+    },
+  };
+  return self;
+}

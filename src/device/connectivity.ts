@@ -1,0 +1,22 @@
+export type NetworkKind = 'wifi' | 'mobile' | 'ethernet' | 'bluetooth' | 'other' | 'none';
+
+const kinds: Record<string, NetworkKind> = {
+  wifi: 'wifi',
+  cellular: 'mobile',
+  ethernet: 'ethernet',
+  bluetooth: 'bluetooth',
+};
+
+/** The kinds of network that the phone has now, "none" when it has none. */
+export async function networkKinds(): Promise<readonly NetworkKind[]> {
+  if (!navigator.onLine && !(await hostAnswers())) return ['none'];
+  const { connection } = navigator as { connection?: { type?: string } };
+  return [kinds[connection?.type ?? ''] ?? 'other'];
+}
+
+/** The host carries all connections. On a machine without a network, or over a cable, it is there all the same. */
+const hostAnswers = () =>
+  fetch('/', { method: 'HEAD', cache: 'no-store' }).then(
+    () => true,
+    () => false,
+  );

@@ -1,0 +1,70 @@
+import type { Transport } from '@connectrpc/connect';
+import { AppLinkSource } from './appLinks';
+import { openGateway } from './gateway';
+import { QuonChannel } from './info';
+import { Lifecycle } from './lifecycle';
+import { MediaAddresses } from './mediaAddresses';
+import { MediaCache } from './mediaCache';
+import { type Ads, SampleAds } from './sdk/ads';
+import { type Analytics, ConsoleAnalytics } from './sdk/analytics';
+import { type CarrierLoginSdk, StandInCarrierLogin } from './sdk/carrier';
+import { ConsoleCrashReporting, type CrashReporting } from './sdk/crashReporting';
+import { NoPush, type Push } from './sdk/push';
+import { type QqSdk, StandInQq } from './sdk/qq';
+import { type SmsCodeSdk, StandInSmsCodes } from './sdk/sms';
+import { FetchedSmsMessages, type SmsMessages } from './sdk/smsMessages';
+import { StandInWeChat, type WeChatSdk } from './sdk/wechat';
+import { ProtectedStorage, type SealedText } from './storage/ProtectedStorage';
+import { openTable } from './storage/Table';
+import { PlainStorage, type TextStorage } from './storage/TextStorage';
+
+/** What the app holds of the phone from its start to its end. What keeps nothing is imported where it is used. */
+export interface Device {
+  gateway: Transport;
+  lifecycle: Lifecycle;
+  appLinks: AppLinkSource;
+  channel: QuonChannel;
+  preferences: TextStorage;
+  protectedPreferences: TextStorage;
+  mediaCache: MediaCache;
+  mediaAddresses: MediaAddresses;
+  crashReporting: CrashReporting;
+  analytics: Analytics;
+  ads: Ads;
+  push: Push;
+  smsCodes: SmsCodeSdk;
+  smsMessages: SmsMessages;
+  carrierLogin: CarrierLoginSdk;
+  weChat: WeChatSdk;
+  qq: QqSdk;
+}
+
+export async function openDevice(): Promise<Device> {
+  const [identity, preferences, secrets, keys] = await Promise.all([
+    openTable<string>('identity'),
+    openTable<string>('preferences'),
+    openTable<SealedText>('protected'),
+    openTable<CryptoKey>('keys'),
+  ]);
+  const channel = new QuonChannel(new PlainStorage(identity));
+  const owner = () => channel.getAndroidId();
+  return {
+    gateway: openGateway(),
+    lifecycle: new Lifecycle(),
+    appLinks: new AppLinkSource(),
+    channel,
+    preferences: new PlainStorage(preferences),
+    protectedPreferences: await ProtectedStorage.open(secrets, keys),
+    mediaCache: new MediaCache(),
+    mediaAddresses: new MediaAddresses(),
+    crashReporting: new ConsoleCrashReporting(),
+    analytics: new ConsoleAnalytics(),
+    ads: new SampleAds(),
+    push: new NoPush(),
+    smsCodes: new StandInSmsCodes(),
+    smsMessages: new FetchedSmsMessages(),
+    carrierLogin: new StandInCarrierLogin(owner),
+    weChat: new StandInWeChat(owner),
+    qq: new StandInQq(owner),
+  };
+}

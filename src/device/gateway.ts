@@ -1,0 +1,30 @@
+import { Code, ConnectError, type Transport } from '@connectrpc/connect';
+import { createGrpcWebTransport } from '@connectrpc/connect-web';
+
+/** The way to the back end's gateway: the host carries every call there as gRPC. */
+export function openGateway(hostAddress = ''): Transport {
+  const transport = createGrpcWebTransport({ baseUrl: `${hostAddress}/rpc`, fetch: fetchFromHost });
+  return {
+    unary: (...call) => transport.unary(...call).catch(rename),
+    stream: (...call) => transport.stream(...call).catch(rename),
+  };
+}
+
+/** A host that doesn't answer is a passing transport failure, which callers know by these words. */
+const fetchFromHost: typeof fetch = async (input, init) => {
+  try {
+    return await fetch(input, init);
+  } catch (error) {
+    if (init?.signal?.aborted) throw error;
+    throw new ConnectError('Error connecting to the host', Code.Unavailable, undefined, undefined, error);
+  }
+};
+
+/** gRPC clients word a call out of time alike, and the app tells it by that from a server's own time-out. */
+function rename(error: unknown): never {
+  const failure = ConnectError.from(error);
+  if (failure.code === Code.DeadlineExceeded && failure.rawMessage === 'the operation timed out') {
+    throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded, undefined, undefined, failure);
+  }
+  throw error;
+}

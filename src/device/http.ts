@@ -1,0 +1,48 @@
+export interface HttpRequest extends RequestInit {
+  /** A page can't set these two by itself. */
+  referer?: string;
+  userAgent?: string;
+}
+
+/** Asks one of the product's web addresses through the host. */
+export function request(url: string, { referer, userAgent, ...init }: HttpRequest = {}): Promise<Response> {
+  return fetch(carriedAddress(url, { referer, userAgent }), init);
+}
+
+/** The same as an address, for a video that plays while it loads. */
+export function carriedAddress(url: string, { referer, userAgent }: HttpRequest = {}): string {
+  const query = new URLSearchParams({ url });
+  if (referer) query.set('referer', referer);
+  if (userAgent) query.set('user-agent', userAgent);
+  return `/fetch?${query}`;
+}
+
+export interface Upload {
+  headers?: Record<string, string>;
+  onProgress?(sentBytes: number, totalBytes: number): void;
+  signal?: AbortSignal;
+}
+
+/** PUTs a file to the object store; fails unless the store took it. */
+export function upload(
+  url: string,
+  file: Blob,
+  { headers = {}, onProgress, signal }: Upload = {},
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    signal?.throwIfAborted();
+    // Only the old interface reports how much has left.
+    const put = new XMLHttpRequest();
+    put.open('PUT', carriedAddress(url));
+    for (const [name, value] of Object.entries(headers)) put.setRequestHeader(name, value);
+    put.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
+    put.onload = () => {
+      if (put.status >= 200 && put.status < 300) resolve();
+      else reject(new Error(`The upload was refused: HTTP ${put.status} ${put.responseText.slice(0, 200)}`));
+    };
+    put.onerror = () => reject(new Error('The upload broke off'));
+    put.onabort = () => reject(signal?.reason);
+    signal?.addEventListener('abort', () => put.abort());
+    put.send(file);
+  });
+}

@@ -1,0 +1,68 @@
+import { version } from '../../package.json';
+import type { TextStorage } from './storage/TextStorage';
+
+export const appVersion = version;
+
+export interface DeviceModel {
+  osVersion: string;
+  manufacturer: string;
+  model: string;
+}
+
+/** Calls carry these texts as headers, which hold nothing but ASCII. */
+export async function readDeviceModel(): Promise<DeviceModel> {
+  const { userAgentData } = navigator as { userAgentData?: UserAgentData };
+  const details = await userAgentData?.getHighEntropyValues(['model', 'platformVersion']);
+  return {
+    osVersion: toAscii(details?.platformVersion),
+    manufacturer: toAscii(details?.brands.at(-1)?.brand),
+    model: toAscii(details?.model || details?.platform),
+  };
+}
+
+interface UserAgentData {
+  getHighEntropyValues(names: string[]): Promise<{
+    brands: { brand: string }[];
+    platform: string;
+    platformVersion?: string;
+    model?: string;
+  }>;
+}
+
+export const toAscii = (text = '') =>
+  text
+    .normalize('NFKD')
+    .replace(/[^ -~]/g, '')
+    .trim();
+
+/** The app's own calls to the phone. */
+export class QuonChannel {
+  private androidId: Promise<string> | undefined;
+
+  constructor(private readonly storage: TextStorage) {}
+
+  /** The user has agreed to the privacy terms: a phone's own services may start. A browser has none. */
+  async agreeInit(): Promise<void> {}
+
+  /** Names this installation for good. */
+  getAndroidId(): Promise<string> {
+    this.androidId ??= this.readOrMakeId();
+    return this.androidId;
+  }
+
+  /** In MB. */
+  async getTotalMemory(): Promise<number> {
+    const { deviceMemory } = navigator as { deviceMemory?: number };
+    if (!deviceMemory) throw new Error("The browser doesn't tell the phone's memory");
+    return deviceMemory * 1024;
+  }
+
+  private async readOrMakeId(): Promise<string> {
+    const known = (await this.storage.readAll()).get('android_id');
+    if (known) return known;
+    const bytes = crypto.getRandomValues(new Uint8Array(8));
+    const id = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+    await this.storage.write('android_id', id);
+    return id;
+  }
+}

@@ -1,0 +1,58 @@
+/** A media file as an address that views can show. */
+export interface ShownMedia {
+  /** There at once when another view shows the same file. */
+  readonly address: string | undefined;
+  readonly loaded: Promise<string>;
+  /** The view no longer shows it. */
+  release(): void;
+}
+
+interface Entry {
+  address?: string;
+  loaded: Promise<string>;
+  users: number;
+  unused?: ReturnType<typeof setTimeout>;
+}
+
+/** A list that scrolls back, or a page that opens again, finds its pictures ready for so long. */
+const KEPT_UNUSED_MS = 30_000;
+
+/** One address for each file however many views show it, freed once none does. */
+export class MediaAddresses {
+  private readonly entries = new Map<string, Entry>();
+
+  show(key: string, load: () => Promise<Blob>): ShownMedia {
+    const entry = this.entries.get(key) ?? this.add(key, load);
+    entry.users++;
+    clearTimeout(entry.unused);
+    let isReleased = false;
+    return {
+      get address() {
+        return entry.address;
+      },
+      loaded: entry.loaded,
+      release: () => {
+        if (isReleased) return;
+        isReleased = true;
+        if (--entry.users === 0) entry.unused = setTimeout(() => this.drop(key, entry), KEPT_UNUSED_MS);
+      },
+    };
+  }
+
+  private add(key: string, load: () => Promise<Blob>): Entry {
+    const loaded = load().then((file) => {
+      entry.address = URL.createObjectURL(file);
+      return entry.address;
+    });
+    const entry: Entry = { loaded, users: 0 };
+    this.entries.set(key, entry);
+    // The next view tries again; those that wait hear of the failure themselves.
+    loaded.catch(() => this.drop(key, entry));
+    return entry;
+  }
+
+  private drop(key: string, entry: Entry): void {
+    if (this.entries.get(key) === entry) this.entries.delete(key);
+    if (entry.address) URL.revokeObjectURL(entry.address);
+  }
+}

@@ -1,0 +1,117 @@
+import { type HttpRequest, request } from './http';
+
+const DAY = 24 * 60 * 60 * 1000;
+const KEPT_DAYS = 7;
+const RETRIES = 3;
+const RETRY_PAUSE_MS = 100;
+/** A browser opens six connections to the host; calls must find one free while pictures load. */
+const PARALLEL_DOWNLOADS = 4;
+
+/**
+ * Pictures, voices and videos from the web, kept on the phone for at most 7 days. The key names the file,
+ * since a signed address is another one every hour.
+ */
+export class MediaCache {
+  private readonly running = new Map<string, Promise<Blob>>();
+  private readonly queue: (() => void)[] = [];
+  private free = PARALLEL_DOWNLOADS;
+  private openDay: { day: number; box: Promise<Cache> } | undefined;
+
+  /** The file, from the phone if it is there. */
+  load(url: string, key: string, headers: HttpRequest = {}): Promise<Blob> {
+    const running = this.running.get(key);
+    if (running) return running;
+    const loading = this.findOrDownload(url, key, headers).finally(() => this.running.delete(key));
+    this.running.set(key, loading);
+    return loading;
+  }
+
+  /** The file if it is on the phone. */
+  async find(key: string): Promise<Blob | undefined> {
+    await this.today();
+    const kept = await caches.match(pathOf(key));
+    return kept?.blob();
+  }
+
+  async remove(key: string): Promise<void> {
+    await this.eachBox((box) => box.delete(pathOf(key)));
+  }
+
+  async clear(): Promise<void> {
+    this.openDay = undefined;
+    await Promise.all((await boxNames()).map((name) => caches.delete(name)));
+  }
+
+  /** In bytes. */
+  async size(): Promise<number> {
+    let sum = 0;
+    await this.eachBox(async (box) => {
+      for (const file of await box.matchAll()) sum += Number(file.headers.get('content-length'));
+    });
+    return sum;
+  }
+
+  private async findOrDownload(url: string, key: string, headers: HttpRequest): Promise<Blob> {
+    const kept = await this.find(key);
+    if (kept) return kept;
+    const file = await this.download(url, headers);
+    const box = await this.today();
+    const about = { 'content-type': file.type, 'content-length': String(file.size) };
+    // A full phone keeps nothing, but the picture still shows.
+    await box.put(pathOf(key), new Response(file, { headers: about })).catch(() => {});
+    return file;
+  }
+
+  private async download(url: string, headers: HttpRequest): Promise<Blob> {
+    await this.takeTurn();
+    try {
+      for (let retries = 0; ; retries++) {
+        try {
+          const answer = await request(url, { ...headers, priority: 'low' });
+          if (answer.ok) return await answer.blob();
+          throw new Error(`HTTP ${answer.status} for ${new URL(url).pathname}`);
+        } catch (error) {
+          if (retries === RETRIES) throw error;
+          await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
+        }
+      }
+    } finally {
+      this.passTurn();
+    }
+  }
+
+  private async takeTurn(): Promise<void> {
+    if (this.free > 0) this.free--;
+    else await new Promise<void>((resolve) => this.queue.push(resolve));
+  }
+
+  private passTurn(): void {
+    const next = this.queue.shift();
+    if (next) next();
+    else this.free++;
+  }
+
+  /** One box for the files of each day: what is too old goes with its box. */
+  private today(): Promise<Cache> {
+    const day = Math.floor(Date.now() / DAY);
+    if (this.openDay?.day !== day) this.openDay = { day, box: openBox(day) };
+    return this.openDay.box;
+  }
+
+  private async eachBox(task: (box: Cache) => Promise<unknown>): Promise<void> {
+    for (const name of await boxNames()) await task(await caches.open(name));
+  }
+}
+
+const BOX = 'media of day ';
+
+const pathOf = (key: string) => `/media/${encodeURIComponent(key)}`;
+
+const boxNames = async () => (await caches.keys()).filter((name) => name.startsWith(BOX));
+
+async function openBox(day: number): Promise<Cache> {
+  for (const name of await boxNames()) {
+    if (Number(name.slice(BOX.length)) <= day - KEPT_DAYS) await caches.delete(name);
+  }
+  return caches.open(BOX + day);
+}

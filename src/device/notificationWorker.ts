@@ -1,0 +1,31 @@
+/** Runs beside the app: hands the payload of a tapped notification to the app's window and brings it to the front. */
+interface TapEvent extends Event {
+  notification: Notification;
+  waitUntil(work: Promise<unknown>): void;
+}
+
+interface AppWindow {
+  postMessage(message: unknown): void;
+  focus(): Promise<unknown>;
+}
+
+declare const clients: {
+  matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<AppWindow[]>;
+  openWindow(address: string): Promise<unknown>;
+};
+
+addEventListener('notificationclick', (event) => {
+  const { notification, waitUntil } = event as TapEvent;
+  notification.close();
+  waitUntil.call(event, openApp(notification.data));
+});
+
+async function openApp(payload: string): Promise<void> {
+  const [app] = await clients.matchAll({ type: 'window', includeUncontrolled: true });
+  if (!app) {
+    await clients.openWindow('/');
+    return;
+  }
+  app.postMessage({ tapped: payload });
+  await app.focus();
+}

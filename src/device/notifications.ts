@@ -1,0 +1,55 @@
+import workerAddress from './notificationWorker?worker&url';
+
+export interface NotificationChannel {
+  id: string;
+  name: string;
+  description: string;
+}
+
+export interface LocalNotification {
+  /** A later notification with the same id takes the earlier one's place. */
+  id: number;
+  title: string;
+  body: string;
+  icon?: string;
+  /** Comes back when the user taps the notification. */
+  payload: string;
+}
+
+/** The phone's notifications. Phones show them only through a service worker, so all go that way. */
+export class Notifications {
+  private worker: Promise<ServiceWorkerRegistration> | undefined;
+
+  constructor(onTap: (payload: string) => void) {
+    navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<{ tapped?: string }>) => {
+      if (data.tapped !== undefined) onTap(data.tapped);
+    });
+  }
+
+  async requestPermission(): Promise<boolean> {
+    return (await Notification.requestPermission()) === 'granted';
+  }
+
+  /** False: the user doesn't allow notifications. */
+  async show({ id, payload, ...content }: LocalNotification): Promise<boolean> {
+    if (Notification.permission !== 'granted') return false;
+    this.worker ??= startWorker();
+    const { title, ...options } = content;
+    await (await this.worker).showNotification(title, { ...options, tag: String(id), data: payload });
+    return true;
+  }
+
+  /** The number at the app's icon; 0 takes it away. */
+  async setBadge(count: number): Promise<void> {
+    await (count > 0 ? navigator.setAppBadge?.(count) : navigator.clearAppBadge?.());
+  }
+}
+
+async function startWorker(): Promise<ServiceWorkerRegistration> {
+  const registration = await navigator.serviceWorker.register(workerAddress, { type: 'module' });
+  const starting = registration.installing ?? registration.waiting;
+  while (starting && !registration.active) {
+    await new Promise((resolve) => starting.addEventListener('statechange', resolve, { once: true }));
+  }
+  return registration;
+}

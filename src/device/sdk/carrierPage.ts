@@ -1,0 +1,56 @@
+import styles from './carrierPage.module.css';
+import { build, button, standInNote } from './vendorScreen';
+
+/** How an app wants the carrier's page: places in units from its top, sizes and texts. The SDK knows many more keys. */
+export interface AuthPage {
+  numberSize: number;
+  numberOffsetY: number;
+  sloganOffsetY: number;
+  sloganTextSize: number;
+  loginBtnTextSize: number;
+  loginBtnWidth: number;
+  loginBtnHeight: number;
+  loginBtnOffsetY: number;
+  loginBtnTextStringName: string;
+  switchAccTextSize: number;
+  switchAccOffsetY: number;
+  switchAccText: string;
+  agreementOffsetY: number;
+  agreementTextSize: number;
+  agreementTextStartString: string;
+  agreementTextEndString: string;
+  [key: string]: string | number | boolean;
+}
+
+/** The carrier's page: the number half hidden, a button to log in with it and one to use another. */
+export function drawCarrierPage(
+  page: AuthPage,
+  phone: string,
+  answer: (choice?: 'agree' | 'other') => void,
+): HTMLElement {
+  const close = button(styles.close, '‹', () => answer());
+  close.ariaLabel = 'Close';
+  const login = button(styles.login, page.loginBtnTextStringName, () => answer('agree'));
+  login.style.width = units(page.loginBtnWidth);
+  login.style.height = units(page.loginBtnHeight);
+  const other = button('', page.switchAccText, () => answer('other'));
+  const terms = `${page.agreementTextStartString}《中国移动认证服务条款》${page.agreementTextEndString}`;
+  const number = build('p', styles.number, [phone.replace(/(?<=^\d{3})\d{4}/, '****')]);
+  return build('section', styles.page, [
+    close,
+    place(number, page.numberOffsetY, page.numberSize),
+    place(build('p', styles.faint, ['中国移动提供认证服务']), page.sloganOffsetY, page.sloganTextSize),
+    place(login, page.loginBtnOffsetY, page.loginBtnTextSize),
+    place(other, page.switchAccOffsetY, page.switchAccTextSize),
+    place(build('p', styles.faint, [terms]), page.agreementOffsetY, page.agreementTextSize),
+    place(standInNote('中国移动'), page.agreementOffsetY + 30, 10),
+  ]);
+}
+
+function place(element: HTMLElement, top: number, size: number): HTMLElement {
+  element.style.top = units(top);
+  element.style.fontSize = units(size);
+  return element;
+}
+
+const units = (length: number) => `calc(${length} * var(--w))`;

@@ -1,0 +1,29 @@
+export interface CrashReport {
+  crash_message: string;
+  crash_detail: string;
+  crash_type: string;
+}
+
+/** The crash-reporting SDK. */
+export interface CrashReporting {
+  initialise(appId: string): Promise<{ message: string; appId: string; isSuccess: boolean }>;
+  postCatchedException(report: CrashReport): Promise<void>;
+  setUserId(user: { userId: string }): Promise<void>;
+}
+
+/** Stands in for the SDK: reports go to the browser's console, where a developer sees them. */
+export class ConsoleCrashReporting implements CrashReporting {
+  private userId = '';
+
+  async initialise(appId: string) {
+    return { message: 'Reports go to the console', appId, isSuccess: true };
+  }
+
+  async postCatchedException({ crash_type, crash_message, crash_detail }: CrashReport): Promise<void> {
+    console.error(`Crash report, user "${this.userId}": ${crash_type}: ${crash_message}\n${crash_detail}`);
+  }
+
+  async setUserId({ userId }: { userId: string }): Promise<void> {
+    this.userId = userId;
+  }
+}

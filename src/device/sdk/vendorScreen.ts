@@ -1,0 +1,77 @@
+import { onBackButton } from '../backButton';
+import styles from './vendorScreen.module.css';
+
+/** The phone's screen, on which other companies' screens and the phone's own messages lie over the app. */
+export const phoneScreen = () => document.getElementById('screen') ?? document.body;
+
+/**
+ * Shows another company's screen until it answers. The phone's back button and a tap beside it answer nothing.
+ */
+export function showVendorScreen<Answer>(
+  draw: (answer: (value?: Answer) => void) => HTMLElement,
+): Promise<Answer | undefined> {
+  return new Promise((resolve) => {
+    const answer = (value?: Answer) => {
+      releaseBackButton();
+      scrim.remove();
+      resolve(value);
+    };
+    const releaseBackButton = onBackButton(() => answer());
+    const scrim = build('div', styles.scrim, [draw(answer)]);
+    scrim.dataset.testid = 'vendor_screen';
+    scrim.onclick = ({ target }) => target === scrim && answer();
+    phoneScreen().append(scrim);
+  });
+}
+
+export interface Consent {
+  company: string;
+  colour: string;
+  /** A picture of the app, by its address under the app's own. */
+  icon: string;
+}
+
+/** What WeChat and QQ ask their user before they tell an app who it is. */
+export async function askForConsent({ company, colour, icon }: Consent): Promise<boolean> {
+  const agreed = await showVendorScreen<true>((answer) => {
+    const picture = build('img', styles.icon);
+    picture.src = import.meta.env.BASE_URL + icon;
+    picture.style.background = colour;
+    const allow = button(styles.main, say('允许', 'Allow'), () => answer(true));
+    allow.style.background = colour;
+    return build('section', styles.sheet, [
+      build('header', styles.company, [picture, company]),
+      build('h2', styles.question, [say('Quon 申请使用', 'Quon would like to use')]),
+      build('p', styles.detail, [say(`你的${company}昵称和头像`, `Your ${company} name and picture`)]),
+      build('footer', styles.answers, [button(styles.other, say('拒绝', 'Reject'), () => answer()), allow]),
+      standInNote(company),
+    ]);
+  });
+  return agreed === true;
+}
+
+export const standInNote = (company: string) =>
+  build('small', styles.note, [
+    say(`这不是${company}，而是演示用的替身`, `This is not ${company} but its stand-in`),
+  ]);
+
+/** Other companies' screens speak the phone's language, whatever the app's is. */
+export const say = (chinese: string, english: string) =>
+  navigator.language.startsWith('zh') ? chinese : english;
+
+export function button(className: string | undefined, label: string, onClick: () => void): HTMLElement {
+  const element = build('button', className, [label]);
+  element.onclick = onClick;
+  return element;
+}
+
+export function build<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  className = '',
+  content: (Node | string)[] = [],
+): HTMLElementTagNameMap[Tag] {
+  const element = document.createElement(tag);
+  element.className = className;
+  element.append(...content);
+  return element;
+}

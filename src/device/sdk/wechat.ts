@@ -1,0 +1,42 @@
+import { Answers, isMissing } from './standIn';
+import { loginAtVendor, type VendorApp } from './vendorLogin';
+
+export interface WeChatAuthResponse {
+  errCode: number;
+  /** Lets the back end ask WeChat who the user is, once. Missing unless the user agreed. */
+  code?: string;
+}
+
+export interface WeChatSdk {
+  registerApp(app: VendorApp): Promise<void>;
+  isWeChatInstalled(): Promise<boolean>;
+  /** Brings up WeChat. Its answer reaches the listeners, later. */
+  sendAuth(request: { scope: string; state: string; nonAutomatic: boolean }): Promise<void>;
+  /** Returns the way to stop listening. */
+  onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
+}
+
+const weChat = { company: '微信 WeChat', colour: '#07c160', icon: 'svgs/login_by_wechat.svg' };
+const USER_DENIED = -4;
+
+export class StandInWeChat implements WeChatSdk {
+  private readonly responses = new Answers<WeChatAuthResponse>();
+
+  constructor(private readonly owner: () => Promise<string>) {}
+
+  async registerApp(): Promise<void> {}
+
+  async isWeChatInstalled(): Promise<boolean> {
+    return !isMissing('wechat');
+  }
+
+  async sendAuth(): Promise<void> {
+    loginAtVendor<{ code: string }>('wechat', weChat, this.owner).then((proof) =>
+      this.responses.tell({ errCode: proof ? 0 : USER_DENIED, ...proof }),
+    );
+  }
+
+  onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void {
+    return this.responses.listen(listener);
+  }
+}

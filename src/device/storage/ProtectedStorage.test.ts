@@ -1,0 +1,61 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { ProtectedStorage, type SealedText } from './ProtectedStorage';
+import type { Table } from './Table';
+
+class MemoryTable<Value> implements Table<Value> {
+  readonly values = new Map<string, Value>();
+  read = async (key: string) => this.values.get(key);
+  readAll = async () => new Map(this.values);
+  keys = async () => [...this.values.keys()];
+  write = async (entries: ReadonlyMap<string, Value>) => {
+    for (const [key, value] of entries) this.values.set(key, value);
+  };
+  remove = async (keys: readonly string[]) => {
+    for (const key of keys) this.values.delete(key);
+  };
+}
+
+describe('protected storage', () => {
+  let texts: MemoryTable<SealedText>;
+  let keys: MemoryTable<CryptoKey>;
+  const open = () => ProtectedStorage.open(texts, keys);
+
+  beforeEach(() => {
+    texts = new MemoryTable();
+    keys = new MemoryTable();
+  });
+
+  it('gives back after a restart what was written last, and keeps no readable copy', async () => {
+    const storage = await open();
+    await Promise.all([
+      storage.write('token', 'x'.repeat(3_000_000)),
+      storage.write('token', '令牌'),
+      storage.write('password', 'secret'),
+      storage.remove('password'),
+    ]);
+    expect(await (await open()).readAll()).toEqual(new Map([['token', '令牌']]));
+    expect(Buffer.from(texts.values.get('token')!.text).includes('令牌')).toBe(false);
+    await expect(crypto.subtle.exportKey('raw', keys.values.get('master')!)).rejects.toThrow();
+  });
+
+  it('takes a damaged or moved entry for a missing one', async () => {
+    const storage = await open();
+    for (const key of ['whole', 'flipped', 'cut', 'moved']) await storage.write(key, key);
+    const { values } = texts;
+    new Uint8Array(values.get('flipped')!.text)[0]! ^= 1;
+    values.set('cut', { ...values.get('cut')!, text: new ArrayBuffer(3) });
+    values.set('elsewhere', values.get('moved')!);
+    values.delete('moved');
+    values.set('foreign', 'plain' as unknown as SealedText);
+    expect(await storage.readAll()).toEqual(new Map([['whole', 'whole']]));
+  });
+
+  it('starts anew when the key is lost', async () => {
+    await (await open()).write('token', 'old');
+    keys.values.clear();
+    const storage = await open();
+    expect(await storage.readAll()).toEqual(new Map());
+    await storage.write('token', 'new');
+    expect(await storage.readAll()).toEqual(new Map([['token', 'new']]));
+  });
+});

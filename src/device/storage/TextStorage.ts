@@ -1,0 +1,24 @@
+import type { Table } from './Table';
+
+/** A place on the phone that keeps texts by key. */
+export interface TextStorage {
+  readAll(): Promise<Map<string, string>>;
+  write(key: string, text: string): Promise<void>;
+  remove(key: string): Promise<void>;
+}
+
+export class PlainStorage implements TextStorage {
+  constructor(private readonly texts: Table<string>) {}
+
+  readAll(): Promise<Map<string, string>> {
+    return this.texts.readAll();
+  }
+
+  write(key: string, text: string): Promise<void> {
+    return this.texts.write(new Map([[key, text]]));
+  }
+
+  remove(key: string): Promise<void> {
+    return this.texts.remove([key]);
+  }
+}
