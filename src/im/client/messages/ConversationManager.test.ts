@@ -1,0 +1,81 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { ANN, conversation, packet, range } from '../store/testRecords';
+import { startManagers } from './testManagers';
+
+const chat = { channelId: ANN, channelType: 1 };
+let im: Awaited<ReturnType<typeof startManagers>>;
+/** What the app hears, in order. */
+let heard: unknown[];
+
+beforeEach(async () => {
+  im = await startManagers();
+  heard = [];
+  im.events.newMessages.add('chat', (messages, isCatchUp) => heard.push([messages.length, isCatchUp]));
+  im.events.conversationsRefreshed.add('list', (items) => heard.push(items[0]!.unreadCount));
+  im.events.channelRefreshed.add('channels', (channel) => heard.push(channel.mute));
+});
+
+it('stores what changed, tells of it, and is done', async () => {
+  im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
+  await im.conversations.syncConversations(() => heard.push('done'));
+  expect(heard).toEqual([true, [3, false], 3, 'done']);
+  im.api.syncConversations.mockResolvedValue([conversation(range(4, 40), { unread: 40, mute: true })]);
+  await im.conversations.syncConversations(() => heard.push('done'));
+  expect(heard.slice(4)).toEqual([[37, true], 40, 'done']);
+  expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
+});
+
+it('is done without news, also when the server refused', async () => {
+  im.api.syncConversations.mockResolvedValue(undefined);
+  await im.conversations.syncConversations(() => heard.push('done'));
+  expect(heard).toEqual(['done']);
+});
+
+it.each<[string, () => unknown]>([
+  ['another account', () => im.database.closeImDatabase()],
+  ['another connection', () => im.connection.generation++],
+])('drops an answer that comes to %s', async (_, change) => {
+  im.api.syncConversations.mockImplementation(async () => {
+    await change();
+    return [conversation([1])];
+  });
+  await im.conversations.syncConversations(() => heard.push('done'));
+  await im.database.openImDatabase();
+  expect(heard).toEqual([]);
+  expect(await im.conversations.getAll()).toEqual([]);
+});
+
+it('waits 15 s for an answer', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  im.api.syncConversations.mockReturnValue(new Promise(() => {}));
+  const outcome = expect(im.conversations.syncConversations(() => heard.push('done'))).rejects.toThrow();
+  await vi.advanceTimersByTimeAsync(15_000);
+  await outcome;
+  vi.useRealTimers();
+  expect(heard).toEqual([]);
+});
+
+it('tells of changes that the user makes, and only of changes', async () => {
+  const cleared = vi.fn();
+  im.events.allConversationsCleared.add('list', cleared);
+  im.events.conversationDeleted.add('list', cleared);
+  await im.messages.onRecv({ uid: '', generation: 1, isCurrent: () => true }, [packet(1)]);
+  heard = [];
+  for (const _ of [1, 2]) {
+    await im.conversations.updateRedDot(chat);
+    await im.conversations.clearAllUnread();
+    await im.conversations.deleteConversation(chat);
+  }
+  expect(heard).toEqual([0]);
+  expect(cleared.mock.calls).toEqual([[chat]]);
+});
+
+it('keeps what belongs to a channel when only part of it is written', async () => {
+  await im.channels.saveChannels([{ ...chat, channelName: 'Ann', mute: true }]);
+  await im.channels.updateChannelExtra(chat, { draftText: 'hi', hide: 1 });
+  await im.channels.saveChannel({ ...chat, channelRemark: 'Annie' });
+  const channel = await im.channels.updateChannelExtra(chat, { hide: null });
+  expect(channel).toMatchObject({ channelName: 'Ann', channelRemark: 'Annie', extra: { draftText: 'hi' } });
+  expect(await im.channels.updateChannelExtra(chat, { draftText: null })).toMatchObject({ extra: null });
+  expect(await im.channels.updateChannelExtra({ ...chat, channelId: 'nobody' }, { hide: 1 })).toBeUndefined();
+});
