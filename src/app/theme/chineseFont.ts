@@ -1,5 +1,3 @@
-import type { Language } from '../texts/texts';
-
 const FAMILY = 'Noto Sans SC Variable';
 
 /**
@@ -7,10 +5,13 @@ const FAMILY = 'Noto Sans SC Variable';
  * of jumping from one font to another, so the parts that the app's own texts need are fetched ahead of them.
  * To be awaited before the first text is drawn.
  */
-export async function prepareChineseFont(language: Language) {
+export async function prepareChineseFont() {
   await import('@fontsource-variable/noto-sans-sc/index.css');
   for (const part of document.fonts) if (part.family.includes(FAMILY)) part.display = 'block';
-  if (language !== 'zh') return;
+  requestIdleCallback(fetchCommonParts);
+}
+
+async function fetchCommonParts() {
   const { default: texts } = await import('../texts/zh.json');
-  void document.fonts.load(`14px "${FAMILY}"`, Object.values(texts).join(''));
+  await document.fonts.load(`14px "${FAMILY}"`, Object.values(texts).join(''));
 }

@@ -13,7 +13,8 @@ import { PhoneFrame } from '../layout/PhoneFrame';
 /** The gallery by itself, without accounts or back end: ?theme=dark&language=en */
 const wishes = new URLSearchParams(location.search);
 document.documentElement.dataset.theme = wishes.get('theme') ?? 'light';
-await Promise.all([texts.use(wishes.get('language') === 'en' ? 'en' : 'zh'), prepareChineseFont()]);
+const language = wishes.get('language') === 'en' ? 'en' : 'zh';
+await Promise.all([texts.use(language), prepareChineseFont()]);
 
 navigator.register([page('/dev_gallery', () => import('./GalleryPage'))]);
 void navigator.replaceAll('/dev_gallery');
