@@ -9,6 +9,6 @@ export function avatarSource(avatar: string, ownNewest?: string): string | undef
   if (avatar === '' || avatar.includes('avatar.jpg')) return DEFAULT_AVATAR;
   const system = SYSTEM_AVATARS.exec(avatar);
   if (system) return `assets/source/${system[0]}.png`;
-  if (avatar.includes('http')) return ownNewest ?? avatar;
+  if (avatar.includes('http')) return ownNewest || avatar;
   return undefined;
 }

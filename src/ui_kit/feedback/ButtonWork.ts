@@ -1,0 +1,28 @@
+import type { ReportError } from '@/app/start/reportErrors';
+import { t } from '@/app/texts/texts';
+import { hideLoading, showLoading, showToast } from './overlay';
+
+/**
+ * The work that a button starts. The app waits for it behind the loading sign, a second tap meanwhile does nothing,
+ * and an error that nobody expected is told to the user and to the developers.
+ */
+export class ButtonWork {
+  private running = false;
+
+  constructor(private readonly reportError: ReportError) {}
+
+  async run(work: () => Promise<unknown>): Promise<void> {
+    if (this.running) return;
+    this.running = true;
+    showLoading();
+    try {
+      await work();
+    } catch (error) {
+      showToast(t('text00055'));
+      this.reportError(error);
+    } finally {
+      this.running = false;
+      hideLoading();
+    }
+  }
+}

@@ -1,0 +1,76 @@
+import { describe, expect, it, vi } from 'vitest';
+import { type Page, PagedList } from './PagedList';
+
+type Reply = Page<string, number> | undefined;
+
+/** Pages that answer when the test says so. */
+function slowPages() {
+  const asked: { cursor?: number; answer: (page: Reply) => void }[] = [];
+  const load = (cursor?: number) => new Promise<Reply>((answer) => asked.push({ cursor, answer }));
+  return { asked, load };
+}
+
+describe('PagedList', () => {
+  it('shows what the last visit left until the first page is there, then grows to its end', async () => {
+    const { asked, load } = slowPages();
+    const list = new PagedList({ load, cached: () => ['old'] });
+    const started = list.start();
+    await vi.waitFor(() => expect(list.items).toEqual(['old']));
+    asked[0]!.answer({ items: ['a', 'b'], next: 2 });
+    await started;
+    expect(list).toMatchObject({ items: ['a', 'b'], more: 'idle', loaded: true, refreshing: false });
+
+    const grown = list.loadMore();
+    void list.loadMore();
+    expect(list.more).toBe('loading');
+    expect(asked.map(({ cursor }) => cursor)).toEqual([undefined, 2]);
+    asked[1]!.answer({ items: ['c'] });
+    await grown;
+    expect(list).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
+  });
+
+  it('drops pages that were asked for before the latest refresh', async () => {
+    const { asked, load } = slowPages();
+    const list = new PagedList({ load });
+    const first = list.refresh();
+    const second = list.refresh();
+    asked[1]!.answer({ items: ['new'], next: 1 });
+    await second;
+    asked[0]!.answer({ items: ['late'] });
+    await first;
+    expect(list.items).toEqual(['new']);
+
+    const more = list.loadMore();
+    const refreshed = list.refresh();
+    asked[3]!.answer({ items: ['newest'], next: 5 });
+    await refreshed;
+    asked[2]!.answer({ items: ['of the old list'] });
+    await more;
+    expect(list).toMatchObject({ items: ['newest'], more: 'idle' });
+  });
+
+  it('keeps what it shows when a page cannot be had, and goes on from there when asked again', async () => {
+    const replies: (() => Reply)[] = [
+      () => undefined,
+      () => ({ items: ['a', 'b'], next: 2 }),
+      () => {
+        throw new Error('a reply that nobody can read');
+      },
+      () => ({ items: ['b', 'c'] }),
+      () => undefined,
+    ];
+    const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const list = new PagedList({ load: async () => replies.shift()!(), key: (item) => item });
+    await list.refresh();
+    expect(list).toMatchObject({ loaded: false, failed: true, empty: false });
+    await list.refresh();
+    expect(list).toMatchObject({ loaded: true, failed: false });
+    await list.loadMore();
+    expect(list).toMatchObject({ items: ['a', 'b'], more: 'failed' });
+    expect(told).toHaveBeenCalledOnce();
+    await list.loadMore();
+    expect(list.items).toEqual(['a', 'b', 'c']);
+    await list.refresh();
+    expect(list).toMatchObject({ items: ['a', 'b', 'c'], failed: true });
+  });
+});

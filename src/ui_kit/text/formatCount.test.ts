@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest';
+import { formatCount } from './formatCount';
+
+it('writes counts from ten thousand on in ten thousands with one decimal', () => {
+  expect([0, -20_000, 9999, 10_000, 12_345, 99_999, 2_500_000].map(formatCount)).toEqual([
+    '0',
+    '-20000',
+    '9999',
+    '1.0w',
+    '1.2w',
+    '10.0w',
+    '250.0w',
+  ]);
+});
