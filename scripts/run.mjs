@@ -12,7 +12,12 @@ const [name, ...options] = process.argv.slice(2);
 if (!arePackagesInstalled()) execFileSync('npm', ['ci', '--no-audit', '--no-fund'], { stdio: 'inherit' });
 const { tsImport } = await import('tsx/esm/api');
 const { default: script } = await tsImport(`./${name}.ts`, import.meta.url);
-await script(options);
+try {
+  await script(options);
+} catch (error) {
+  console.error(error.message);
+  process.exit(1);
+}
 
 function arePackagesInstalled() {
   if (!existsSync('node_modules/.package-lock.json')) return false;

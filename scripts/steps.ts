@@ -1,10 +1,11 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, join, resolve } from 'node:path';
 
-/** Runs one of the project's tools and shows what it says. */
+/** Runs one of the project's tools and shows what it says. The tools find each other on the PATH. */
 export function run(tool: string, ...options: string[]): void {
-  const { status, error } = spawnSync(join('node_modules/.bin', tool), options, { stdio: 'inherit' });
+  const PATH = [resolve('node_modules/.bin'), process.env.PATH].join(delimiter);
+  const { status, error } = spawnSync(tool, options, { stdio: 'inherit', env: { ...process.env, PATH } });
   if (status !== 0) throw new Error(`${tool} ${options[0] ?? ''} failed`, { cause: error });
 }
 

@@ -232,8 +232,8 @@ describe('the phone itself', () => {
     const other = await page.context().newPage();
     await other.goto(page.url());
     await ready(other);
-    const claim = (window_: Page, how: 'claim' | 'takeOver') =>
-      window_.evaluate(
+    const claim = (where: Page, how: 'claim' | 'takeOver') =>
+      where.evaluate<unknown, typeof how>(
         (name) =>
           window.device.singleInstance[name](() => {
             document.title = 'stopped';

@@ -1,0 +1,109 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { startHost } from '../../host/hostForTests';
+import { builtPage } from '../support/builtPage';
+import { phone } from '../support/phone';
+
+const BATCH = 50;
+
+const files = builtPage(import.meta.dirname, 'messageStore.html');
+
+async function openStorePage() {
+  const opened = await phone({ address: `http://${await startHost({}, files)}/messageStore.html` });
+  await ready(opened.page);
+  return opened;
+}
+
+const ready = (page: Page) => page.waitForFunction(() => 'messageStore' in window);
+
+/** What a page finds that opens the account's database: all messages and what the conversation counted. */
+const look = (page: Page) =>
+  page.evaluate(async () => {
+    const { store, schemaVersion } = await window.messageStore.openWorkerStore('quon-1', 0);
+    const last = await store.call('getMaxMessageSeq', { channelId: 'quon-2', channelType: 1 });
+    const unread = await store.call('getUnreadCount');
+    const hits = await store.call('search', 'message');
+    await store.close();
+    return { last, unread, hits: hits.length, schemaVersion };
+  });
+
+const receive = (page: Page, count: number) =>
+  page.evaluate(async (count) => {
+    const { openWorkerStore, packet, range } = window.messageStore;
+    const { store } = await openWorkerStore('quon-1', 0);
+    await store.call(
+      'receive',
+      range(1, count).map((seq) => packet(seq)),
+    );
+  }, count);
+
+it('keeps messages when the app is closed and opened again', async () => {
+  const first = await openStorePage();
+  await receive(first.page, 3);
+  await first.restart();
+  await ready(first.page);
+  expect(await look(first.page)).toEqual({ last: 3, unread: 3, hits: 1, schemaVersion: 1 });
+});
+
+it('holds whole batches only when the app is killed while it writes', async () => {
+  const first = await openStorePage();
+  for (let round = 0; round < 3; round++) {
+    const written = await first.page.evaluate(async (size) => {
+      const { openWorkerStore, packet, range } = window.messageStore;
+      const { store } = await openWorkerStore('quon-1', 0);
+      const before = await store.call('getMaxMessageSeq', { channelId: 'quon-2', channelType: 1 });
+      const write = (from: number) =>
+        store.call(
+          'receive',
+          range(from, from + size - 1).map((seq) => packet(seq)),
+        );
+      await write(before + 1);
+      for (let batch = 1; batch < 200; batch++) void write(before + 1 + batch * size);
+      return before + size;
+    }, BATCH);
+    const cdp = await first.page.context().newCDPSession(first.page);
+    void cdp.send('Page.crash').catch(() => {});
+    await first.page.waitForEvent('crash');
+    await first.restart();
+    await ready(first.page);
+    const found = await look(first.page);
+    expect(found.last).toBeGreaterThanOrEqual(written);
+    expect(found.last % BATCH).toBe(0);
+    expect(found.last).toBeLessThan(written + 200 * BATCH);
+    expect(found.unread).toBe(found.last);
+  }
+});
+
+it('goes to the page that opened it last', async () => {
+  const first = await openStorePage();
+  await first.page.evaluate(async () => {
+    const { openWorkerStore, packet } = window.messageStore;
+    const { store } = await openWorkerStore('quon-1', 0);
+    await store.call('receive', [packet(1)]);
+    window.messageStore.left = store;
+  });
+  const second = await first.page.context().newPage();
+  await second.goto(first.page.url());
+  await ready(second);
+  expect((await look(second)).last).toBe(1);
+  const refusal = await first.page.evaluate(async () => {
+    const store = window.messageStore.left!;
+    await store.closed;
+    return store.call('getUnreadCount').catch((error: Error) => error.message);
+  });
+  expect(refusal).toBe('IM database is not open');
+});
+
+it('takes observable records from views, and undoes an operation that fails', async () => {
+  const { page } = await openStorePage();
+  const found = await page.evaluate(async () => {
+    const { observable, openWorkerStore } = window.messageStore;
+    const { store } = await openWorkerStore('quon-1', 0);
+    const ann = observable({ channelId: 'ann', channelType: 1, extra: { draftText: 'hi' } });
+    const bob = { channelId: 'bob', channelType: 1 };
+    await store.call('saveChannels', [ann]);
+    const failure = await store.call('saveChannels', [bob, null as never]).catch((error) => error.name);
+    return { ann: await store.call('getChannel', ann), bob: await store.call('getChannel', bob), failure };
+  });
+  expect(found).toMatchObject({ ann: { extra: { draftText: 'hi' } }, bob: undefined, failure: 'Error' });
+});

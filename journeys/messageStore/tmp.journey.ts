@@ -1,0 +1,34 @@
+import { it } from 'vitest';
+import { startHost } from '../../host/hostForTests';
+import { builtPage } from '../support/builtPage';
+import { phone } from '../support/phone';
+const files = builtPage(import.meta.dirname, 'messageStore.html');
+it('speed', async () => {
+  const { page } = await phone({ address: `http://${await startHost({}, files)}/messageStore.html` });
+  await page.waitForFunction(() => 'messageStore' in window);
+  console.log(await page.evaluate(async () => {
+    const { openWorkerStore, packet, range } = window.messageStore;
+    const out: Record<string, number> = {};
+    let t = performance.now();
+    const { store } = await openWorkerStore('quon-1', 0);
+    out.open = performance.now() - t;
+    t = performance.now();
+    for (let i = 0; i < 50; i++) await store.call('receive', [packet(i + 1)]);
+    out.single = (performance.now() - t) / 50;
+    t = performance.now();
+    for (let b = 0; b < 20; b++) await store.call('receive', range(100 + b * 500, 599 + b * 500).map((s) => packet(s)));
+    out.per500 = (performance.now() - t) / 20;
+    t = performance.now();
+    for (let i = 0; i < 50; i++) await store.call('getHistoryPage', { channelId: 'quon-2', channelType: 1, orderSeq: 0, contain: false, direction: 'older' });
+    out.page = (performance.now() - t) / 50;
+    t = performance.now();
+    for (let i = 0; i < 50; i++) await store.call('getUnreadCount');
+    out.unread = (performance.now() - t) / 50;
+    await store.close();
+    t = performance.now();
+    const again = await openWorkerStore('quon-1', 1);
+    out.reopen = performance.now() - t;
+    await again.store.close();
+    return out;
+  }));
+});

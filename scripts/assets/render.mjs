@@ -1,0 +1,50 @@
+// npm run assets: writes the icons of icons.txt and the VIP badges into assets/. Every other picture there is
+// a drawing of its own and is changed by hand.
+import { readFileSync, writeFileSync } from 'node:fs';
+import { badges } from './badges.mjs';
+import { glyph } from './glyph.mjs';
+
+const colours = {
+  text: '#141519', // the code gives it the theme's colours
+  both: '#7F848E', // reads on both themes
+  dark: '#505259',
+  light: '#B1B1B3',
+  hint: '#9C9EA4', // arrows and marks beside a text
+  menu: '#E4E4E6',
+  white: '#FFFFFF',
+  blue: '#2681FF',
+  red: '#FD3153',
+  violet: '#7B68FE',
+  spark: '#8B6BFF',
+  green: '#18B590',
+  perk: ['#1D4F9E', '#A6D0FF'], // two tones: lines, then areas
+  perkDark: ['#FFFFFF', '#4A9BF5'],
+};
+
+/** What an icon can stand on. */
+const grounds = {
+  /** A dark disc, on photographs. */
+  disc: (icon, { width }) =>
+    `<circle cx="${width / 2}" cy="${width / 2}" r="16" fill="#000" fill-opacity=".32"/>${icon}`,
+  /** White behind the openings of a filled icon. */
+  under: (icon, { width, size }) =>
+    `<circle cx="${width / 2}" cy="${width / 2}" r="${size / 3}" fill="#fff"/>${icon}`,
+  /** A soft shadow, on pictures and videos. */
+  lift: (icon) =>
+    `<filter id="s" x="-30%" y="-30%" width="160%" height="160%"><feDropShadow dx="0" dy=".8" stdDeviation="1.1" flood-opacity=".38"/></filter><g filter="url(#s)">${icon}</g>`,
+};
+
+/** A row of the table: name, box, glyph, size of the glyph, colour, ground. */
+function draw(row) {
+  const [name, box, shape, size, colour, ground] = row.split(/\s+/);
+  const [width, height = width] = box.split('x').map(Number);
+  const icon = glyph(shape, Number(size), width / 2, height / 2, colours[colour]);
+  const place = { width, size: Number(size) };
+  return { name, width, height, drawing: ground ? grounds[ground](icon, place) : icon };
+}
+
+const table = readFileSync(new URL('icons.txt', import.meta.url), 'utf8').trim().split('\n');
+for (const { name, width, height, drawing } of [...table.map(draw), ...badges()]) {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${drawing}</svg>\n`;
+  writeFileSync(new URL(`../../assets/${name}.svg`, import.meta.url), svg);
+}
