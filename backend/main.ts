@@ -1,0 +1,29 @@
+import { Backend } from './backend';
+import { second } from './clock';
+import { startGateway } from './gateway';
+import { startImServer } from './im/server';
+import { seed } from './seed';
+import { formatAddress, readSettings } from './settings';
+import { startWeb } from './web';
+
+async function main(): Promise<void> {
+  const settings = readSettings();
+  const backend = new Backend(settings.dataFolder);
+  await seed(backend);
+  await Promise.all([
+    startGateway(backend, settings.gateway),
+    startImServer(backend, settings.im),
+    startWeb(backend, settings.store),
+  ]);
+  setInterval(() => backend.reviews.work(), second);
+  backend.messenger.characters.isOn = true;
+  const { gateway, im, store } = settings;
+  console.log(
+    `Back end: gateway ${formatAddress(gateway)}, IM ${formatAddress(im)}, store ${formatAddress(store)}`,
+  );
+}
+
+main().catch((error: Error) => {
+  console.error(`The back end can't start: ${error.message}`);
+  process.exit(1);
+});

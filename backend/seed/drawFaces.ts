@@ -1,0 +1,77 @@
+/**
+ * Draws the portraits of the seed people, one for each name in people.ts that has none yet:
+ * `npx tsx backend/seed/drawFaces.ts`. Heads are "Lorelei" by Lisa Wischofsky, CC0 1.0.
+ */
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { createAvatar } from '@dicebear/core';
+import * as lorelei from '@dicebear/lorelei';
+import sharp from 'sharp';
+import { people } from './people';
+
+const folder = (name: string) => fileURLToPath(new URL(`./${name}/`, import.meta.url));
+const shortHair = [1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 20, 22, 28, 37, 38, 39, 43, 44, 46, 47];
+const longHair = [13, 15, 16, 18, 19, 24, 32, 35];
+const skins = ['fbe3d2', 'f6d2b6', 'f3c9a5', 'e9b78c', 'd59e72', 'a9714b'];
+const hairs = ['1d1a1f', '2a1e1d', '3a2a23', '241f22', '5a3c28', '8a5a35'];
+const shirts = [
+  '#2f4f8f',
+  '#2f7a64',
+  '#f7617c',
+  '#ffb347',
+  '#5aa9e6',
+  '#7b5bd6',
+  '#2b2f3a',
+  '#ff7f5c',
+  '#e8e4dc',
+];
+const faces = [
+  'happy01',
+  'happy02',
+  'happy04',
+  'happy05',
+  'happy08',
+  'happy11',
+  'happy13',
+  'happy16',
+] as const;
+
+async function draw(name: string, n: number, hasLongHair: boolean): Promise<void> {
+  const pick = <T>(choices: readonly T[], step: number) => choices[(n * step + (n >> 3)) % choices.length]!;
+  const hairColor = [pick(hairs, 5)];
+  const hair = `variant${String(pick(hasLongHair ? longHair : shortHair, 4)).padStart(2, '0')}`;
+  const head = createAvatar(lorelei, {
+    seed: name,
+    hair: [hair as 'variant01'],
+    hairColor,
+    eyebrowsColor: hairColor,
+    skinColor: [pick(skins, 7)],
+    mouth: [pick(faces, 3)],
+    beardProbability: hasLongHair ? 0 : 8,
+    glassesProbability: 20,
+    hairAccessoriesProbability: 0,
+    earringsProbability: 10,
+  }).toString();
+  const shirt = pick(shirts, 2);
+  const person = head.replace(
+    /<\/svg>$/,
+    `<path d="M70 980c14-130 130-168 262-196 40 96 226 104 290-10 140 30 250 70 268 206z" fill="${shirt}"/>
+     <path d="M332 784c40 96 226 104 290-10" fill="none" stroke="#0003" stroke-width="22" stroke-linecap="round"/></svg>`,
+  );
+  const photos = readdirSync(folder('photos')).filter((file) => file.endsWith('.jpg'));
+  const behind = await sharp(`${folder('photos')}${pick(photos, 11)}`)
+    .resize(480, 480)
+    .blur(9)
+    .modulate({ brightness: 1.12 })
+    .toBuffer();
+  const inFront = await sharp(Buffer.from(person)).resize(470, 470).toBuffer();
+  await sharp(behind)
+    .composite([{ input: inFront, left: 5, top: 10 }])
+    .jpeg({ quality: 80 })
+    .toFile(`${folder('faces')}${name}.jpg`);
+}
+
+mkdirSync(folder('faces'), { recursive: true });
+for (const [n, { face, longHair }] of people.entries()) {
+  if (!existsSync(`${folder('faces')}${face}.jpg`)) await draw(face, n, longHair === true);
+}

@@ -1,0 +1,94 @@
+import { constants, createPublicKey, publicEncrypt } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { DescService } from '@bufbuild/protobuf';
+import { type Client, createClient, type Interceptor } from '@connectrpc/connect';
+import { createGrpcTransport } from '@connectrpc/connect-node';
+import { Login } from '@/api/schema/gen/user/v1/user_pb';
+import { Backend } from './backend';
+import { type Listener, startGateway } from './gateway';
+import type { User } from './users';
+import { startWeb } from './web';
+
+const anyPort = { host: '127.0.0.1', port: 0 };
+
+/** A back end on free ports with its own files and its own time, called over real gRPC and HTTP. */
+export class TestWorld {
+  backend!: Backend;
+  /** Milliseconds that its clock is ahead of ours. */
+  ahead = 0;
+  /** The store's address, to be followed by a site's name. */
+  web = '';
+  private listeners: Listener[] = [];
+  private readonly folder = mkdtempSync(join(tmpdir(), 'quon-backend-'));
+
+  static async start(): Promise<TestWorld> {
+    const world = new TestWorld();
+    await world.open();
+    return world;
+  }
+
+  /** Ends everything as a crash would, and starts again on the same files. */
+  async restart(): Promise<void> {
+    await this.close();
+    await this.open();
+  }
+
+  async end(): Promise<void> {
+    await this.close();
+    rmSync(this.folder, { recursive: true });
+  }
+
+  /** Calls a service as whoever holds the token; without one as somebody who isn't signed in. */
+  call<S extends DescService>(service: S, token = '', headers: Record<string, string> = {}): Client<S> {
+    const addHeaders: Interceptor = (next) => (request) => {
+      if (token) request.header.set('authorization', `Bearer ${token}`);
+      for (const [name, value] of Object.entries(headers)) request.header.set(name, value);
+      return next(request);
+    };
+    const [gateway] = this.listeners;
+    const baseUrl = `http://127.0.0.1:${gateway?.port}`;
+    return createClient(service, createGrpcTransport({ baseUrl, interceptors: [addHeaders] }));
+  }
+
+  /** Somebody with a complete account, signed in. */
+  person(known: Partial<User> = {}): { id: number; token: string } {
+    const { users, sessions, store } = this.backend;
+    const phone = `139${store.nextNumber('testPhone', 10_000_000)}`;
+    const { id } = users.create(this.now(), { phone, password: 'x:x', profileComplete: true, ...known });
+    return { id, token: sessions.start(id) };
+  }
+
+  /** Pulls one of the control interface's levers. */
+  async control(lever: string, body?: object): Promise<unknown> {
+    const method = body ? 'POST' : 'GET';
+    const response = await fetch(`${this.web}/control/${lever}`, {
+      method,
+      body: body && JSON.stringify(body),
+    });
+    if (!response.ok) throw new Error(await response.text());
+    return response.json();
+  }
+
+  /** A password as phones send it. */
+  async encrypt(password: string): Promise<string> {
+    const { value } = await this.call(Login).getPublicKey({});
+    const key = createPublicKey(`-----BEGIN PUBLIC KEY-----\n${value}\n-----END PUBLIC KEY-----`);
+    const padding = constants.RSA_PKCS1_PADDING;
+    return publicEncrypt({ key, padding }, Buffer.from(password)).toString('base64url');
+  }
+
+  private readonly now = () => Date.now() + this.ahead;
+
+  private async open(): Promise<void> {
+    this.backend = new Backend(this.folder, this.now);
+    this.listeners = [await startGateway(this.backend, anyPort), await startWeb(this.backend, anyPort)];
+    this.web = `http://127.0.0.1:${this.listeners[1]!.port}`;
+  }
+
+  private async close(): Promise<void> {
+    await Promise.all(this.listeners.map((listener) => listener.close()));
+    this.backend.store.close();
+  }
+}
