@@ -135,8 +135,8 @@ export class ConnectionManager implements AttemptListener {
   }
 
   /** Sends a stored message, or one with the no-persist flag that has no row. */
-  enqueueSend(message: MessageRecord, flags: number): void {
-    this.sends.add(message, flags, this.options().uid);
+  enqueueSend(message: MessageRecord): void {
+    this.sends.add(message, this.options().uid);
     if (this.isSessionReady()) void this.sends.flush(this.attempt!);
     else void this.connect();
   }

@@ -6,7 +6,6 @@ import { ConnectionManager } from './ConnectionManager';
 import type { ConnectionHooks } from './hooks';
 import { TestPhone } from './testServer';
 
-const { noPersist, unread } = MessageFlag;
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
 let phone: TestPhone;
@@ -43,7 +42,14 @@ afterEach(() => {
 function outgoing(clientSeq: number, changes: Partial<MessageRecord> = {}): MessageRecord {
   const content = `{"type":1,"content":"${clientSeq}"}`;
   const message = { clientSeq, clientMsgNo: `m${clientSeq}`, channelId: 'u2', channelType: 1, content };
-  return { ...message, setting: 0, expireTime: 0, topicId: '', ...changes } as MessageRecord;
+  return {
+    ...message,
+    flags: MessageFlag.unread,
+    setting: 0,
+    expireTime: 0,
+    topicId: '',
+    ...changes,
+  } as MessageRecord;
 }
 
 /** Which messages arrived, for each connection. */
@@ -51,11 +57,11 @@ const arrived = () => phone.connections.map(({ messages }) => messages.map(({ cl
 
 describe('sending', () => {
   it('connects by itself and writes the messages in order, without waiting for answers', async () => {
-    manager.enqueueSend(outgoing(1, { setting: 8, topicId: 't', expireTime: 60 }), unread);
-    manager.enqueueSend(outgoing(2), unread);
+    manager.enqueueSend(outgoing(1, { setting: 8, topicId: 't', expireTime: 60 }));
+    manager.enqueueSend(outgoing(2));
     await seconds(0);
-    manager.enqueueSend(outgoing(3), unread);
-    manager.enqueueSend(outgoing(3), unread);
+    manager.enqueueSend(outgoing(3));
+    manager.enqueueSend(outgoing(3));
     await seconds(0);
     expect(arrived()).toEqual([['m1', 'm2', 'm3']]);
     expect(phone.server.messages[0]).toMatchObject({
@@ -75,7 +81,8 @@ describe('sending', () => {
   });
 
   it('numbers messages without a row from the top', async () => {
-    for (const clientMsgNo of ['a', 'b']) manager.enqueueSend(outgoing(0, { clientMsgNo }), noPersist);
+    for (const clientMsgNo of ['a', 'b'])
+      manager.enqueueSend(outgoing(0, { clientMsgNo, flags: MessageFlag.noPersist }));
     await seconds(0);
     expect(phone.server.messages.map(({ clientSeq, flags }) => [clientSeq, flags])).toEqual([
       [0xffffffff, 1],
@@ -84,18 +91,18 @@ describe('sending', () => {
   });
 
   it('refuses numbers that are taken or impossible', async () => {
-    manager.enqueueSend(outgoing(1), unread);
-    expect(() => manager.enqueueSend(outgoing(1, { clientMsgNo: 'other' }), unread)).toThrow(
+    manager.enqueueSend(outgoing(1));
+    expect(() => manager.enqueueSend(outgoing(1, { clientMsgNo: 'other' }))).toThrow(
       'Duplicate pending client sequence',
     );
-    manager.enqueueSend(outgoing(0), unread);
-    manager.enqueueSend(outgoing(2 ** 32), unread);
+    manager.enqueueSend(outgoing(0));
+    manager.enqueueSend(outgoing(2 ** 32));
     expect(outcomes).toEqual(['m0 failed at 0', 'm4294967296 failed at 0']);
   });
 
   it('fails a message that cannot be encoded and keeps the connection', async () => {
-    manager.enqueueSend(outgoing(1, { content: 'A'.repeat(2_000_000) }), unread);
-    manager.enqueueSend(outgoing(2), unread);
+    manager.enqueueSend(outgoing(1, { content: 'A'.repeat(2_000_000) }));
+    manager.enqueueSend(outgoing(2));
     await seconds(0);
     expect(outcomes).toEqual(['m1 failed at 0']);
     expect(arrived()).toEqual([['m2']]);
@@ -104,7 +111,7 @@ describe('sending', () => {
 
 describe('without an answer', () => {
   it('writes on the next connection and gives up after the third write', async () => {
-    manager.enqueueSend(outgoing(1), unread);
+    manager.enqueueSend(outgoing(1));
     await seconds(9.9);
     expect(phone.connections).toHaveLength(1);
     await seconds(0.1);
@@ -121,7 +128,7 @@ describe('without an answer', () => {
 
   it('gives up after a minute online, however long the app was away in between', async () => {
     phone.reachable = false;
-    manager.enqueueSend(outgoing(1), unread);
+    manager.enqueueSend(outgoing(1));
     await seconds(40);
     manager.setBackground(true);
     await seconds(300);
@@ -133,7 +140,7 @@ describe('without an answer', () => {
   });
 
   it('does not count the time away as waiting for the answer', async () => {
-    manager.enqueueSend(outgoing(1), unread);
+    manager.enqueueSend(outgoing(1));
     await seconds(8);
     manager.setBackground(true);
     await seconds(20);
@@ -149,7 +156,7 @@ describe('without an answer', () => {
   it('waits in the background and writes on return', async () => {
     await manager.connect();
     manager.setBackground(true);
-    manager.enqueueSend(outgoing(1), unread);
+    manager.enqueueSend(outgoing(1));
     await seconds(5);
     expect(arrived()).toEqual([[]]);
     manager.setBackground(false);
@@ -161,8 +168,8 @@ describe('without an answer', () => {
 describe('leaving', () => {
   it('fails everything that waits before the account is gone', async () => {
     phone.reachable = false;
-    manager.enqueueSend(outgoing(1), unread);
-    manager.enqueueSend(outgoing(2), unread);
+    manager.enqueueSend(outgoing(1));
+    manager.enqueueSend(outgoing(2));
     await seconds(1);
     await manager.disconnect(true);
     expect(outcomes).toEqual(['m1 failed at 1', 'm2 failed at 1', 'logged out']);
@@ -170,12 +177,12 @@ describe('leaving', () => {
 
   it("never sends one account's message as another", async () => {
     phone.reachable = false;
-    manager.enqueueSend(outgoing(1), unread);
+    manager.enqueueSend(outgoing(1));
     await seconds(0);
     phone.reachable = true;
     options = new ImOptions('u9', 'token9', 'im.test:5100');
     await manager.connect();
-    manager.enqueueSend(outgoing(2), unread);
+    manager.enqueueSend(outgoing(2));
     await seconds(60);
     expect(arrived().flat()).not.toContain('m1');
     expect(outcomes.filter((outcome) => outcome.startsWith('m1'))).toEqual([]);

@@ -44,18 +44,18 @@ export class SendQueue {
     private readonly onUnanswered: () => void,
   ) {}
 
-  add(message: MessageRecord, flags: number, uid: string): void {
+  add(message: MessageRecord, uid: string): void {
     this.countTime();
     this.keepOnly(uid);
     if (this.holds(message)) return;
-    const clientSeq =
-      flags & MessageFlag.noPersist && message.clientSeq < 1 ? this.freeSeq() : message.clientSeq;
+    const hasRow = !(message.flags & MessageFlag.noPersist);
+    const clientSeq = hasRow ? message.clientSeq : this.freeSeq();
     if (clientSeq < 1 || clientSeq > LAST_SEQ) {
       this.reportFailure(message, 'Invalid client sequence failure update failed: ');
       return;
     }
     if (this.pending.has(clientSeq)) throw new Error('Duplicate pending client sequence');
-    const packet = packetOf(message, flags, clientSeq);
+    const packet = packetOf(message, clientSeq);
     const send = { packet, message, uid, writes: 0, inFlight: false, age: 0, unansweredFor: 0 };
     this.pending.set(clientSeq, send);
     this.ticker ??= this.ports.clock.setInterval(() => this.tick(), TICK);
@@ -182,10 +182,10 @@ export class SendQueue {
   }
 }
 
-function packetOf(message: MessageRecord, flags: number, clientSeq: number): SendPacket {
+function packetOf(message: MessageRecord, clientSeq: number): SendPacket {
   return {
     type: PacketType.send,
-    flags,
+    flags: message.flags,
     setting: message.setting,
     clientSeq,
     clientMsgNo: message.clientMsgNo,
