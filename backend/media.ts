@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { type Clock, day, hour } from './clock';
+import { invalid } from './refusal';
 import { webAddress } from './settings';
 import type { Collection, Store } from './store';
 
@@ -108,7 +109,7 @@ export class Media {
 
   /** The object that a client means. It names one by its path or by any address that it was ever given. */
   pathOf(reference: string): string {
-    if (!reference.startsWith('http')) return reference;
+    if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
     const key = decodeURIComponent(pathname.slice(1));
     if (key.startsWith('blurred/')) return this.pathOfBlurred(key.slice(8, -4)) ?? '';

@@ -78,7 +78,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     initProfile({ avatar, nickname, birthday, isFace }, context) {
       const { userId } = callerOf(context);
       users.patchProfile(userId, {
-        avatar: media.pathOf(avatar),
+        avatar: media.claim(avatar, userId),
         nickname: checkNickname(nickname),
         birthday: checkBirthday(birthday),
         isFace,
@@ -105,8 +105,8 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         ...changes,
         nickname: checkNickname(changes.nickname),
         birthday: changes.birthday === profile.birthday ? profile.birthday : checkBirthday(changes.birthday),
-        avatar: media.pathOf(changes.avatar),
-        backgroundImage: media.pathOf(changes.backgroundImage),
+        avatar: media.claim(changes.avatar, caller.userId),
+        backgroundImage: media.claim(changes.backgroundImage, caller.userId),
         privateAlbum: profile.privateAlbum,
       });
       return {};
@@ -115,14 +115,14 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     updateBackground({ backgroundImage }, context) {
       const caller = callerOf(context);
       editor(caller);
-      users.patchProfile(caller.userId, { backgroundImage: media.pathOf(backgroundImage) });
+      users.patchProfile(caller.userId, { backgroundImage: media.claim(backgroundImage, caller.userId) });
       return {};
     },
 
     updateAlbum({ privateAlbum }, context) {
       const caller = callerOf(context);
       editor(caller);
-      const paths = privateAlbum.map((reference) => media.pathOf(reference));
+      const paths = privateAlbum.map((reference) => media.claim(reference, caller.userId));
       media.restrict(paths);
       users.patchProfile(caller.userId, { privateAlbum: paths });
       return {};
