@@ -117,6 +117,13 @@ export class Media {
     return `${origin === webAddress.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }
 
+  /** The object that a user puts into a profile, post or message: their own, or one of the seed data. */
+  claim(reference: string, userId: number): string {
+    const path = this.pathOf(reference);
+    if (!path || path.startsWith(`${seedBucket}/`) || this.objects.get(path)?.owner === userId) return path;
+    throw invalid('图片上传失败，请重新选择', 'This picture did not arrive, choose it again');
+  }
+
   /** Lets a user upload for an hour. It holds all that is needed to check it, so nothing has to be kept. */
   issueCredential(userId: number): Credential {
     const expiration = this.now() + hour;
