@@ -34,7 +34,7 @@ beforeEach(() => {
     },
   };
   manager = new ConnectionManager(phone.ports, () => options, hooks);
-  manager.addStatusListener('test', (status, code) =>
+  manager.statusChanged.add('test', (status, code) =>
     statuses.push(code === undefined ? status : [status, code]),
   );
 });
@@ -75,10 +75,10 @@ const acks = () =>
 describe('connecting', () => {
   it('introduces the account and reports each step', async () => {
     let info: unknown;
-    manager.addStatusListener('broken', () => {
+    manager.statusChanged.add('broken', () => {
       throw new Error('A listener of the app');
     });
-    manager.addStatusListener('info', (status, _code, connection) => {
+    manager.statusChanged.add('info', (status, _code, connection) => {
       if (status === connected) info = connection;
     });
     await manager.connect();
@@ -100,7 +100,7 @@ describe('connecting', () => {
       }),
     ]);
     expect(phone.log.filter((line) => line.startsWith('error:'))).toEqual(
-      Array(3).fill('error:Connection status listener failed: Error'),
+      Array(3).fill('error:Connection status listener failed: Error (broken)'),
     );
   });
 

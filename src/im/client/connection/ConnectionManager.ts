@@ -1,4 +1,5 @@
 import type { ImOptions } from '../ImOptions';
+import { Listeners } from '../messages/Listeners';
 import type { ImPorts, NetworkKind, Timer } from '../ports';
 import type { MessageRecord } from '../store/records';
 import {
@@ -18,7 +19,7 @@ import { Network } from './Network';
 import { ReceiveQueue } from './ReceiveQueue';
 import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
-import { ConnectionStatus, type StatusListener, StatusListeners } from './status';
+import { type ConnectionInfo, ConnectionStatus } from './status';
 
 /** From the start of a connect, whatever it waits for, to the server's yes. */
 const HANDSHAKE_TIMEOUT = 15_000;
@@ -31,6 +32,8 @@ type Then = 'reconnect' | 'await network' | 'give up';
 
 /** Keeps the one connection of the signed-in account: makes it, watches it, and makes it again. */
 export class ConnectionManager implements AttemptListener {
+  /** A `ConnectionStatus`, and the server's reason for it where it gave one. */
+  readonly statusChanged: Listeners<[status: number, reasonCode?: number, info?: ConnectionInfo]>;
   /** Grows whenever a connection is given up, so that work that began before can tell. */
   generation = 0;
   private attempt?: ConnectionAttempt;
@@ -47,7 +50,6 @@ export class ConnectionManager implements AttemptListener {
   private readonly sends: SendQueue;
   private readonly received: ReceiveQueue;
   private readonly reconnect: Reconnect;
-  private readonly listeners: StatusListeners;
 
   constructor(
     private readonly ports: ImPorts,
@@ -59,7 +61,7 @@ export class ConnectionManager implements AttemptListener {
     this.sends = new SendQueue(ports, hooks, () => this.lose(this.attempt, 'sendack_timeout'));
     this.received = new ReceiveQueue(hooks, ports.log);
     this.reconnect = new Reconnect(ports, () => void this.connect());
-    this.listeners = new StatusListeners(ports.log);
+    this.statusChanged = new Listeners(ports.log, 'Connection status listener');
   }
 
   get offline(): boolean {
@@ -70,13 +72,9 @@ export class ConnectionManager implements AttemptListener {
     return this.attempt?.isReady() === true && !this.returnCheck;
   }
 
-  addStatusListener(key: string, listener: StatusListener): void {
-    this.listeners.add(key, listener);
-  }
-
   notifyStatus(status: number, reasonCode?: number): void {
     const info = this.attempt?.isReady() ? { nodeId: this.attempt.nodeId } : undefined;
-    this.listeners.notify(status, reasonCode, info);
+    this.statusChanged.notify(status, reasonCode, info);
   }
 
   /** Does nothing when a connection exists or is being made. */

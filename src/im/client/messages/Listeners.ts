@@ -5,7 +5,10 @@ import type { Log } from '../ports';
 export class Listeners<Event extends unknown[]> {
   private readonly byKey = new Map<string, (...event: Event) => void>();
 
-  constructor(private readonly log: Log) {}
+  constructor(
+    private readonly log: Log,
+    private readonly name = 'Listener',
+  ) {}
 
   add(key: string, listener: (...event: Event) => void): void {
     this.byKey.set(key, listener);
@@ -21,7 +24,7 @@ export class Listeners<Event extends unknown[]> {
       try {
         listener(...event);
       } catch (error) {
-        this.log.error(`Listener "${key}" failed: ${errorType(error)}`);
+        this.log.error(`${this.name} failed: ${errorType(error)} (${key})`);
       }
     }
   }

@@ -1,0 +1,136 @@
+import { connect } from 'node:net';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { TextContent } from '@/im/contents';
+import { TestWorld } from '../../../backend/im/testWorld';
+import { ConnectionStatus } from './connection/status';
+import { ImClient } from './ImClient';
+import { ImOptions } from './ImOptions';
+import type { ImApi } from './messages/ImApi';
+import { type ImSocket, systemClock } from './ports';
+import { memoryStores } from './store/memoryStore';
+import { type MessageRecord, MessageStatus } from './store/records';
+
+type Person = ReturnType<TestWorld['person']>;
+
+let world: TestWorld;
+let phones: ImClient[];
+
+beforeEach(async () => {
+  world = await TestWorld.start();
+  phones = [];
+});
+afterEach(async () => {
+  await Promise.all(phones.map((phone) => phone.connection.disconnect(false)));
+  await world.end();
+});
+
+/** A socket of Node in place of the phone's. */
+function openSocket(host: string, port: number): Promise<ImSocket> {
+  return new Promise((resolve, reject) => {
+    const socket = connect(port, host, () => resolve(wrapped));
+    socket.on('error', reject);
+    const wrapped: ImSocket = {
+      listen({ data, error, end }) {
+        socket.on('data', data).on('error', error).on('end', end);
+      },
+      write: (bytes) =>
+        new Promise((done, fail) => socket.write(bytes, (error) => (error ? fail(error) : done()))),
+      close: () =>
+        socket
+          .removeAllListeners()
+          .on('error', () => {})
+          .destroy(),
+    };
+  });
+}
+
+async function signIn({ uid, token }: Person) {
+  const preferences = new Map<string, string>();
+  const api: ImApi = {
+    syncConversations: async () => [],
+    syncChannelMessages: async () => [],
+    syncMessageExtras: async () => [],
+    uploadAttachment: async () => ({ failedWith: 2 }),
+  };
+  const ports = {
+    openSocket,
+    clock: systemClock,
+    random: () => 0,
+    randomBytes: (length: number) => crypto.getRandomValues(new Uint8Array(length)),
+    networkKinds: async () => ['wifi'] as const,
+    preferences: {
+      get: async (key: string) => preferences.get(key),
+      set: async (key: string, value: string) => void preferences.set(key, value),
+    },
+    log: { debug: () => {}, error: console.error },
+  };
+  const im = new ImClient(ports, memoryStores(), api);
+  phones.push(im);
+  const statuses: number[] = [];
+  im.connection.statusChanged.add('test', (status) => statuses.push(status));
+  const arrived: string[] = [];
+  im.events.newMessages.add('test', (messages) => arrived.push(...messages.map(textOf)));
+  const options = () => new ImOptions(uid, token, world.address);
+  await im.setup(options());
+  await im.connection.connect();
+  const say = (text: string, to: Person) =>
+    im.messages.sendMessage(TextContent.create({ text }), { channelId: to.uid, channelType: 1 });
+  const history = async (other: Person) => {
+    const { messages } = await im.messages.syncChannelMessages({ channelId: other.uid });
+    return messages.map((message) => [textOf(message), message.status, message.messageSeq]);
+  };
+  return { im, statuses, arrived, options, say, history };
+}
+
+const textOf = ({ body }: MessageRecord) => (body as ReturnType<typeof TextContent.create>).text;
+const { sent, failed } = MessageStatus;
+
+describe('two phones', () => {
+  it('write to each other, also across a restart of the server, and get each message once', async () => {
+    const [ann, ben] = [world.person(), world.person()];
+    const [a, b] = [await signIn(ann), await signIn(ben)];
+    await a.say('hello', ben);
+    await vi.waitFor(() => expect(b.arrived).toEqual(['hello']));
+    await b.say('hi', ann);
+    await vi.waitFor(() => expect(a.arrived).toEqual(['hi']));
+
+    await world.restart();
+    await a.say('still there?', ben);
+    await vi.waitFor(() => expect(b.arrived).toEqual(['hello', 'still there?']), 5000);
+    const chat = [
+      ['hello', sent, 1],
+      ['hi', sent, 2],
+      ['still there?', sent, 3],
+    ];
+    await vi.waitFor(async () => expect(await a.history(ben)).toEqual(chat));
+    expect(await b.history(ann)).toEqual(chat);
+    expect(await b.im.conversations.getAllUnreadCount()).toBe(2);
+  });
+
+  it('of one account: the second takes the session over, and the first lets go of everything', async () => {
+    const [ann, ben] = [world.person(), world.person()];
+    const first = await signIn(ann);
+    await vi.waitFor(() => expect(first.im.connection.isSessionReady()).toBe(true));
+    const second = await signIn(ann);
+    await vi.waitFor(() =>
+      expect(first.statuses.slice(-2)).toEqual([ConnectionStatus.lost, ConnectionStatus.kicked]),
+    );
+    expect(first.im.options).toMatchObject({ uid: '', token: '' });
+    expect(first.im.database.isOpenForCurrentUser).toBe(false);
+    await expect(first.say('still me', ben)).rejects.toThrow('IM account is not ready');
+    await second.say('me now', ben);
+    await vi.waitFor(async () => expect(await second.history(ben)).toEqual([['me now', sent, 1]]));
+  });
+});
+
+describe('logout', () => {
+  it('marks what was still being sent as failed', async () => {
+    const [ann, ben] = [world.person(), world.person()];
+    const { im, say, history, options } = await signIn(ann);
+    im.connection.setBackground(true);
+    await say('too late', ben);
+    await im.connection.disconnect(true);
+    await im.setup(options());
+    expect(await history(ben)).toEqual([['too late', failed, 0]]);
+  });
+});

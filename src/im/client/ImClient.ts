@@ -1,0 +1,66 @@
+import { ConnectionManager } from './connection/ConnectionManager';
+import { ImOptions } from './ImOptions';
+import { ChannelManager } from './messages/ChannelManager';
+import { ConversationManager } from './messages/ConversationManager';
+import type { ImApi } from './messages/ImApi';
+import { ImEvents } from './messages/ImEvents';
+import type { ManagerContext } from './messages/ManagerContext';
+import { MessageManager } from './messages/MessageManager';
+import type { ImPorts } from './ports';
+import { ImDatabase } from './store/ImDatabase';
+import type { OpenStore } from './store/StorePort';
+
+/** Instant messaging for one account at a time: its connection, its database, and what the app does with them. */
+export class ImClient {
+  options = new ImOptions();
+  readonly events: ImEvents;
+  readonly database: ImDatabase;
+  readonly connection: ConnectionManager;
+  readonly messages: MessageManager;
+  readonly conversations: ConversationManager;
+  readonly channels: ChannelManager;
+
+  constructor(ports: ImPorts, openStore: OpenStore, api: ImApi) {
+    const options = () => this.options;
+    this.events = new ImEvents(ports.log);
+    this.database = new ImDatabase(options, openStore, ports.preferences);
+    const { events, database } = this;
+    const context: ManagerContext = {
+      ports,
+      options,
+      database,
+      events,
+      api,
+      connection: () => this.connection,
+    };
+    this.messages = new MessageManager(context);
+    this.conversations = new ConversationManager(context);
+    this.channels = new ChannelManager(context);
+    this.connection = new ConnectionManager(ports, options, {
+      onRecv: (attempt, packets) => this.messages.onRecv(attempt, packets),
+      onSendack: (packet, message) => this.messages.onSendack(packet, message),
+      onSendFailed: (message) => this.messages.onSendFailed(message),
+      afterConnect: () => this.messages.flushResultUpdates(),
+      syncConversations: (done) => this.conversations.syncConversations(done),
+      onLogout: () => this.onLogout(),
+    });
+  }
+
+  /** Opens the account's database, after which `connection.connect` may follow. False when the account changed. */
+  async setup(options: ImOptions): Promise<boolean> {
+    this.options = options;
+    if (this.database.isOpenForCurrentUser) return true;
+    if (!(await this.database.openImDatabase())) return false;
+    await this.database.read('markSendingFailed');
+    return true;
+  }
+
+  /** What fails here is made up for when the account's database is opened again. */
+  private async onLogout(): Promise<void> {
+    const marked = this.database.read('markSendingFailed');
+    const closed = this.database.closeImDatabase();
+    this.options.uid = '';
+    this.options.token = '';
+    await Promise.allSettled([marked, closed]);
+  }
+}
