@@ -1,5 +1,5 @@
 import type { Backend } from '../backend';
-import { userIdOf } from '../users';
+import type { Collection } from '../store';
 import type { Message } from './messageLog';
 import { replyTo } from './replies';
 import type { ImServer } from './server';
@@ -13,27 +13,28 @@ const TIME_PER_LETTER = 40;
 export class Characters {
   /** Off unless somebody switches it on: tests want to hear only what they said themselves. */
   isOn = false;
+  private readonly uids: Collection<object>;
   /** What each chat's character does next. */
   private readonly next = new Map<string, NodeJS.Timeout>();
 
   constructor(
     private readonly server: ImServer,
-    private readonly backend: Backend,
+    backend: Backend,
   ) {
+    this.uids = backend.store.collection('im_characters');
     server.chats.followers.push((message) => {
-      if (this.isOn && !this.isCharacter(message.from) && this.isCharacter(message.to)) this.answer(message);
+      const isForCharacter = this.uids.has(message.to) && !this.uids.has(message.from);
+      if (this.isOn && isForCharacter) this.answer(message);
     });
+  }
+
+  add(uid: string): void {
+    this.uids.put(uid, {});
   }
 
   stop(): void {
     this.isOn = false;
     for (const timer of this.next.values()) clearTimeout(timer);
-  }
-
-  /** Characters came with the seed data and have no password, so nobody can log in as them. */
-  private isCharacter(uid: string): boolean {
-    const user = this.backend.users.get(userIdOf(uid) ?? 0);
-    return user?.password === '' && user.profileComplete;
   }
 
   /** Several messages in a row get one answer, after the last. */

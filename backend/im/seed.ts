@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
-import { imUidOf } from '../users';
+import { imUidOf, type User } from '../users';
 import type { Chats } from './chats';
 import type { Message } from './messageLog';
 import { groupChat, type Line, pairChat, personChats, type SeedChat, systemChats } from './seedTexts';
@@ -10,21 +10,21 @@ import { groupChat, type Line, pairChat, personChats, type SeedChat, systemChats
 /** Clients show no times before this one, so seeded messages are never older. */
 const EARLIEST = 1_777_887_777;
 
-/** Fills the lists of the demo accounts: chats with characters, notices, a group, and a chat between the two. */
-export function seedChats(backend: Backend, demoIds: number[], characterIds: number[]): void {
+/** Fills the lists of the demo accounts, who stand first among the people, and brings the others to life. */
+export function seedChats(backend: Backend, people: readonly User[]): void {
   const seeder = new ChatSeeder(backend);
-  const characters = characterIds.map(imUidOf);
-  const owners = demoIds.map(imUidOf);
+  const uidOf = (nickname?: string) =>
+    imUidOf(people.find((person) => person.profile.nickname === nickname)!.id);
+  const uids = people.map((person) => imUidOf(person.id));
+  const owners = uids.slice(0, 2);
+  const characters = uids.slice(2);
+  for (const uid of characters) backend.messenger.characters.add(uid);
+
   owners.forEach((owner, place) => {
-    personChats.forEach((chat, index) => {
-      // The second account knows other people, so that not everybody tells two friends the same.
-      const partner = characters[(index + place * personChats.length) % characters.length];
-      if (partner) seeder.write(owner, partner, chat);
-    });
+    for (const chat of personChats) seeder.write(owner, uidOf(chat.with?.[place]), chat);
     for (const [channel, chat] of Object.entries(systemChats)) seeder.write(owner, channel, chat);
   });
-  const [one, other] = owners;
-  if (one && other) seeder.write(one, other, pairChat);
+  seeder.write(owners[0]!, owners[1]!, pairChat);
   seeder.writeGroup([...owners, ...characters.slice(0, 3)]);
 }
 

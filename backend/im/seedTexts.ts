@@ -6,6 +6,8 @@ import { webAddress } from '../settings';
 export type Line = string | JsonObject | { mine: JsonObject };
 
 export interface SeedChat {
+  /** Nickname of the partner: one for each demo account, so that nobody tells two friends the same. */
+  with?: [string, string];
   /** When its last message came. */
   minutesAgo: number;
   /** How many of the last lines the owner hasn't seen. */
@@ -25,9 +27,10 @@ const place = (name: string, address: string, lng: number, lat: number): JsonObj
   location: { lng, lat, name, address },
 });
 
-/** With people, each with another one, in the order of the list. */
+/** With people. */
 export const personChats: SeedChat[] = [
   {
+    with: ['阿澈', '沈知行'],
     minutesAgo: 8,
     unread: 2,
     stick: true,
@@ -38,13 +41,14 @@ export const personChats: SeedChat[] = [
       sticker(2014, '同意'),
       '> 要带什么？',
       '水、外套，还有好心情',
-      { mine: place('半山茶室', '青石路18号，缆车站旁', 120.1301, 30.2489) },
+      { mine: place('半山茶室', '佘山西麓步道入口旁', 121.1962, 31.0971) },
       '> 好，七点在这儿碰头',
       '没问题',
       '周六爬山还去吗？我带咖啡',
     ],
   },
   {
+    with: ['Ethan', 'Theo'],
     minutesAgo: 26,
     unread: 1,
     lines: [
@@ -58,6 +62,7 @@ export const personChats: SeedChat[] = [
     ],
   },
   {
+    with: ['林屿', '顾夏'],
     minutesAgo: 44,
     unread: 3,
     lines: [
@@ -70,6 +75,7 @@ export const personChats: SeedChat[] = [
     ],
   },
   {
+    with: ['Marco', 'Kevin Tan'],
     minutesAgo: 150,
     lines: [
       'Are you coming to the board game night?',
@@ -82,6 +88,7 @@ export const personChats: SeedChat[] = [
     ],
   },
   {
+    with: ['江北', '波波不是奶茶'],
     minutesAgo: 330,
     lines: [
       '明天早上还跑步吗？',
@@ -92,6 +99,7 @@ export const personChats: SeedChat[] = [
     ],
   },
   {
+    with: ['两只傻狗的爹', '阿柒'],
     minutesAgo: 60 * 20,
     unread: 3,
     mute: true,
@@ -103,6 +111,7 @@ export const personChats: SeedChat[] = [
     ],
   },
   {
+    with: ['Leo', 'Zed'],
     minutesAgo: 60 * 27,
     lines: [
       '> Did you finish the painting?',
@@ -113,6 +122,7 @@ export const personChats: SeedChat[] = [
     ],
   },
   {
+    with: ['砚秋', '任然'],
     minutesAgo: 60 * 50,
     lines: [
       '你好，看到你也喜欢观鸟',
@@ -124,6 +134,7 @@ export const personChats: SeedChat[] = [
     ],
   },
   {
+    with: ['Haru', 'Luca'],
     minutesAgo: 60 * 24 * 4,
     lines: [
       'Hi, I just moved here. Any café you would recommend for working?',
@@ -132,6 +143,7 @@ export const personChats: SeedChat[] = [
     ],
   },
   {
+    with: ['小满', '阑珊'],
     minutesAgo: 60 * 24 * 9,
     lines: ['> 那天的音乐会你去了吗？', '去了，后半场特别好', '> 可惜我加班', '他们十月还来，到时候一起'],
   },
@@ -148,10 +160,10 @@ export const systemChats: Record<string, SeedChat> = {
   QUON_PUSH_LIKE: {
     minutesAgo: 95,
     unread: 2,
-    lines: ['木野 赞了你的动态', 'Kevin 赞了你的评论', '小满 赞了你的动态'],
+    lines: ['顾夏 赞了你的动态', 'Kevin Tan 赞了你的评论', '小满 赞了你的动态'],
   },
   QUON_PUSH_FOLLOW: { minutesAgo: 210, unread: 1, lines: ['江北 关注了你', 'Zed 关注了你'] },
-  QUON_PUSH_REPLY: { minutesAgo: 60 * 7, lines: ['南风 回复了你：这条路线求分享！'] },
+  QUON_PUSH_REPLY: { minutesAgo: 60 * 7, lines: ['Theo 回复了你：这条路线求分享！'] },
   QUON_PUSH_CALL: {
     minutesAgo: 60 * 24,
     lines: [

@@ -283,9 +283,10 @@ describe('commands', () => {
 test('a character reads and answers once, in the language of the last message', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { messenger } = world.backend;
-  const [me, mira] = [world.person({ password: 'set' }), world.person({ profileComplete: true })];
-  const phone = await world.join(me);
+  const mira = world.person();
+  const phone = await world.join(anna);
   messenger.characters.isOn = true;
+  messenger.characters.add(mira.uid);
   phone.send(mira.uid, text('hello'));
   phone.send(mira.uid, text('周末有空吗？'));
   await phone.settled();

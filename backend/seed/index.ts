@@ -1,4 +1,5 @@
 import type { Backend } from '../backend';
+import { seedChats } from '../im/seed';
 import { Random } from './random';
 import { seedPeople } from './seedPeople';
 
@@ -6,5 +7,6 @@ import { seedPeople } from './seedPeople';
 export async function seed(backend: Backend): Promise<void> {
   if (backend.users.all.size > 0) return;
   const random = new Random(20_26);
-  await seedPeople(backend, random);
+  const people = await seedPeople(backend, random);
+  seedChats(backend, people);
 }
