@@ -1,4 +1,3 @@
-import { connect } from 'node:net';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TextContent } from '@/im/contents';
 import { TestWorld } from '../../../backend/im/testWorld';
@@ -6,7 +5,8 @@ import { ConnectionStatus } from './connection/status';
 import { ImClient } from './ImClient';
 import { ImOptions } from './ImOptions';
 import type { ImApi } from './messages/ImApi';
-import { type ImSocket, systemClock } from './ports';
+import { openNodeSocket } from './nodeSocket';
+import { systemClock } from './ports';
 import { memoryStores } from './store/memoryStore';
 import { type MessageRecord, MessageStatus } from './store/records';
 
@@ -14,6 +14,8 @@ type Person = ReturnType<TestWorld['person']>;
 
 let world: TestWorld;
 let phones: ImClient[];
+
+vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
   world = await TestWorld.start();
@@ -24,26 +26,6 @@ afterEach(async () => {
   await world.end();
 });
 
-/** A socket of Node in place of the phone's. */
-function openSocket(host: string, port: number): Promise<ImSocket> {
-  return new Promise((resolve, reject) => {
-    const socket = connect(port, host, () => resolve(wrapped));
-    socket.on('error', reject);
-    const wrapped: ImSocket = {
-      listen({ data, error, end }) {
-        socket.on('data', data).on('error', error).on('end', end);
-      },
-      write: (bytes) =>
-        new Promise((done, fail) => socket.write(bytes, (error) => (error ? fail(error) : done()))),
-      close: () =>
-        socket
-          .removeAllListeners()
-          .on('error', () => {})
-          .destroy(),
-    };
-  });
-}
-
 async function signIn({ uid, token }: Person) {
   const preferences = new Map<string, string>();
   const api: ImApi = {
@@ -53,7 +35,7 @@ async function signIn({ uid, token }: Person) {
     uploadAttachment: async () => ({ failedWith: 2 }),
   };
   const ports = {
-    openSocket,
+    openSocket: openNodeSocket,
     clock: systemClock,
     random: () => 0,
     randomBytes: (length: number) => crypto.getRandomValues(new Uint8Array(length)),
@@ -84,25 +66,27 @@ async function signIn({ uid, token }: Person) {
 
 const textOf = ({ body }: MessageRecord) => (body as ReturnType<typeof TextContent.create>).text;
 const { sent, failed } = MessageStatus;
+/** Real sockets take their time on a busy machine. */
+const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
 describe('two phones', () => {
   it('write to each other, also across a restart of the server, and get each message once', async () => {
     const [ann, ben] = [world.person(), world.person()];
     const [a, b] = [await signIn(ann), await signIn(ben)];
     await a.say('hello', ben);
-    await vi.waitFor(() => expect(b.arrived).toEqual(['hello']));
+    await eventually(() => expect(b.arrived).toEqual(['hello']));
     await b.say('hi', ann);
-    await vi.waitFor(() => expect(a.arrived).toEqual(['hi']));
+    await eventually(() => expect(a.arrived).toEqual(['hi']));
 
     await world.restart();
     await a.say('still there?', ben);
-    await vi.waitFor(() => expect(b.arrived).toEqual(['hello', 'still there?']), 5000);
+    await eventually(() => expect(b.arrived).toEqual(['hello', 'still there?']));
     const chat = [
       ['hello', sent, 1],
       ['hi', sent, 2],
       ['still there?', sent, 3],
     ];
-    await vi.waitFor(async () => expect(await a.history(ben)).toEqual(chat));
+    await eventually(async () => expect(await a.history(ben)).toEqual(chat));
     expect(await b.history(ann)).toEqual(chat);
     expect(await b.im.conversations.getAllUnreadCount()).toBe(2);
   });
@@ -110,16 +94,16 @@ describe('two phones', () => {
   it('of one account: the second takes the session over, and the first lets go of everything', async () => {
     const [ann, ben] = [world.person(), world.person()];
     const first = await signIn(ann);
-    await vi.waitFor(() => expect(first.im.connection.isSessionReady()).toBe(true));
+    await eventually(() => expect(first.im.connection.isSessionReady()).toBe(true));
     const second = await signIn(ann);
-    await vi.waitFor(() =>
+    await eventually(() =>
       expect(first.statuses.slice(-2)).toEqual([ConnectionStatus.lost, ConnectionStatus.kicked]),
     );
     expect(first.im.options).toMatchObject({ uid: '', token: '' });
     expect(first.im.database.isOpenForCurrentUser).toBe(false);
     await expect(first.say('still me', ben)).rejects.toThrow('IM account is not ready');
     await second.say('me now', ben);
-    await vi.waitFor(async () => expect(await second.history(ben)).toEqual([['me now', sent, 1]]));
+    await eventually(async () => expect(await second.history(ben)).toEqual([['me now', sent, 1]]));
   });
 });
 

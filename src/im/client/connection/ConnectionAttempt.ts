@@ -1,5 +1,5 @@
 import type { ImOptions } from '../ImOptions';
-import type { ImPorts, ImSocket } from '../ports';
+import type { ImPorts, ImSocket, Timer } from '../ports';
 import { toBase64 } from '../wire/base64';
 import { decodePacket, encodeFrame, fromServer, negotiatedVersion } from '../wire/codec';
 import { FormatError } from '../wire/FormatError';
@@ -12,7 +12,6 @@ import {
   type PacketFromClient,
   type PacketFromServer,
   PacketType,
-  type PongPacket,
   type RecvPacket,
   type SendackPacket,
   type SendPacket,
@@ -25,10 +24,13 @@ import {
   sealPacket,
 } from '../wire/SessionCipher';
 import { splitAddress } from './address';
+import { Heartbeat } from './Heartbeat';
 import type { AttemptGuard } from './hooks';
 import { errorType } from './logFailure';
 import { withTimeout } from './withTimeout';
 
+/** From the first step, whatever it waits for, to the server's yes. */
+const HANDSHAKE_TIMEOUT = 15_000;
 const OPEN_TIMEOUT = 5_000;
 const FLUSH_TIMEOUT = 5_000;
 
@@ -37,7 +39,7 @@ export interface AttemptListener {
   onRejected(attempt: ConnectionAttempt, reasonCode: number): void;
   /** The verified messages of one chunk from the network. */
   onMessages(attempt: ConnectionAttempt, packets: RecvPacket[]): void;
-  onPacket(packet: SendackPacket | DisconnectPacket | PongPacket): void;
+  onPacket(packet: SendackPacket | DisconnectPacket): void;
   onBroken(attempt: ConnectionAttempt, reason: string): void;
 }
 
@@ -50,6 +52,8 @@ export class ConnectionAttempt implements AttemptGuard {
   private version: number;
   private readonly keys;
   private readonly frames = new FrameSplitter(fromServer);
+  private readonly heartbeat: Heartbeat;
+  private readonly handshakeTimer: Timer;
   private socket?: ImSocket;
   private cipher?: SessionCipher;
   private writes: Promise<void> = Promise.resolve();
@@ -66,6 +70,11 @@ export class ConnectionAttempt implements AttemptGuard {
     this.token = token;
     this.version = protocolVersion;
     this.keys = makeKeyPair(ports.randomBytes);
+    this.heartbeat = new Heartbeat(ports.clock);
+    this.handshakeTimer = ports.clock.setTimeout(
+      () => listener.onBroken(this, 'handshake_timeout'),
+      HANDSHAKE_TIMEOUT,
+    );
   }
 
   /** False once another connection, another account or a disconnect has taken its place. */
@@ -104,6 +113,8 @@ export class ConnectionAttempt implements AttemptGuard {
 
   close(): void {
     this.closed = true;
+    this.ports.clock.clearTimeout(this.handshakeTimer);
+    this.heartbeat.stop();
     this.socket?.close();
   }
 
@@ -186,6 +197,8 @@ export class ConnectionAttempt implements AttemptGuard {
       const message = openPacket(packet, this.cipher);
       if (message) messages.push(message);
       else this.listener.onBroken(this, 'recv_crypto_error');
+    } else if (packet.type === PacketType.pong) {
+      this.heartbeat.onPong();
     } else if (packet.type !== PacketType.ping) {
       this.listener.onPacket(packet);
     }
@@ -203,6 +216,11 @@ export class ConnectionAttempt implements AttemptGuard {
     this.version = negotiatedVersion(this.version, serverVersion);
     this.options().protocolVersion = this.version;
     this.nodeId = nodeId;
+    this.ports.clock.clearTimeout(this.handshakeTimer);
+    this.heartbeat.start(
+      () => void this.send({ type: PacketType.ping }),
+      () => this.listener.onBroken(this, 'pong_timeout'),
+    );
     this.listener.onAccepted(this);
   }
 }

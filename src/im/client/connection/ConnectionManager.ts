@@ -6,13 +6,11 @@ import {
   ACCEPTED,
   type DisconnectPacket,
   PacketType,
-  type PongPacket,
   type RecvPacket,
   type SendackPacket,
 } from '../wire/packets';
 import { type AttemptListener, ConnectionAttempt } from './ConnectionAttempt';
 import { loadDeviceId } from './deviceId';
-import { Heartbeat } from './Heartbeat';
 import type { ConnectionHooks } from './hooks';
 import { errorType, logFailure } from './logFailure';
 import { Network } from './Network';
@@ -21,8 +19,6 @@ import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
 import { type ConnectionInfo, ConnectionStatus } from './status';
 
-/** From the start of a connect, whatever it waits for, to the server's yes. */
-const HANDSHAKE_TIMEOUT = 15_000;
 const WATCH_EVERY = 1_000;
 /** After this long in the background, the server may have dropped the connection without a word. */
 const LONG_AWAY = 30_000;
@@ -39,14 +35,12 @@ export class ConnectionManager implements AttemptListener {
   private attempt?: ConnectionAttempt;
   private background = false;
   private backgroundSince = 0;
-  private handshakeTimer?: Timer;
   /** Runs as long as a connection is wanted. */
   private watchTimer?: Timer;
   private watching = false;
   /** The look at the network after a return to the app; it decides whether the old connection goes on. */
   private returnCheck?: object;
   private readonly network: Network;
-  private readonly heartbeat: Heartbeat;
   private readonly sends: SendQueue;
   private readonly received: ReceiveQueue;
   private readonly reconnect: Reconnect;
@@ -57,7 +51,6 @@ export class ConnectionManager implements AttemptListener {
     private readonly hooks: ConnectionHooks,
   ) {
     this.network = new Network(ports);
-    this.heartbeat = new Heartbeat(ports.clock);
     this.sends = new SendQueue(ports, hooks, () => this.lose(this.attempt, 'sendack_timeout'));
     this.received = new ReceiveQueue(hooks, ports.log);
     this.reconnect = new Reconnect(ports, () => void this.connect());
@@ -90,10 +83,6 @@ export class ConnectionManager implements AttemptListener {
     const attempt = new ConnectionAttempt(this.generation, this.options, this.ports, this);
     this.attempt = attempt;
     this.sends.keepOnly(uid);
-    this.handshakeTimer = this.ports.clock.setTimeout(
-      () => this.lose(attempt, 'handshake_timeout'),
-      HANDSHAKE_TIMEOUT,
-    );
     this.notifyStatus(ConnectionStatus.connecting);
     try {
       await this.open(attempt);
@@ -140,14 +129,9 @@ export class ConnectionManager implements AttemptListener {
   }
 
   onAccepted(attempt: ConnectionAttempt): void {
-    this.ports.clock.clearTimeout(this.handshakeTimer);
     this.reconnect.onSuccess();
     this.notifyStatus(ConnectionStatus.connected, ACCEPTED);
     if (!attempt.isCurrent()) return;
-    this.heartbeat.start(
-      () => void attempt.send({ type: PacketType.ping }),
-      () => this.lose(attempt, 'pong_timeout'),
-    );
     void this.sends.flush(attempt);
     const { log, clock } = this.ports;
     void logFailure(log, 'Send result persistence retry failed: ', () => this.hooks.afterConnect());
@@ -166,9 +150,8 @@ export class ConnectionManager implements AttemptListener {
     this.received.add(attempt, packets);
   }
 
-  onPacket(packet: SendackPacket | DisconnectPacket | PongPacket): void {
+  onPacket(packet: SendackPacket | DisconnectPacket): void {
     if (packet.type === PacketType.sendack) this.sends.onSendack(packet);
-    else if (packet.type === PacketType.pong) this.heartbeat.onPong();
     else void this.leave(packet.reasonCode);
   }
 
@@ -219,8 +202,6 @@ export class ConnectionManager implements AttemptListener {
   private tearDown(): void {
     this.generation++;
     this.returnCheck = undefined;
-    this.ports.clock.clearTimeout(this.handshakeTimer);
-    this.heartbeat.stop();
     this.attempt?.close();
     this.attempt = undefined;
     this.sends.release();

@@ -105,15 +105,20 @@ export class TestConnection implements ImSocket {
     this.listeners?.error(new Error('Broken pipe'));
   }
 
-  /** Everything in one chunk, messages sealed for the client. */
+  /** Everything in one chunk. */
   send(...packets: PacketFromServer[]): void {
+    this.sendBytes(this.bytesOf(packets));
+  }
+
+  /** The packets as they travel, messages sealed for the client. */
+  bytesOf(packets: readonly PacketFromServer[]): Uint8Array {
     const frames = packets.map((packet) =>
       encodeFrame(
         packet.type === PacketType.recv && !packet.msgKey ? sealPacket(packet, this.cipher!) : packet,
         this.phone.serverVersion,
       ),
     );
-    this.sendBytes(Uint8Array.from(frames.flatMap((frame) => [...frame])));
+    return Uint8Array.from(frames.flatMap((frame) => [...frame]));
   }
 
   sendBytes(chunk: Uint8Array): void {

@@ -1,0 +1,73 @@
+/** How fast the IM client takes in messages, beside what the database alone could do. */
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { message, TestPhone } from '@/im/client/connection/testServer';
+import { ImClient } from '@/im/client/ImClient';
+import { ImOptions } from '@/im/client/ImOptions';
+import type { ImApi } from '@/im/client/messages/ImApi';
+import { messageFromPacket } from '@/im/client/store/incoming';
+import { MessageDao } from '@/im/client/store/MessageDao';
+import { memoryStores } from '@/im/client/store/memoryStore';
+import { migrate } from '@/im/client/store/migrate';
+import { SqliteHandle } from '@/im/client/store/SqlHandle';
+import { schemaScripts } from '@/im/client/store/sql';
+import { PacketType } from '@/im/client/wire/packets';
+
+const MESSAGES = 20_000;
+const ROUNDS = 5;
+/** How much a socket hands over at a time. */
+const CHUNK = 64 * 1024;
+
+const payload = JSON.stringify({ type: 1, content: 'See you at the lake at seven? Bring something warm.' });
+const packets = Array.from({ length: MESSAGES }, (_, i) => message(i + 1, { payload }));
+const nextTurn = () => new Promise((resolve) => setImmediate(resolve));
+
+/** Rows written in batches, as many as a chunk brings. */
+async function insertPlainly(): Promise<number> {
+  const sqlite = await sqlite3InitModule();
+  const db = new SqliteHandle(new sqlite.oo1.DB(':memory:'));
+  migrate(db, schemaScripts, 0);
+  const messages = new MessageDao(db);
+  const records = packets.map((packet) => messageFromPacket(packet, 'u1'));
+  const batch = 200;
+  const start = performance.now();
+  for (let at = 0; at < records.length; at += batch) {
+    db.transaction(() => {
+      for (const record of records.slice(at, at + batch)) messages.insert(record);
+    });
+  }
+  const time = performance.now() - start;
+  db.close();
+  return time;
+}
+
+/** From the first byte to the last acknowledgement. */
+async function receive(): Promise<number> {
+  const phone = new TestPhone();
+  const im = new ImClient(phone.ports, memoryStores(), {} as ImApi);
+  await im.setup(new ImOptions('u1', 'token', 'im.test:5100'));
+  await im.connection.connect();
+  const stream = phone.server.bytesOf(packets);
+  const acknowledged = () => phone.server.received.filter(({ type }) => type === PacketType.recvack).length;
+  const start = performance.now();
+  for (let at = 0; at < stream.length; at += CHUNK) {
+    phone.server.sendBytes(stream.slice(at, at + CHUNK));
+    await nextTurn();
+  }
+  while (acknowledged() < MESSAGES) await nextTurn();
+  const time = performance.now() - start;
+  await im.connection.disconnect(false);
+  return time;
+}
+
+const best = async (work: () => Promise<number>) => {
+  let time = Number.POSITIVE_INFINITY;
+  for (let round = 0; round < ROUNDS; round++) time = Math.min(time, await work());
+  return Math.round((MESSAGES / time) * 1000);
+};
+
+const inserts = await best(insertPlainly);
+const received = await best(receive);
+console.log(`Plain inserts: ${inserts} messages/s`);
+console.log(
+  `Received, stored, announced and acknowledged: ${received} messages/s (${((received / inserts) * 100).toFixed()}%)`,
+);
