@@ -82,8 +82,10 @@ function checkSession(backend: Backend): Interceptor {
 const noteEvery = 60_000;
 
 /** Every call is a sign of life, but not every one is worth writing down. */
-function noteVisit({ users, now }: Backend, { userId, lat, lng }: Caller): void {
+function noteVisit({ users, now }: Backend, { userId, lat, lng, language }: Caller): void {
   const last = users.presence(userId);
   const moved = (lat !== 0 || lng !== 0) && (lat !== last?.lat || lng !== last?.lng);
-  if (moved || now() - (last?.at ?? 0) > noteEvery) users.seen(userId, now(), lat, lng);
+  if (moved || language !== last?.language || now() - (last?.at ?? 0) > noteEvery) {
+    users.seen(userId, now(), lat, lng, language);
+  }
 }

@@ -100,6 +100,10 @@ export class Posts {
     return this.commentsByPost.of(postId);
   }
 
+  commentsBy(author: number): Comment[] {
+    return this.commentsByAuthor.of(author);
+  }
+
   repliesTo(comment: Comment): Comment[] {
     return this.commentsOf(comment.postId).filter((reply) => reply.threadId === comment.id);
   }

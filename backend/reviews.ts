@@ -1,8 +1,12 @@
+import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from './backend';
 import { second } from './clock';
+import type { Language } from './labels';
 import type { Collection } from './store';
+import { imUidOf, systemUserId } from './users';
 
 /** What the reviewers decide about: uploaded pictures, faces (whether it is the same person), posts, places. */
 export type ReviewKind = 'picture' | 'face' | 'post' | 'place';
@@ -13,22 +17,20 @@ interface Review {
   at: number;
 }
 
-/** A reviewer with a kind heart: approves everything after a while, unless somebody decides before. */
+/** Reviewers with a kind heart: they approve everything after a while, unless somebody decides before. */
 export class Reviews {
   /** Milliseconds that things wait; undefined leaves every decision to people. */
   approveAfter: number | undefined = 15 * second;
   private readonly waiting: Collection<Review>;
-  private readonly decisions = new Map<ReviewKind, (id: string, approved: boolean) => void>();
+  private readonly consequences: Record<ReviewKind, (id: string, approved: boolean) => void> = {
+    picture: (path, approved) => this.decidePicture(path, approved),
+    face: (userId, approved) => this.decideFace(Number(userId), approved),
+    post: (postId, approved) => this.decidePost(Number(postId), approved),
+    place: (clubId, approved) => this.decidePlace(Number(clubId), approved),
+  };
 
   constructor(private readonly backend: Backend) {
     this.waiting = backend.store.collection('reviews');
-    this.onDecision('picture', (path, approved) => this.decidePicture(path, approved));
-    this.onDecision('face', (userId, approved) => this.decideFace(Number(userId), approved));
-  }
-
-  /** Says what follows from a decision about this kind of thing. */
-  onDecision(kind: ReviewKind, act: (id: string, approved: boolean) => void): void {
-    this.decisions.set(kind, act);
   }
 
   submit(kind: ReviewKind, id: string | number): void {
@@ -41,7 +43,7 @@ export class Reviews {
 
   decide(kind: ReviewKind, id: string | number, approved: boolean): void {
     this.waiting.delete(`${kind} ${id}`);
-    this.decisions.get(kind)?.(String(id), approved);
+    this.consequences[kind](String(id), approved);
   }
 
   /** Approves what has waited long enough. */
@@ -64,5 +66,47 @@ export class Reviews {
     const { FaceAuthStatus_Success: success, FaceAuthStatus_Failed: failed } = FaceAuthStatus;
     this.backend.users.patch(userId, { faceStatus: approved ? success : failed });
     if (approved) this.backend.messenger.command(userId, CmdType.FaceSuccess);
+  }
+
+  private decidePost(postId: number, approved: boolean): void {
+    const { posts } = this.backend;
+    const post = posts.all.get(postId);
+    if (!post || post.status > PostStatus.SENSITIVE) return;
+    posts.all.patch(postId, { status: approved ? PostStatus.NORMAL : PostStatus.SENSITIVE });
+    const files = [...post.images.map(({ path }) => path), post.video?.path, post.video?.cover.path];
+    for (const path of files) if (path) this.decide('picture', path, approved);
+    if (!approved) {
+      this.tell(post.author, {
+        zh: '你的动态未通过审核，目前仅自己可见。',
+        en: 'Your post did not pass the review. Only you can see it.',
+      });
+    }
+  }
+
+  private decidePlace(clubId: number, approved: boolean): void {
+    const { clubs } = this.backend;
+    const club = clubs.get(clubId);
+    if (!club) return;
+    const { NORMAL: normal, FIRST_APPLY: first, OFFLINE: offline } = ClubStatus;
+    // A refused change leaves a place that is on the map as it is there.
+    const refused = club.status === first ? offline : normal;
+    const changed = { ...club, ...(approved && club.changes), changes: undefined };
+    clubs.all.put(clubId, { ...changed, status: approved ? normal : refused });
+    for (const path of [changed.logo, changed.cover]) if (path) this.decide('picture', path, approved);
+    const link = `<uri=quonapp://club/create?id=${clubId}>`;
+    this.tell(
+      club.owner,
+      approved
+        ? { zh: `你创建的地点“${club.name}”已通过审核。`, en: `Your place “${club.name}” is on the map now.` }
+        : {
+            zh: `你创建的地点“${club.name}”未通过审核，${link}点击修改</uri>`,
+            en: `Your place “${club.name}” did not pass the review. ${link}Edit it</uri>`,
+          },
+    );
+  }
+
+  private tell(userId: number, texts: Record<Language, string>): void {
+    const content = texts[this.backend.users.presence(userId)?.language ?? 'zh'];
+    this.backend.messenger.write(imUidOf(systemUserId), userId, { type: 11, text: { content } });
   }
 }

@@ -8,7 +8,7 @@ import { readJson, sendJson, WebError, type WebRequest } from './web';
  *   carrier  {phone}       one-tap login            -> {token, opToken, operator}
  *   wechat   {account}     login; any name will do  -> {code}
  *   qq       {account}     login; any name will do  -> {openid}
- *   pay      {orderNum}    pays an order            -> {}
+ *   pay      {prepayId} or {orderInfo}   pays what the gateway's order said   -> {}
  */
 export async function sdk({ backend, request, response, path }: WebRequest): Promise<void> {
   if (request.method !== 'POST') throw new WebError(405, 'POST with a JSON object');
@@ -26,6 +26,13 @@ export async function sdk({ backend, request, response, path }: WebRequest): Pro
     },
     carrier: () => vendors.loginWithCarrier(text('phone')),
     wechat: () => vendors.loginWithWechat(text('account')),
+    pay: () => {
+      const num = body.prepayId
+        ? text('prepayId').replace(/^wx/, '')
+        : new URLSearchParams(text('orderInfo')).get('out_trade_no');
+      if (!num || !backend.orders.paid(num)) throw new WebError(404, 'No such order');
+      return {};
+    },
     qq: () => vendors.loginWithQq(text('account')),
   };
   const call = Object.hasOwn(calls, path) ? calls[path] : undefined;

@@ -6,6 +6,7 @@ import {
   type GetUserSettingResp,
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
+import type { Language } from './labels';
 import type { Collection, Group, Store } from './store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
@@ -40,6 +41,8 @@ export interface Presence {
   at: number;
   lat: number;
   lng: number;
+  /** The language that the person's app was in. */
+  language?: Language;
 }
 
 /** Accounts that are not people: customer service and the senders of system messages. */
@@ -97,10 +100,10 @@ export class Users {
   }
 
   /** Notes a sign of life; a position of 0, 0 means "unknown" and keeps the last one. */
-  seen(id: number, at: number, lat: number, lng: number): void {
+  seen(id: number, at: number, lat: number, lng: number, language?: Language): void {
     const last = this.presences.get(id);
-    const known = lat !== 0 || lng !== 0;
-    this.presences.put(id, { at, lat: known ? lat : (last?.lat ?? 0), lng: known ? lng : (last?.lng ?? 0) });
+    const place = lat !== 0 || lng !== 0 ? { lat, lng } : { lat: last?.lat ?? 0, lng: last?.lng ?? 0 };
+    this.presences.put(id, { at, ...place, language: language ?? last?.language });
   }
 }
 

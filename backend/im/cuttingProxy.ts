@@ -13,7 +13,7 @@ export class CuttingProxy {
   private readonly sockets = new Set<Socket>();
 
   constructor(
-    private readonly target: { host: string; port: number },
+    private readonly target: string,
     private readonly nextFate: () => Fate,
   ) {
     this.server = createServer({ noDelay: true }, (socket) => this.carry(socket));
@@ -33,7 +33,8 @@ export class CuttingProxy {
   }
 
   private carry(client: Socket): void {
-    const server = connect({ ...this.target, noDelay: true });
+    const [host, port] = this.target.split(':');
+    const server = connect({ host, port: Number(port), noDelay: true });
     const fate = this.nextFate();
     const pass = (from: Socket, to: Socket) => {
       this.sockets.add(from);

@@ -1,5 +1,9 @@
 import type { ConnectRouter } from '@connectrpc/connect';
+import { Club } from '@/api/schema/gen/club/v1/club_pb';
+import * as feed from '@/api/schema/gen/feed/v1/feed_pb';
+import * as pay from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import * as sns from '@/api/schema/gen/sns/v1/sns_pb';
 import { System } from '@/api/schema/gen/system/v1/system_pb';
 import * as third from '@/api/schema/gen/third/v1/third_pb';
@@ -8,8 +12,17 @@ import * as user from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { registerImServices } from '../im/services';
 import { albumPermissionService } from './albumPermission';
+import { blacklistService } from './blacklist';
+import { callService } from './call';
+import { clubService } from './club';
+import { commentService } from './comment';
 import { loginService } from './login';
+import { likeService, replyService } from './notices';
+import { aliPayService, wechatPayService } from './pay';
+import { postService } from './post';
 import { productService } from './product';
+import { relationService } from './relation';
+import { searchService } from './search';
 import { snsSettingService } from './snsSetting';
 import { systemService } from './system';
 import { ossService, smsService, stsService } from './third';
@@ -17,6 +30,7 @@ import { onlineService } from './track';
 import { userService } from './user';
 import { userConnectService } from './userConnect';
 import { userSettingService } from './userSetting';
+import { visitService } from './visit';
 
 /** All services of the gateway. Methods that a service leaves out answer "unimplemented". */
 export function registerServices(router: ConnectRouter, backend: Backend): void {
@@ -25,12 +39,24 @@ export function registerServices(router: ConnectRouter, backend: Backend): void 
   router.service(user.UserConnect, userConnectService(backend));
   router.service(user.UserSetting, userSettingService(backend));
   router.service(user.AlbumPermission, albumPermissionService(backend));
+  router.service(feed.Post, postService(backend));
+  router.service(feed.Comment, commentService(backend));
+  router.service(sns.Relation, relationService(backend));
+  router.service(sns.Blacklist, blacklistService(backend));
+  router.service(sns.Like, likeService(backend));
+  router.service(sns.Reply, replyService(backend));
+  router.service(sns.Visit, visitService(backend));
+  router.service(sns.Call, callService(backend));
   router.service(sns.Setting, snsSettingService(backend));
   router.service(System, systemService(backend));
   router.service(third.Oss, ossService(backend));
   router.service(third.Sts, stsService(backend));
   router.service(third.Sms, smsService(backend));
   router.service(Online, onlineService(backend));
+  router.service(Club, clubService(backend));
+  router.service(Search, searchService(backend));
   router.service(Product, productService(backend));
+  router.service(pay.Wechat, wechatPayService(backend));
+  router.service(pay.Ali, aliPayService(backend));
   registerImServices(router, backend);
 }

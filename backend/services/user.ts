@@ -56,7 +56,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         vipLevel: memberships.levelOf(userId),
         isVerified: isVerified(user),
         showVip: user.settings.showVip,
-        shadowCount: 0,
+        shadowCount: backend.pins.countOf(userId),
         imUid: imUidOf(userId),
         wimUid: imUidOf(userId),
       };

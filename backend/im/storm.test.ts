@@ -1,0 +1,78 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { type Listener, startGateway } from '../gateway';
+import { Random } from '../seed/random';
+import { CuttingProxy, type Fate } from './cuttingProxy';
+import { StormPhone } from './stormPhone';
+import { TestWorld } from './testWorld';
+
+const MESSAGES = 10_000;
+/** QUON_STORM repeats the storm that a failed run has named. */
+const seed = Number(process.env.QUON_STORM) || Math.floor(Math.random() * 1e9);
+
+let world: TestWorld;
+let gateway: Listener;
+let proxy: CuttingProxy;
+const phones: StormPhone[] = [];
+
+afterEach(async () => {
+  for (const phone of phones) phone.kill();
+  await proxy.close();
+  await gateway.close();
+  await world.end();
+});
+
+/** Most connections break after a while, some during the handshake, and some go silent unnoticed. */
+function drawFate(random: Random): Fate {
+  const isEarly = random.next() < 0.2;
+  return { bytes: 1 + random.below(isEarly ? 300 : 400_000), isSilent: random.next() < 0.15 };
+}
+
+async function restartServer(): Promise<void> {
+  const { port } = gateway;
+  await gateway.close();
+  await world.restart();
+  gateway = await startGateway(world.backend, { host: '127.0.0.1', port });
+}
+
+test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }, async () => {
+  const random = new Random(seed);
+  world = await TestWorld.start();
+  gateway = await startGateway(world.backend, { host: '127.0.0.1', port: 0 });
+  let isStormy = true;
+  const calm: Fate = { bytes: Number.POSITIVE_INFINITY, isSilent: false };
+  proxy = new CuttingProxy(world.address, () => (isStormy ? drawFate(random) : calm));
+  const address = await proxy.listen();
+
+  const [anna, ben] = [world.person(), world.person()];
+  for (const person of [anna, ben]) {
+    const session = world.backend.sessions.start(person.id);
+    const url = `http://127.0.0.1:${gateway.port}`;
+    phones.push(StormPhone.atGateway(person, address, url, session, () => random.next()));
+  }
+  await Promise.all(phones.map((phone) => phone.start()));
+  const [a, b] = phones as [StormPhone, StormPhone];
+
+  const write = async (phone: StormPhone, partner: string, killedAt: number) => {
+    for (let n = 1; n <= MESSAGES / 2; n++) {
+      await phone.say(`${phone.login.uid} ${n}`, partner);
+      if (n === killedAt) {
+        phone.kill();
+        await phone.start();
+      }
+      // Nobody types 5,000 messages in one breath: the others get their turn.
+      if (n % 10 === 0) await new Promise((resolve) => setImmediate(resolve));
+    }
+  };
+  const restarts = [1, 2, 3].map(async (part) => {
+    await vi.waitUntil(() => a.announced.length > (MESSAGES / 8) * part, { timeout: 60_000 });
+    await restartServer();
+  });
+  await Promise.all([
+    write(a, ben.uid, 1000 + random.below(3000)),
+    write(b, anna.uid, 1000 + random.below(3000)),
+    ...restarts,
+  ]);
+  console.log('written', performance.now());
+  isStormy = false;
+});

@@ -1,0 +1,172 @@
+import { createClient } from '@connectrpc/connect';
+import { createGrpcTransport } from '@connectrpc/connect-node';
+import { Channel, Conversation, PullMode } from '@/api/schema/gen/im/v1/im_pb';
+import { ImClient } from '@/im/client/ImClient';
+import { ImOptions } from '@/im/client/ImOptions';
+import type { ImApi } from '@/im/client/messages/ImApi';
+import { openNodeSocket } from '@/im/client/nodeSocket';
+import type { Clock, ImPorts, ImSocket, Timer } from '@/im/client/ports';
+import { memoryStores } from '@/im/client/store/memoryStore';
+import type { MessageRecord } from '@/im/client/store/records';
+import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
+import { TextContent } from '@/im/contents';
+import type { Login } from './testClient';
+
+/** The clients' time runs this much faster, so that waits between attempts don't fill the test. */
+const SPEED = 20;
+
+/** What the app asks the gateway for; a call that fails gives undefined, as in the app. */
+function gatewayApi(baseUrl: string, token: string): ImApi {
+  const transport = createGrpcTransport({
+    baseUrl,
+    interceptors: [
+      (next) => (request) => {
+        request.header.set('authorization', `Bearer ${token}`);
+        return next(request);
+      },
+    ],
+  });
+  const [conversation, channel] = [createClient(Conversation, transport), createClient(Channel, transport)];
+  const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
+  return {
+    syncConversations: (lastMsgSeqs) =>
+      orNothing(
+        conversation
+          .sync({ lastMsgSeqs, msgCount: 200, onlyUnread: lastMsgSeqs !== '' })
+          .then((reply) => reply.list),
+      ),
+    syncChannelMessages: ({ start, end, direction, ...range }) =>
+      orNothing(
+        channel
+          .syncMsg({
+            ...range,
+            startMessageSeq: BigInt(start),
+            endMessageSeq: BigInt(end),
+            pullMode: direction === 'newer' ? PullMode.PullModeUp : PullMode.PullModeDown,
+          })
+          .then((reply) => reply.messages),
+      ),
+    syncMessageExtras: async () => [],
+    uploadAttachment: async () => ({ failedWith: 2 }),
+  };
+}
+
+/** One run of the app's process. Killed, it does nothing more: no timer fires, no byte leaves, no row is written. */
+class Process {
+  isDead = false;
+  private readonly timers = new Set<Timer>();
+  private readonly sockets = new Set<ImSocket>();
+
+  kill(): void {
+    this.isDead = true;
+    for (const timer of this.timers) clearTimeout(timer);
+    for (const socket of this.sockets) socket.close();
+  }
+
+  readonly clock: Clock = {
+    now: () => performance.now() * SPEED,
+    setTimeout: (callback, ms) => this.keep(setTimeout(callback, ms / SPEED)),
+    clearTimeout: (timer) => this.drop(timer),
+    setInterval: (callback, ms) => this.keep(setInterval(callback, ms / SPEED)),
+    clearInterval: (timer) => this.drop(timer),
+  };
+
+  async openSocket(host: string, port: number): Promise<ImSocket> {
+    const socket = await this.whileAlive(openNodeSocket(host, port));
+    this.sockets.add(socket);
+    return socket;
+  }
+
+  /** The database as this run sees it. */
+  storeOf(openStore: OpenStore): OpenStore {
+    return async (uid, schemaVersion) => {
+      const opened = await openStore(uid, schemaVersion);
+      const { store } = opened;
+      const call: StorePort['call'] = (name, ...args) =>
+        this.isDead ? new Promise(() => {}) : this.whileAlive(store.call(name, ...args));
+      return { ...opened, store: { call, close: () => store.close(), closed: store.closed } };
+    };
+  }
+
+  private async whileAlive<T>(work: Promise<T>): Promise<T> {
+    const result = await work;
+    return this.isDead ? new Promise(() => {}) : result;
+  }
+
+  private keep(timer: Timer): Timer {
+    if (this.isDead) clearTimeout(timer);
+    else this.timers.add(timer);
+    return timer;
+  }
+
+  private drop(timer: Timer | undefined): void {
+    clearTimeout(timer);
+    if (timer) this.timers.delete(timer);
+  }
+}
+
+/** The real client on a phone whose files survive when the app is killed. */
+export class StormPhone {
+  im!: ImClient;
+  /** Client numbers of the messages that were announced, as often as they were. */
+  readonly announced: string[] = [];
+  private process!: Process;
+  private readonly openStore = memoryStores();
+  private readonly preferences = new Map<string, string>();
+
+  constructor(
+    readonly login: Login,
+    private readonly address: string,
+    private readonly api: ImApi,
+    private readonly random: () => number,
+  ) {}
+
+  static atGateway(login: Login, address: string, gateway: string, session: string, random: () => number) {
+    return new StormPhone(login, address, gatewayApi(gateway, session), random);
+  }
+
+  async start(): Promise<void> {
+    const process = new Process();
+    this.process = process;
+    const ports: ImPorts = {
+      openSocket: (host, port) => process.openSocket(host, port),
+      clock: process.clock,
+      random: this.random,
+      randomBytes: (length) => crypto.getRandomValues(new Uint8Array(length)),
+      networkKinds: async () => ['wifi'],
+      preferences: {
+        get: async (key) => this.preferences.get(key),
+        set: async (key, value) => void this.preferences.set(key, value),
+      },
+      log: { debug: () => {}, error: (text) => process.isDead || console.error(text) },
+    };
+    this.im = new ImClient(ports, process.storeOf(this.openStore), this.api);
+    this.im.events.newMessages.add('storm', (messages) => {
+      this.announced.push(...messages.map((message) => message.clientMsgNo));
+    });
+    await this.im.setup(new ImOptions(this.login.uid, this.login.token, this.address));
+    void this.im.connection.connect();
+  }
+
+  kill(): void {
+    this.process.kill();
+  }
+
+  say(text: string, to: string): Promise<void> {
+    return this.im.messages.sendMessage(TextContent.create({ text }), { channelId: to, channelType: 1 });
+  }
+
+  /** All of a chat as the user would see it, scrolling from the newest message to the first. */
+  async scroll(channelId: string): Promise<MessageRecord[]> {
+    const chat: MessageRecord[] = [];
+    for (let hasMore = true; hasMore; ) {
+      const page = await this.im.messages.syncChannelMessages(
+        { channelId },
+        { orderSeq: chat[0]?.orderSeq ?? 0 },
+      );
+      chat.unshift(...page.messages);
+      hasMore = page.hasMore && page.messages.length > 0;
+    }
+    return chat;
+  }
+}

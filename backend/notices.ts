@@ -1,0 +1,56 @@
+import type { Backend } from './backend';
+import type { SystemChannel } from './im/systemChannels';
+import type { Language } from './labels';
+import type { Collection } from './store';
+import type { UserSettings } from './users';
+
+export type NoticeKind = 'like' | 'follow' | 'reply';
+
+/** Each kind has a channel in the receiver's list of chats, and a switch that silences it. */
+const kinds: Record<NoticeKind, { channel: SystemChannel; wantedIf: keyof UserSettings }> = {
+  like: { channel: 'QUON_PUSH_LIKE', wantedIf: 'pushLike' },
+  follow: { channel: 'QUON_PUSH_FOLLOW', wantedIf: 'pushFollow' },
+  reply: { channel: 'QUON_PUSH_REPLY', wantedIf: 'pushReply' },
+};
+
+/** Tells people what others did with them and their posts. The lists behind it are made from the deeds themselves. */
+export class Notices {
+  private readonly told: Collection<object>;
+  private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
+
+  constructor(private readonly backend: Backend) {
+    this.told = backend.store.collection('told');
+    this.readTimes = backend.store.collection('noticesRead');
+  }
+
+  /**
+   * Sends one line about somebody's deed. `about` names the deed: doing the same again (unlike, like) is no
+   * news. Nobody hears of people they have blocked.
+   */
+  tell(
+    kind: NoticeKind,
+    to: number,
+    from: number,
+    about: string | number,
+    texts: Record<Language, string>,
+  ): void {
+    const { users, relations, messenger } = this.backend;
+    const receiver = users.get(to);
+    const { channel, wantedIf } = kinds[kind];
+    const key = `${kind} ${from}>${to} ${about}`;
+    if (to === from || !receiver?.settings[wantedIf] || relations.separated(to, from) || this.told.has(key))
+      return;
+    this.told.put(key, {});
+    const text = texts[users.presence(to)?.language ?? 'zh'];
+    messenger.write(channel, to, { type: 11, text: { content: text } });
+  }
+
+  /** When the user last looked at this kind of notice: later ones are unread. */
+  readAt(userId: number, kind: NoticeKind): number {
+    return this.readTimes.get(userId)?.[kind] ?? 0;
+  }
+
+  markRead(userId: number, kind: NoticeKind): void {
+    this.readTimes.put(userId, { ...this.readTimes.get(userId), [kind]: this.backend.now() });
+  }
+}

@@ -1,0 +1,100 @@
+import { randomInt } from 'node:crypto';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { Backend } from './backend';
+import { mostPins } from './pins';
+import { invalid, notNow } from './refusal';
+import type { Collection, Group } from './store';
+
+export interface Order {
+  num: string;
+  userId: number;
+  product: string;
+  at: number;
+  paidAt?: number;
+}
+
+interface Product {
+  titles: { zh: string; en: string };
+  membership?: { months: number; level: number };
+  coins?: number;
+  pin?: boolean;
+}
+
+/** For newcomers, once in a lifetime. */
+export const newcomerOffer = 'Quon_vip_disc_1';
+
+const member = (months: number, level: number, coins: number): Product => ({
+  titles: { zh: `开通会员${months}个月`, en: `${months} months of VIP` },
+  membership: { months, level },
+  coins,
+});
+
+const memberships: Record<string, Product> = {
+  Quon_vip_auto_1: member(1, 1, 12),
+  Quon_vip_auto_2: member(3, 2, 42),
+  Quon_vip_auto_3: member(12, 3, 180),
+  [newcomerOffer]: member(1, 1, 0),
+};
+
+/** The name of a product alone says what it brings. */
+function findProduct(name: string): Product | undefined {
+  const coins = Number(name.match(/^quon_coin_(\d{1,4})$/)?.[1] ?? 0);
+  if (coins) return { titles: { zh: '充值火花', en: 'Sparks bought' }, coins };
+  if (name === 'quon_shadow') return { titles: { zh: '购买分身', en: 'Map pin' }, pin: true };
+  return Object.hasOwn(memberships, name) ? memberships[name] : undefined;
+}
+
+/** What people buy for money. Paying is the business of the payment services. */
+export class Orders {
+  private readonly orders: Collection<Order>;
+  private readonly byUser: Group<Order>;
+
+  constructor(private readonly backend: Backend) {
+    this.orders = backend.store.collection('orders');
+    this.byUser = this.orders.groupBy((order) => order.userId);
+  }
+
+  create(userId: number, product: string): Order {
+    const { now, pins } = this.backend;
+    const goods = findProduct(product);
+    if (!goods) throw invalid('商品不存在', 'There is no such product');
+    if (product === newcomerOffer && this.hasBought(userId, product)) {
+      throw notNow('该优惠每人限购一次', 'This offer is for one purchase only');
+    }
+    if (goods.pin && pins.countOf(userId) >= mostPins)
+      throw notNow(`最多拥有${mostPins}个分身`, `${mostPins} pins at most`);
+    const num = `${now()}${randomInt(1e6, 1e7)}`;
+    return this.orders.put(num, { num, userId, product, at: now() });
+  }
+
+  hasBought(userId: number, product?: string): boolean {
+    return this.byUser.of(userId).some((order) => order.paidAt && (!product || order.product === product));
+  }
+
+  isPaid(userId: number, num: string): boolean {
+    const order = this.orders.get(num);
+    return order?.userId === userId && order.paidAt !== undefined;
+  }
+
+  /** The payment service's word that the money is there. Hands over the goods, once. */
+  paid(num: string): boolean {
+    const order = this.orders.get(num);
+    if (!order) return false;
+    if (order.paidAt === undefined) {
+      this.orders.patch(num, { paidAt: this.backend.now() });
+      this.handOver(order);
+    }
+    return true;
+  }
+
+  private handOver({ userId, product }: Order): void {
+    const { memberships, purses, pins, messenger } = this.backend;
+    const { titles, membership, coins, pin } = findProduct(product)!;
+    if (membership) memberships.extend(userId, membership.months, membership.level, product);
+    if (coins) purses.move(userId, coins, titles);
+    if (pin) pins.add(userId);
+    if (membership) messenger.command(userId, CmdType.PayMember);
+    if (coins) messenger.command(userId, CmdType.PayCoin);
+    if (pin) messenger.command(userId, CmdType.PayShadow);
+  }
+}

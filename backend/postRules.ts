@@ -1,0 +1,45 @@
+import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Backend } from './backend';
+import { isReachable } from './people';
+import { isThere, type Post } from './posts';
+
+/** The post whose texts, pictures, likes and comments count: a forward shows somebody else's. */
+export function sourceOf({ posts }: Backend, post: Post): Post | undefined {
+  return post.sourceId ? posts.all.get(post.sourceId) : post;
+}
+
+/** Whether a post may reach somebody at all. Clients hide too, but what never leaves can't be dug out. */
+export function maySee(backend: Backend, viewer: number, post: Post): boolean {
+  const { users, relations } = backend;
+  const author = users.get(post.author);
+  if (!author || !isThere(post)) return false;
+  if (post.sourceId) {
+    const source = sourceOf(backend, post);
+    if (!source || !maySee(backend, viewer, source)) return false;
+  }
+  if (post.author === viewer) return true;
+  if (post.status !== PostStatus.NORMAL || !isReachable(backend, author)) return false;
+  if (relations.separated(viewer, post.author)) return false;
+  switch (post.visible) {
+    case PostVisible.PRIVATE:
+      return false;
+    case PostVisible.ONLY_FOLLOWERS:
+      return relations.follows.has(viewer, post.author);
+    default:
+      return true;
+  }
+}
+
+export function mayComment({ relations }: Backend, viewer: number, post: Post): boolean {
+  if (post.author === viewer) return true;
+  switch (post.replyPerm) {
+    case PostReplyPerm.FOR_SELF:
+      return false;
+    case PostReplyPerm.FOR_FOLLOWER:
+      return relations.follows.has(viewer, post.author);
+    case PostReplyPerm.FOR_FOLLOWING:
+      return relations.follows.has(post.author, viewer);
+    default:
+      return true;
+  }
+}

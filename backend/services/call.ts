@@ -1,0 +1,60 @@
+import { timestampFromMs } from '@bufbuild/protobuf/wkt';
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Call } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { Backend } from '../backend';
+import { callerOf } from '../caller';
+import { minute } from '../clock';
+import { dateTimeText } from '../labels';
+import { notFound, notNow } from '../refusal';
+import { type Sparkle, sparkleOffers } from '../sparkles';
+
+/** Sparkles: being shown to more people for a while. */
+export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
+  const { sparkles, purses, visits, users, media, now } = backend;
+
+  const results = ({ id, userId, startedAt, endsAt }: Sparkle, viewer: number) => {
+    const visitors = visits.of(userId).filter(({ at }) => at >= startedAt && at < endsAt);
+    const minutes = (Math.min(now(), endsAt) - startedAt) / minute;
+    return {
+      callId: id,
+      userId,
+      // Nobody counts how often a face scrolls by: some three times a minute, and whoever came to look.
+      homepageViews: Math.floor(minutes * 3) + visitors.length,
+      profileViews: visitors.length,
+      topVisitorAvatars: visitors
+        .slice(0, 3)
+        .map(({ visitor }) => media.address(users.get(visitor)?.profile.avatar ?? '', viewer, 150)),
+    };
+  };
+
+  return {
+    startCall({ type, bizId }, context) {
+      const { userId } = callerOf(context);
+      if (sparkles.wasStarted(userId, bizId)) return {};
+      if (sparkles.runningOf(userId)) throw notNow('极速呼唤正在进行中', 'A Sparkle is running already');
+      const offer = sparkleOffers[type];
+      if (!offer) throw notFound('没有这样的时长', 'There is no such length');
+      // Clients know this refusal by its words, whatever the language.
+      if (!purses.move(userId, -offer.price, { zh: '极速呼唤', en: 'Sparkle' }))
+        throw notNow('扣费失败', '扣费失败');
+      sparkles.start(userId, bizId, offer.length);
+      return {};
+    },
+
+    getCallInfoByUser(_, context) {
+      const { userId } = callerOf(context);
+      const sparkle = sparkles.runningOf(userId);
+      if (!sparkle) return { hasCalling: false };
+      return { ...results(sparkle, userId), hasCalling: true, endTime: timestampFromMs(sparkle.endsAt) };
+    },
+
+    getCallResult({ callId }, context) {
+      const { userId } = callerOf(context);
+      const sparkle = sparkles.get(callId);
+      if (sparkle?.userId !== userId) throw notFound('没有找到结果', 'There is no such result');
+      return { ...results(sparkle, userId), startTime: dateTimeText(sparkle.startedAt), multiple: 8 };
+    },
+
+    getCallCount: () => ({ count: sparkles.running().length }),
+  };
+}

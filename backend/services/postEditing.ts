@@ -1,0 +1,125 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import {
+  PostReplyPerm,
+  type Post as PostService,
+  PostStatus,
+  PostVisible,
+} from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Backend } from '../backend';
+import { type Caller, callerOf } from '../caller';
+import { positionOf } from '../people';
+import type { Post } from '../posts';
+import { invalid, notAllowed } from '../refusal';
+import { cityAt } from '../regions';
+
+const mostPictures = 9;
+const longestText = 2000;
+
+/** Writing, forwarding, changing and removing posts. */
+export function postEditing(
+  backend: Backend,
+  find: (caller: Caller, postId: number) => Post,
+): Partial<ServiceImpl<typeof PostService>> {
+  const { posts, media, bans, reviews } = backend;
+
+  const checkMayPost = ({ userId }: Caller) => {
+    const ban = bans.of(userId, 'post');
+    if (ban) throw notAllowed(`由于${ban.reason}，发布功能受限`, `Posting is restricted: ${ban.reason}`);
+  };
+
+  /** One's own post or forward. */
+  const own = (caller: Caller, postId: number): Post => {
+    const post = posts.all.get(postId);
+    if (post?.author !== caller.userId)
+      throw notAllowed('只能管理自己的动态', 'You can only manage your own posts');
+    return post;
+  };
+
+  return {
+    publish(request, context) {
+      const caller = callerOf(context);
+      checkMayPost(caller);
+      const { content, mentions, address, clubId, visible, replyPerm, freeDownload, hiddenInMap, lat, lng } =
+        request;
+      const picture = ({ url, width, height }: { url: string; width: number; height: number }) => ({
+        path: media.claim(url, caller.userId),
+        width,
+        height,
+      });
+      const images = request.images.slice(0, mostPictures).map(picture);
+      const { video } = request;
+      if (!content.trim() && images.length === 0 && !video)
+        throw invalid('内容不能为空', 'There is nothing to post');
+      if (content.length > longestText) throw invalid('内容过长', 'This text is too long');
+      const place = lat || lng ? { lat, lng } : positionOf(backend, caller);
+      const post = posts.publish({
+        author: caller.userId,
+        ...{
+          content,
+          mentions,
+          images,
+          address,
+          lat,
+          lng,
+          clubId,
+          hiddenInMap,
+          freeDownload,
+          visible,
+          replyPerm,
+        },
+        video: video && {
+          path: media.claim(video.videoUrl, caller.userId),
+          cover: picture({ url: video.coverUrl, width: video.coverWidth, height: video.coverHeight }),
+          seconds: video.videoDuration,
+        },
+        adminCode: (place && cityAt(place.lat, place.lng)?.adminCode) ?? '',
+        status: PostStatus.INIT,
+        sourceId: 0,
+      });
+      if (post.status === PostStatus.INIT) reviews.submit('post', post.id);
+      return { postId: post.id };
+    },
+
+    forward({ originalPostId }, context) {
+      const caller = callerOf(context);
+      checkMayPost(caller);
+      const source = find(caller, originalPostId);
+      const forward = posts.publish({
+        author: caller.userId,
+        ...{ content: '', mentions: {}, images: [], address: '', lat: 0, lng: 0, clubId: 0, adminCode: '' },
+        ...{ hiddenInMap: true, freeDownload: false },
+        visible: PostVisible.PUBLIC,
+        replyPerm: PostReplyPerm.UNLIMITED,
+        status: PostStatus.NORMAL,
+        sourceId: source.id,
+      });
+      return { postId: forward.id };
+    },
+
+    modifyVisible({ postId, visible }, context) {
+      posts.all.patch(own(callerOf(context), postId).id, { visible });
+      return {};
+    },
+
+    modifyReplyPerm({ postId, replyPerm }, context) {
+      posts.all.patch(own(callerOf(context), postId).id, { replyPerm });
+      return {};
+    },
+
+    modifyFreeDownload({ postId, freeDownload }, context) {
+      posts.all.patch(own(callerOf(context), postId).id, { freeDownload });
+      return {};
+    },
+
+    deletePost({ postId }, context) {
+      posts.all.patch(own(callerOf(context), postId).id, { status: PostStatus.RECYCLED_BY_AUTHOR });
+      return {};
+    },
+
+    reportPost(request, context) {
+      const { $typeName, $unknown, ...report } = request;
+      backend.reports.file('post', callerOf(context).userId, report);
+      return {};
+    },
+  };
+}
