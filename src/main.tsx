@@ -7,6 +7,7 @@ import { drawSettings } from './app/settings/drawSettings';
 import { bootstrapServices } from './app/start/bootstrapServices';
 import { errorReporter, reportUncaughtErrors } from './app/start/reportErrors';
 import { prepareChineseFont } from './app/theme/chineseFont';
+import { prepareEmojiFont } from './app/theme/emojiFont';
 import { BackButton } from './device/backButton';
 import { openDevice } from './device/device';
 import { display } from './device/display';
@@ -33,6 +34,7 @@ async function main(): Promise<void> {
   pages.register(routes);
   await pages.replaceAll('/other_splash');
   createRoot(document.getElementById('phone')!).render(<AppRoot services={services} />);
+  requestIdleCallback(prepareEmojiFont);
 }
 
 main();

@@ -72,7 +72,7 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
     <Activity mode={selected ? 'visible' : 'hidden'}>
       <div ref={box} className={styles.tab} data-under-bar={tab.underBar}>
         <Suspense>
-          <View />
+          <View tab={tab} />
         </Suspense>
       </div>
     </Activity>

@@ -7,7 +7,7 @@ export interface RootTab {
   label: TextKey;
   /** Names its pictures: "assets/images/nav_" and this. */
   icon: 'map' | 'near' | 'post' | 'chat' | 'me';
-  load: () => Promise<{ default: ComponentType }>;
+  load: () => Promise<{ default: ComponentType<RootTabProps> }>;
   /** The page reaches below the bottom bar, which is clear over it. */
   underBar?: boolean;
   /** The number on its icon, observable. */
@@ -16,4 +16,8 @@ export interface RootTab {
   onChosen?(services: Services): unknown;
   /** What two quick taps do while it is shown. */
   onDoubleTap?(services: Services): unknown;
+}
+
+export interface RootTabProps {
+  tab: RootTab;
 }

@@ -1,3 +1,4 @@
+import { initShareSdks } from '@/account/vendorSdks';
 import type { Services } from '../services';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
@@ -12,6 +13,7 @@ export async function startAfterConsent(services: Services): Promise<void> {
   const { deviceInfo, ads, analytics, device, reportError } = services;
   // None of them may keep the user from the app.
   const start = (task: () => Promise<unknown>) => task().catch(reportError);
+  await start(() => initShareSdks(device));
   await start(() => deviceInfo.start());
   start(() => ads.start());
   start(() => device.crashReporting.initialise(sdkKeys.crashReporting));

@@ -1,0 +1,130 @@
+import { type ConnectRouter, createRouterTransport } from '@connectrpc/connect';
+import type { Device } from '@/device/device';
+import type { AppState } from '@/device/lifecycle';
+import type { Notifications } from '@/device/notifications';
+import type { AdSettings } from '@/device/sdk/ads';
+import type { Table } from '@/device/storage/Table';
+import { PlainStorage } from '@/device/storage/TextStorage';
+import type { Services } from './services';
+import { bootstrapServices } from './start/bootstrapServices';
+
+export interface TestAppOptions {
+  /** What the phone kept from earlier, by key. */
+  preferences?: Record<string, unknown>;
+  /** Cached replies as JSON objects, by key. */
+  replies?: Record<string, unknown>;
+  /** The back end; whatever it doesn't answer is refused. */
+  backEnd?: (router: ConnectRouter) => void;
+  language?: string;
+  isDark?: boolean;
+}
+
+/** For tests: the app's services on a phone in memory. `told` lists in order what the phone and the SDKs were asked. */
+export async function startTestApp(options: TestAppOptions = {}) {
+  const { preferences = {}, replies = {}, backEnd = () => {}, language = 'zh-CN', isDark = false } = options;
+  const told: string[] = [];
+  const tell = (what: string) => async () => void told.push(what);
+  const tables = {
+    preferences: new MemoryTable(preferences),
+    protected: new MemoryTable(),
+    api_cache: new MemoryTable(replies),
+    im_user: new MemoryTable(),
+  };
+  let followState = (_state: AppState) => {};
+  let followDark = (_isDark: boolean) => {};
+  let openLink = (_link: string) => {};
+
+  const device = {
+    gateway: createRouterTransport(backEnd, {
+      transport: {
+        interceptors: [
+          (next) => (call) => {
+            told.push(call.method.name);
+            return next(call);
+          },
+        ],
+      },
+    }),
+    preferences: new PlainStorage(tables.preferences),
+    protectedPreferences: new PlainStorage(tables.protected),
+    channel: {
+      agreeInit: tell('agreeInit'),
+      getAndroidId: async () => 'guid-1',
+      getTotalMemory: async () => 4096,
+    },
+    lifecycle: {
+      state: 'resumed',
+      listen(listener: typeof followState) {
+        followState = listener;
+        return () => {
+          followState = () => {};
+        };
+      },
+    },
+    appLinks: {
+      initial: undefined,
+      listen: (listener: typeof openLink) => {
+        openLink = listener;
+      },
+    },
+    ads: {
+      register: async ({ deviceGuid }: AdSettings) => {
+        told.push(`ads for ${deviceGuid}`);
+        return true;
+      },
+    },
+    analytics: { platformVersion: tell('analytics'), initialise: tell(''), collectPagesManually: tell('') },
+    crashReporting: {
+      initialise: tell('crash reporting'),
+      setUserId: async ({ userId }: { userId: string }) => void told.push(`crash user ${userId}`),
+      postCatchedException: async ({ crash_message }: { crash_message: string }) =>
+        void told.push(`crash: ${crash_message}`),
+    },
+    push: { initialise: tell('push'), token: async () => '' },
+    qq: { setIsPermissionGranted: async () => {}, registerApp: tell('QQ') },
+    weChat: { registerApp: tell('WeChat') },
+  } as unknown as Device;
+
+  const services: Services = await bootstrapServices({
+    device,
+    display: {
+      isDark,
+      language,
+      onDarkChange: (listener) => {
+        followDark = listener;
+      },
+    },
+    openTable: async (name) => tables[name as keyof typeof tables],
+    openNotifications: () =>
+      ({ requestPermission: async () => true, setBadge: async () => {} }) as unknown as Notifications,
+    readDeviceModel: async () => ({ osVersion: '14', manufacturer: 'Maker', model: 'One' }),
+    leaveApp: () => told.push('left'),
+  });
+  return {
+    services,
+    told,
+    tables,
+    enterState: (state: AppState) => followState(state),
+    turnDark: (dark: boolean) => followDark(dark),
+    openLink: (link: string) => openLink(link),
+  };
+}
+
+/** Values by key, kept as JSON texts. */
+class MemoryTable implements Table<string> {
+  private readonly texts: Map<string, string>;
+
+  constructor(values: Record<string, unknown> = {}) {
+    this.texts = new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]));
+  }
+
+  read = async (key: string) => this.texts.get(key);
+  readAll = async () => new Map(this.texts);
+  keys = async () => [...this.texts.keys()];
+  write = async (entries: ReadonlyMap<string, string>) => {
+    for (const [key, text] of entries) this.texts.set(key, text);
+  };
+  remove = async (keys: readonly string[]) => {
+    for (const key of keys) this.texts.delete(key);
+  };
+}
