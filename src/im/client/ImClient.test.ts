@@ -2,11 +2,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TextContent } from '@/im/contents';
 import { TestWorld } from '../../../backend/im/testWorld';
 import { ConnectionStatus } from './connection/status';
+import { TestPhone } from './connection/testServer';
 import { ImClient } from './ImClient';
 import { ImOptions } from './ImOptions';
 import type { ImApi } from './messages/ImApi';
 import { openNodeSocket } from './nodeSocket';
-import { systemClock } from './ports';
 import { memoryStores } from './store/memoryStore';
 import { type MessageRecord, MessageStatus } from './store/records';
 
@@ -27,25 +27,13 @@ afterEach(async () => {
 });
 
 async function signIn({ uid, token }: Person) {
-  const preferences = new Map<string, string>();
   const api: ImApi = {
     syncConversations: async () => [],
     syncChannelMessages: async () => [],
     syncMessageExtras: async () => [],
     uploadAttachment: async () => ({ failedWith: 2 }),
   };
-  const ports = {
-    openSocket: openNodeSocket,
-    clock: systemClock,
-    random: () => 0,
-    randomBytes: (length: number) => crypto.getRandomValues(new Uint8Array(length)),
-    networkKinds: async () => ['wifi'] as const,
-    preferences: {
-      get: async (key: string) => preferences.get(key),
-      set: async (key: string, value: string) => void preferences.set(key, value),
-    },
-    log: { debug: () => {}, error: console.error },
-  };
+  const ports = { ...new TestPhone().ports, openSocket: openNodeSocket };
   const im = new ImClient(ports, memoryStores(), api);
   phones.push(im);
   const statuses: number[] = [];

@@ -1,5 +1,10 @@
-import type { ImSocket, NetworkKind, SocketListeners } from '../ports';
-import { systemClock } from '../ports';
+import {
+  type ImSocket,
+  type NetworkKind,
+  type Preferences,
+  type SocketListeners,
+  systemClock,
+} from '../ports';
 import { toBase64 } from '../wire/base64';
 import { decodePacket, encodeFrame, fromClient } from '../wire/codec';
 import { FrameSplitter } from '../wire/FrameSplitter';
@@ -36,7 +41,7 @@ export class TestPhone {
     random: () => 0.5,
     randomBytes,
     networkKinds: async () => this.network,
-    preferences: mapPreferences(),
+    preferences: memoryPreferences(),
     log: {
       debug: (text: string) => void this.log.push(`debug:${text}`),
       error: (text: string) => void this.log.push(`error:${text}`),
@@ -55,7 +60,7 @@ export class TestPhone {
   }
 }
 
-function mapPreferences() {
+export function memoryPreferences(): Preferences {
   const values = new Map<string, string>();
   return {
     get: async (key: string) => values.get(key),

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
+import { memoryPreferences } from '../connection/testServer';
 import { ImOptions } from '../ImOptions';
-import { type Preferences, systemClock } from '../ports';
+import { systemClock } from '../ports';
 import { ImDatabase } from '../store/ImDatabase';
 import { memoryStores } from '../store/memoryStore';
 import type { MessageRecord } from '../store/records';
@@ -50,13 +51,5 @@ export async function startManagers() {
     messages: new MessageManager(context),
     conversations: new ConversationManager(context),
     channels: new ChannelManager(context),
-  };
-}
-
-function memoryPreferences(): Preferences {
-  const values = new Map<string, string>();
-  return {
-    get: async (key) => values.get(key),
-    set: async (key, value) => void values.set(key, value),
   };
 }
