@@ -1,8 +1,13 @@
-// npm run assets: writes the icons of icons.txt and the VIP badges into assets/. Every other picture there is
-// a drawing of its own and is changed by hand.
-import { readFileSync, writeFileSync } from 'node:fs';
+// npm run assets: writes the icons of icons.txt and the VIP badges into assets/, and renders the drawings of
+// pictures/, which hold more light and blur than a browser draws in time. Every other picture in assets/ is a
+// drawing of its own and is changed there.
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import sharp from 'sharp';
 import { badges } from './badges.mjs';
 import { glyph } from './glyph.mjs';
+
+const here = (path) => new URL(path, import.meta.url);
+const assets = here('../../assets/');
 
 const colours = {
   text: '#141519', // the code gives it the theme's colours
@@ -35,16 +40,24 @@ const grounds = {
 };
 
 /** A row of the table: name, box, glyph, size of the glyph, colour, ground. */
-function draw(row) {
+function icon(row) {
   const [name, box, shape, size, colour, ground] = row.split(/\s+/);
   const [width, height = width] = box.split('x').map(Number);
-  const icon = glyph(shape, Number(size), width / 2, height / 2, colours[colour]);
+  const shown = glyph(shape, Number(size), width / 2, height / 2, colours[colour]);
   const place = { width, size: Number(size) };
-  return { name, width, height, drawing: ground ? grounds[ground](icon, place) : icon };
+  return { name, width, height, drawing: ground ? grounds[ground](shown, place) : shown };
 }
 
-const table = readFileSync(new URL('icons.txt', import.meta.url), 'utf8').trim().split('\n');
-for (const { name, width, height, drawing } of [...table.map(draw), ...badges()]) {
+const icons = readFileSync(here('icons.txt'), 'utf8').trim().split('\n').map(icon);
+for (const { name, width, height, drawing } of [...icons, ...badges()]) {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${drawing}</svg>\n`;
-  writeFileSync(new URL(`../../assets/${name}.svg`, import.meta.url), svg);
+  writeFileSync(new URL(`${name}.svg`, assets), svg);
+}
+
+/** A phone's screen has up to three pixels for each unit. */
+const DENSITY = 72 * 3;
+for (const file of readdirSync(here('pictures'))) {
+  const picture = sharp(readFileSync(here(`pictures/${file}`)), { density: DENSITY });
+  const rendered = await picture.webp({ quality: 78 }).toBuffer();
+  writeFileSync(new URL(`source/${file.replace('.svg', '.webp')}`, assets), rendered);
 }

@@ -1,11 +1,10 @@
-/** Pictures that no drawing could hold; every other still picture is an SVG, sharp at any size. */
-const photographs = new Set(['assets/source/login_bg.webp', 'assets/images/home_no_location_center.png']);
+/** Photographs, and pictures rendered ahead. Every other still picture is a drawing, sharp at any size. */
+const RENDERED =
+  /(avatar_user|bg_msg_fresher|call_done|call_done_bg|call_start|club_list_bg|home_no_location_\w+|login_bg|shadow_(buy_bg_small|intro_bg)|user_bg_default|source\/vip_\w+)\.\w+$/;
 
 /** The address of a picture, by the name under which the app knows it. */
 export function assetUrl(name: string): string {
+  const kind = RENDERED.test(name) ? '.webp' : '.svg';
   const path = name.replace(/^assets\//, '').replace('images/3.0x/', 'images/');
-  const served = photographs.has(name)
-    ? path.replace(/\.\w+$/, '.webp')
-    : path.replace(/\.(png|jpg|webp)$/, '.svg');
-  return import.meta.env.BASE_URL + served;
+  return import.meta.env.BASE_URL + path.replace(/\.(png|jpg|webp)$/, kind);
 }

@@ -16,6 +16,8 @@ export interface AppTextFieldProps {
   onFocus?: () => void;
   onBlur?: () => void;
   maxLength?: number;
+  /** Makes what was typed fit the field. A Chinese word is left alone until it has been composed. */
+  format?: (text: string) => string;
   obscured?: boolean;
   readOnly?: boolean;
   autoFocus?: boolean;
@@ -34,7 +36,7 @@ export interface AppTextFieldProps {
 }
 
 export function AppTextField(props: AppTextFieldProps) {
-  const { value, onChange, maxLines = 1, minLines = 1, clearable = false, wrong = false } = props;
+  const { value, onChange, maxLines = 1, minLines = 1, clearable = false, wrong = false, format } = props;
   const own = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const field = (props.ref as typeof own | undefined) ?? own;
   const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
@@ -45,7 +47,10 @@ export function AppTextField(props: AppTextFieldProps) {
         ref={field}
         className={styles.text}
         value={value}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={({ target, nativeEvent }) =>
+          onChange(format && !(nativeEvent as InputEvent).isComposing ? format(target.value) : target.value)
+        }
+        onCompositionEnd={format && (({ currentTarget }) => onChange(format(currentTarget.value)))}
         placeholder={props.hint}
         aria-label={props.label ?? props.hint}
         aria-invalid={wrong}

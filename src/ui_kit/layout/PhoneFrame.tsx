@@ -12,7 +12,13 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
   return (
     <div className={styles.desk}>
       <div className={styles.phone}>
-        <div className={styles.screen} lang={texts.language === 'en' ? 'en' : 'zh-CN'} data-testid="screen">
+        <div
+          // Other companies' screens and the phone's own messages lie on it too.
+          id="screen"
+          className={styles.screen}
+          lang={texts.language === 'en' ? 'en' : 'zh-CN'}
+          data-testid="screen"
+        >
           {children}
           <StatusBar />
         </div>

@@ -1,0 +1,25 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '../buttons/Pressable';
+import styles from './SheetHeader.module.css';
+
+export interface SheetHeaderProps {
+  title: string;
+  onCancel: () => void;
+  onConfirm: () => void;
+}
+
+/** The top of a sheet that asks for something: Cancel, what it asks, OK. */
+export const SheetHeader = observer(function SheetHeader({ title, onCancel, onConfirm }: SheetHeaderProps) {
+  return (
+    <header className={styles.header}>
+      <Pressable className={styles.cancel} onClick={onCancel}>
+        {t('text00037')}
+      </Pressable>
+      <h2 className={styles.title}>{title}</h2>
+      <Pressable className={styles.confirm} onClick={onConfirm}>
+        {t('text00238')}
+      </Pressable>
+    </header>
+  );
+});

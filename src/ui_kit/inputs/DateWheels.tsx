@@ -1,0 +1,26 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import styles from './DateWheels.module.css';
+import { choicesFor, type DateRange, dateWithin } from './dateParts';
+import { Wheel } from './Wheel';
+
+export interface DateWheelsProps {
+  value: Date;
+  range: DateRange;
+  onChange: (date: Date) => void;
+}
+
+/** Year, month and day as three wheels, which offer nothing outside the range. */
+export const DateWheels = observer(function DateWheels({ value, range, onChange }: DateWheelsProps) {
+  const [year, month, day] = [value.getFullYear(), value.getMonth() + 1, value.getDate()];
+  const { years, months, days } = choicesFor(value, range);
+  const turn = (to: { year?: number; month?: number; day?: number }) =>
+    onChange(dateWithin(range, to.year ?? year, to.month ?? month, to.day ?? day));
+  return (
+    <div className={styles.wheels}>
+      <Wheel values={years} value={year} onChange={(to) => turn({ year: to })} unit={t('text00382')} />
+      <Wheel values={months} value={month} onChange={(to) => turn({ month: to })} unit={t('text00381')} />
+      <Wheel values={days} value={day} onChange={(to) => turn({ day: to })} unit={t('text00380')} />
+    </div>
+  );
+});

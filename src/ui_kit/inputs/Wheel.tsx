@@ -1,0 +1,87 @@
+import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react';
+import { pixelsPerUnit } from '../layout/units';
+import styles from './Wheel.module.css';
+
+/** The height of a row, as in the style sheet. */
+const ROW = 42;
+
+export interface WheelProps {
+  values: readonly number[];
+  value: number;
+  onChange: (value: number) => void;
+  /** Stands small behind every number, and names the wheel. */
+  unit: string;
+}
+
+/** A column of numbers that turns under the finger and rests on one of them. */
+export function Wheel({ values, value, onChange, unit }: WheelProps) {
+  const column = useRef<HTMLDivElement>(null);
+  const chosen = values.indexOf(value);
+  const [shown, setShown] = useState(chosen);
+  const drag = useMouseDrag(column);
+
+  // The finger turns the wheel, and the wheel tells its value; only a value from elsewhere turns the wheel.
+  useLayoutEffect(() => {
+    const { current } = column;
+    if (current && rowAt(current) !== chosen) current.scrollTop = topOf(current, chosen);
+  }, [chosen]);
+
+  const follow = () => {
+    const index = rowAt(column.current!);
+    setShown(index);
+    const next = values[index];
+    if (next !== undefined && next !== value) onChange(next);
+  };
+
+  return (
+    <div
+      ref={column}
+      className={styles.wheel}
+      role="spinbutton"
+      tabIndex={0}
+      aria-label={unit}
+      aria-valuenow={value}
+      aria-valuemin={values[0]}
+      aria-valuemax={values.at(-1)}
+      onScroll={follow}
+      {...drag}
+    >
+      {values.map((candidate, index) => (
+        // biome-ignore lint/a11y: screen readers turn the wheel itself
+        <p
+          key={candidate}
+          className={styles.row}
+          data-distance={Math.min(Math.abs(index - shown), 2)}
+          onClick={() => column.current?.scrollTo({ top: topOf(column.current, index), behavior: 'smooth' })}
+        >
+          {candidate}
+          <small>{unit}</small>
+        </p>
+      ))}
+    </div>
+  );
+}
+
+const topOf = (column: Element, index: number) => index * ROW * pixelsPerUnit(column);
+const rowAt = (column: Element) => Math.round(column.scrollTop / (ROW * pixelsPerUnit(column)));
+
+/** Fingers scroll by themselves; a mouse takes hold of the wheel. */
+function useMouseDrag(column: { current: HTMLElement | null }) {
+  const last = useRef<number>(undefined);
+  const begin = ({ pointerType, clientY }: PointerEvent) => {
+    if (pointerType === 'mouse') last.current = clientY;
+  };
+  const move = ({ clientY, pointerId }: PointerEvent) => {
+    const { current } = column;
+    if (!current || last.current === undefined || clientY === last.current) return;
+    current.setPointerCapture(pointerId);
+    current.dataset.dragged = 'true';
+    current.scrollTop += last.current - clientY;
+    last.current = clientY;
+  };
+  const end = () => {
+    last.current = undefined;
+    delete column.current?.dataset.dragged;
+  };
+  return { onPointerDown: begin, onPointerMove: move, onPointerUp: end, onPointerCancel: end };
+}
