@@ -1,30 +1,15 @@
-import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import * as net from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { build } from 'vite';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { appFiles } from '../../host/appFiles';
+import { describe, expect, it } from 'vitest';
 import { listen, startHost } from '../../host/hostForTests';
+import { builtPage } from '../support/builtPage';
 import { type PhoneOptions, phone } from '../support/phone';
 
-const built = mkdtempSync(join(tmpdir(), 'quon-device-'));
-
-beforeAll(() =>
-  build({
-    root: import.meta.dirname,
-    configFile: 'vite.config.ts',
-    logLevel: 'warn',
-    publicDir: false,
-    build: { outDir: built, rollupOptions: { input: join(import.meta.dirname, 'device.html') } },
-  }),
-);
-afterAll(() => rmSync(built, { recursive: true }));
+const files = builtPage(import.meta.dirname, 'device.html');
 
 async function openDevice(servers: Parameters<typeof startHost>[0] = {}, options: PhoneOptions = {}) {
-  const address = `http://${await startHost(servers, appFiles(built))}/device.html`;
+  const address = `http://${await startHost(servers, files)}/device.html`;
   const opened = await phone({ ...options, address });
   await ready(opened.page);
   return opened;

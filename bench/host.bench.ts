@@ -1,0 +1,39 @@
+import { createClient } from '@connectrpc/connect';
+import { createGrpcTransport } from '@connectrpc/connect-node';
+import { Login } from '@/api/schema/gen/user/v1/user_pb';
+import { openBrowser } from '../journeys/support/browser';
+import type { Measurement } from '../scripts/bench';
+import { startTrialServers } from '../scripts/trialServers';
+import { median } from './median';
+import { servePage } from './pages/servePage';
+
+const WARM_UP = 50;
+const CALLS = 500;
+
+export const name = 'A call from a page, through the host, against the same call made by Node directly';
+
+export async function measure(): Promise<Measurement[]> {
+  const servers = await startTrialServers();
+  const { address, stop } = await servePage('call.html', { QUON_GATEWAY: new URL(servers.gateway).host });
+  const page = await (await openBrowser()).newPage();
+  await page.goto(address);
+  await page.waitForFunction(() => 'timeCall' in window);
+  const client = createClient(Login, createGrpcTransport({ baseUrl: servers.gateway }));
+
+  const carried: number[] = [];
+  const direct: number[] = [];
+  for (let call = 0; call < WARM_UP + CALLS; call++) {
+    carried.push(await page.evaluate(() => window.timeCall()));
+    const start = performance.now();
+    await client.getPublicKey({});
+    direct.push(performance.now() - start);
+  }
+  stop();
+  servers.stop();
+  const [through, plain] = [carried, direct].map((times) => median(times.slice(WARM_UP))) as [number, number];
+  return [
+    { what: 'through the host, median', value: through, unit: 'ms' },
+    { what: 'directly, median', value: plain, unit: 'ms' },
+    { what: 'the host costs', value: through - plain, unit: 'ms', limit: 2 },
+  ];
+}

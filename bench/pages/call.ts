@@ -1,0 +1,19 @@
+import { createClient } from '@connectrpc/connect';
+import { Login } from '@/api/schema/gen/user/v1/user_pb';
+import { openGateway } from '@/device/gateway';
+
+const client = createClient(Login, openGateway());
+
+/** How long one call takes as the page sees it, in milliseconds. */
+const timeCall = async () => {
+  const start = performance.now();
+  await client.getPublicKey({});
+  return performance.now() - start;
+};
+
+declare global {
+  interface Window {
+    timeCall: typeof timeCall;
+  }
+}
+window.timeCall = timeCall;

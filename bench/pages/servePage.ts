@@ -1,0 +1,25 @@
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { appFiles } from '../../host/appFiles';
+import { createHost } from '../../host/createHost';
+import { readSettings } from '../../host/settings';
+import { buildPage } from '../../scripts/buildPage';
+
+/** Builds one of the pages beside this file and serves it through a host of its own. */
+export async function servePage(page: string, environment: NodeJS.ProcessEnv = {}) {
+  const built = mkdtempSync(join(tmpdir(), 'quon-page-'));
+  await buildPage(import.meta.dirname, page, built);
+  const host = createHost(readSettings(environment), appFiles(built)).listen(0, '127.0.0.1');
+  await once(host, 'listening');
+  return {
+    address: `http://localhost:${(host.address() as AddressInfo).port}/${page}`,
+    stop() {
+      host.closeAllConnections();
+      host.close();
+      rmSync(built, { recursive: true });
+    },
+  };
+}

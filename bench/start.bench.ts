@@ -1,0 +1,52 @@
+import { gzipSync } from 'node:zlib';
+import { openBrowser } from '../journeys/support/browser';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers } from '../scripts/trialServers';
+import { median } from './median';
+import { servePage } from './pages/servePage';
+
+const ROUNDS = 15;
+
+export const name = 'The first screen of a phone that never ran the app, against an empty React page';
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const empty = await servePage('emptyReact.html');
+  const app: number[] = [];
+  const plain: number[] = [];
+  let scripts: string[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const first = await openFirstScreen(servers.app);
+    app.push(first.time);
+    scripts = first.scripts;
+    plain.push((await openFirstScreen(empty.address)).time);
+  }
+  const codes = await Promise.all(scripts.map(async (address) => (await fetch(address)).arrayBuffer()));
+  empty.stop();
+  servers.stop();
+  const gzipped = codes.reduce((sum, code) => sum + gzipSync(new Uint8Array(code)).length, 0);
+  return [
+    { what: 'JavaScript before the first screen, gzipped', value: gzipped / 1000, unit: 'kB', limit: 200 },
+    { what: 'time to the first screen, median', value: median(app), unit: 'ms' },
+    { what: 'empty React page, median', value: median(plain), unit: 'ms' },
+    { what: 'the app takes as many times as long', value: median(app) / median(plain), unit: '', limit: 3 },
+  ];
+}
+
+/** On a phone with empty caches: when something was first to be seen, and which scripts were asked for by then. */
+async function openFirstScreen(address: string): Promise<{ time: number; scripts: string[] }> {
+  const context = await (await openBrowser()).newContext({ viewport: { width: 375, height: 812 } });
+  const page = await context.newPage();
+  await page.goto(address);
+  const paint = 'first-contentful-paint';
+  await page.waitForFunction((name) => performance.getEntriesByName(name).length > 0, paint);
+  const seen = await page.evaluate((name) => {
+    const time = performance.getEntriesByName(name)[0]!.startTime;
+    const loaded = performance.getEntriesByType('resource').filter((entry) => entry.startTime < time);
+    return { time, scripts: loaded.map((entry) => entry.name).filter((address) => /\.js$/.test(address)) };
+  }, paint);
+  await context.close();
+  return seen;
+}

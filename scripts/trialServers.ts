@@ -1,0 +1,45 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startServers } from './servers';
+
+export interface TrialServers {
+  app: string;
+  gateway: string;
+  /** The object store, which also has the control interface. */
+  store: string;
+  stop(): void;
+}
+
+/** A back end and a host for tests and measurements, on free ports and with data of their own. */
+export async function startTrialServers(): Promise<TrialServers> {
+  const [port, gateway, im, store] = await freePorts(4);
+  const data = mkdtempSync(join(tmpdir(), 'quon-data-'));
+  const servers = await startServers({
+    ...process.env,
+    QUON_ADDRESS: '127.0.0.1',
+    QUON_PORT: `${port}`,
+    QUON_GATEWAY: `127.0.0.1:${gateway}`,
+    QUON_IM: `127.0.0.1:${im}`,
+    QUON_STORE: `127.0.0.1:${store}`,
+    QUON_DATA: data,
+  });
+  return {
+    app: `http://localhost:${port}`,
+    gateway: `http://127.0.0.1:${gateway}`,
+    store: `http://127.0.0.1:${store}`,
+    stop() {
+      servers.stop();
+      rmSync(data, { recursive: true, force: true });
+    },
+  };
+}
+
+async function freePorts(count: number): Promise<number[]> {
+  const servers = Array.from({ length: count }, () => createServer().listen(0, '127.0.0.1'));
+  await Promise.all(servers.map((server) => new Promise((resolve) => server.once('listening', resolve))));
+  const ports = servers.map((server) => (server.address() as AddressInfo).port);
+  await Promise.all(servers.map((server) => new Promise((resolve) => server.close(resolve))));
+  return ports;
+}
