@@ -64,7 +64,7 @@ export class Backend {
     this.bans = new Bans(this.store, now);
     this.media = new Media(this.store, now);
     this.memberships = new Memberships(this.store, now);
-    this.visits = new Visits(this.store, now);
+    this.visits = new Visits(this);
     this.posts = new Posts(this.store, now);
     this.clubs = new Clubs(this.store, this.media, now);
     this.pins = new Pins(this.store, now);

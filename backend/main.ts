@@ -1,8 +1,9 @@
 import { Backend } from './backend';
-import { second } from './clock';
+import { startChores } from './chores';
 import { startGateway } from './gateway';
 import { startImServer } from './im/server';
 import { seed } from './seed';
+import { live } from './seed/life';
 import { formatAddress, readSettings } from './settings';
 import { startWeb } from './web';
 
@@ -15,7 +16,8 @@ async function main(): Promise<void> {
     startImServer(backend, settings.im),
     startWeb(backend, settings.store),
   ]);
-  setInterval(() => backend.reviews.work(), second);
+  startChores(backend);
+  live(backend);
   backend.messenger.characters.isOn = true;
   const { gateway, im, store } = settings;
   console.log(

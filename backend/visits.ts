@@ -1,5 +1,6 @@
-import type { Clock } from './clock';
-import type { Collection, Group, Store } from './store';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { Backend } from './backend';
+import type { Collection, Group } from './store';
 
 export interface Visit {
   visitor: number;
@@ -8,7 +9,7 @@ export interface Visit {
   unread: boolean;
   /** Seen at one of the host's paid pins instead of the host's own place. */
   byPin: boolean;
-  /** The visitor was incognito. */
+  /** The visitor was incognito, which takes a membership. */
   hidden: boolean;
 }
 
@@ -17,16 +18,22 @@ export class Visits {
   private readonly visits: Collection<Visit>;
   private readonly byHost: Group<Visit>;
 
-  constructor(
-    store: Store,
-    private readonly now: Clock,
-  ) {
-    this.visits = store.collection('visits');
+  constructor(private readonly backend: Backend) {
+    this.visits = backend.store.collection('visits');
     this.byHost = this.visits.groupBy((visit) => visit.host);
   }
 
-  record(visit: Pick<Visit, 'visitor' | 'host' | 'byPin' | 'hidden'>, at = this.now()): void {
-    this.visits.put(keyOf(visit), { ...visit, at, unread: true });
+  /** Notes a visit and tells the host, unless somebody looks at their own page. */
+  record(visitor: number, host: number, byPin = false): void {
+    if (visitor === host) return;
+    this.add(visitor, host, this.backend.now(), byPin);
+    this.backend.messenger.command(host, CmdType.NewVisitor);
+  }
+
+  add(visitor: number, host: number, at: number, byPin = false): void {
+    const { users, memberships } = this.backend;
+    const hidden = users.get(visitor)!.privacy.StealthMode && memberships.levelOf(visitor) > 0;
+    this.visits.put(keyOf({ visitor, host }), { visitor, host, at, byPin, hidden, unread: true });
   }
 
   /** Newest first. */

@@ -32,6 +32,10 @@ export class Characters {
     this.uids.put(uid, {});
   }
 
+  has(uid: string): boolean {
+    return this.uids.has(uid);
+  }
+
   stop(): void {
     this.isOn = false;
     for (const timer of this.next.values()) clearTimeout(timer);

@@ -3,7 +3,7 @@ import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { type Listener, startGateway } from '../gateway';
 import { Random } from '../seed/random';
 import { CuttingProxy, type Fate } from './cuttingProxy';
-import { StormPhone } from './stormPhone';
+import { gatewayApi, StormPhone } from './stormPhone';
 import { TestWorld } from './testWorld';
 
 const MESSAGES = 10_000;
@@ -35,6 +35,17 @@ async function restartServer(): Promise<void> {
   gateway = await startGateway(world.backend, { host: '127.0.0.1', port });
 }
 
+/** What the user does in the end: scrolls through everything, and sends again what failed. */
+async function settle(phone: StormPhone, partner: string): Promise<MessageRecord[]> {
+  for (;;) {
+    const chat = await phone.scroll(partner);
+    const failed = chat.filter((message) => message.status === MessageStatus.failed);
+    for (const message of failed) await phone.im.messages.resend(message);
+    if (chat.every((message) => message.status === MessageStatus.sent)) return chat;
+    await new Promise((resolve) => setTimeout(resolve, 200));
+  }
+}
+
 test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }, async () => {
   const random = new Random(seed);
   world = await TestWorld.start();
@@ -43,12 +54,10 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }
   const calm: Fate = { bytes: Number.POSITIVE_INFINITY, isSilent: false };
   proxy = new CuttingProxy(world.address, () => (isStormy ? drawFate(random) : calm));
   const address = await proxy.listen();
-
   const [anna, ben] = [world.person(), world.person()];
   for (const person of [anna, ben]) {
     const session = world.backend.sessions.start(person.id);
-    const url = `http://127.0.0.1:${gateway.port}`;
-    phones.push(StormPhone.atGateway(person, address, url, session, () => random.next()));
+    phones.push(new StormPhone(person, address, gatewayApi(gateway.port, session), () => random.next()));
   }
   await Promise.all(phones.map((phone) => phone.start()));
   const [a, b] = phones as [StormPhone, StormPhone];
@@ -64,15 +73,26 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }
       if (n % 10 === 0) await new Promise((resolve) => setImmediate(resolve));
     }
   };
-  const restarts = [1, 2, 3].map(async (part) => {
-    await vi.waitUntil(() => a.announced.length > (MESSAGES / 8) * part, { timeout: 60_000 });
+  const restartAt = async (written: number) => {
+    await vi.waitUntil(() => a.announced.length > written, { timeout: 60_000 });
     await restartServer();
-  });
+  };
   await Promise.all([
     write(a, ben.uid, 1000 + random.below(3000)),
     write(b, anna.uid, 1000 + random.below(3000)),
-    ...restarts,
+    restartAt(1000),
+    restartAt(3000),
   ]);
-  console.log('written', performance.now());
   isStormy = false;
+
+  const [chatA, chatB] = [await settle(a, ben.uid), await settle(b, anna.uid)];
+  const { chats } = world.backend.messenger;
+  const room = chats.log.in(chats.roomOf(anna.uid, ben.uid));
+  const sent = room.map((message) => [message.seq, message.clientMsgNo, String(message.id)]);
+  const seen = (chat: MessageRecord[]) =>
+    chat.map((message) => [message.messageSeq, message.clientMsgNo, message.messageId]);
+  expect(sent).toHaveLength(MESSAGES);
+  expect(seen(chatA)).toEqual(sent);
+  expect(seen(chatB)).toEqual(sent);
+  for (const { announced } of phones) expect(new Set(announced).size).toBe(announced.length);
 });

@@ -16,9 +16,9 @@ import type { Login } from './testClient';
 const SPEED = 20;
 
 /** What the app asks the gateway for; a call that fails gives undefined, as in the app. */
-function gatewayApi(baseUrl: string, token: string): ImApi {
+export function gatewayApi(port: number, token: string): ImApi {
   const transport = createGrpcTransport({
-    baseUrl,
+    baseUrl: `http://127.0.0.1:${port}`,
     interceptors: [
       (next) => (request) => {
         request.header.set('authorization', `Bearer ${token}`);
@@ -64,7 +64,7 @@ class Process {
   }
 
   readonly clock: Clock = {
-    now: () => performance.now() * SPEED,
+    now: () => Math.round(performance.timeOrigin + performance.now() * SPEED),
     setTimeout: (callback, ms) => this.keep(setTimeout(callback, ms / SPEED)),
     clearTimeout: (timer) => this.drop(timer),
     setInterval: (callback, ms) => this.keep(setInterval(callback, ms / SPEED)),
@@ -120,10 +120,6 @@ export class StormPhone {
     private readonly api: ImApi,
     private readonly random: () => number,
   ) {}
-
-  static atGateway(login: Login, address: string, gateway: string, session: string, random: () => number) {
-    return new StormPhone(login, address, gatewayApi(gateway, session), random);
-  }
 
   async start(): Promise<void> {
     const process = new Process();

@@ -1,4 +1,4 @@
-import type { ServiceImpl } from '@connectrpc/connect';
+import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { type Search, SearchPlaceCategory } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from '../backend';
@@ -53,8 +53,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       queryMap(backend, callerOf(context), others(callerOf(context)), request),
 
     queryNearbyUser(request, context) {
-      const caller = callerOf(context);
-      const here = isPosition(request) ? request : positionOf(backend, caller);
+      const caller = callerFrom(context, request);
+      const here = positionOf(backend, caller);
       const found = others(caller)
         .filter((user) => !user.settings.hiddenNearby && fits(backend, request, user))
         .map((user) => ({ user, seen: users.presence(user.id) }))
@@ -72,7 +72,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
     },
 
     queryUserByCode(request, context) {
-      const caller = callerOf(context);
+      const caller = callerFrom(context, request);
       const found = others(caller)
         .filter(
           (user) =>
@@ -92,8 +92,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
     },
 
     queryClubByCodeAndGeo(request, context) {
-      const caller = callerOf(context);
-      const here = isPosition(request) ? request : positionOf(backend, caller);
+      const caller = callerFrom(context, request);
+      const here = positionOf(backend, caller);
       const found = clubs
         .open()
         .filter((club) => request.adminCode === '0' || club.adminCode === request.adminCode)
@@ -113,7 +113,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
     },
 
     searchUserByKeyword(request, context) {
-      const caller = callerOf(context);
+      const caller = callerFrom(context, request);
       const word = request.keyword.trim().toLowerCase();
       const found = others(caller).filter(
         (user) =>
@@ -155,6 +155,12 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       return { total: flows.length, list, cursor: page.last };
     },
   };
+}
+
+/** The caller, at the position from which the search starts. */
+function callerFrom(context: HandlerContext, { lat, lng }: { lat: number; lng: number }): Caller {
+  const caller = callerOf(context);
+  return isPosition({ lat, lng }) ? { ...caller, lat, lng } : caller;
 }
 
 /** Places have one set of types where they are written and another where they are searched. */

@@ -1,5 +1,4 @@
 import type { ServiceImpl } from '@connectrpc/connect';
-import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { User } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
@@ -132,7 +131,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const caller = callerOf(context);
       const user = users.get(sourceId);
       if (!user || user.deletedAt !== undefined) throw unknownUser();
-      noteVisit(backend, caller.userId, user.id, shadowNumber > 0);
+      backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
       const mayOpenAlbum =
         user.id === caller.userId ||
@@ -208,17 +207,4 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       return {};
     },
   };
-}
-
-/** Tells the host of a homepage that somebody looked. Incognito members are noted without a name. */
-function noteVisit(
-  { users, visits, memberships, messenger }: Backend,
-  visitor: number,
-  host: number,
-  byPin: boolean,
-) {
-  if (visitor === host) return;
-  const hidden = users.get(visitor)!.privacy.StealthMode && memberships.levelOf(visitor) > 0;
-  visits.record({ visitor, host, byPin, hidden });
-  messenger.command(host, CmdType.NewVisitor);
 }

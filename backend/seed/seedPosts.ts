@@ -1,0 +1,161 @@
+import { fileURLToPath } from 'node:url';
+import sharp from 'sharp';
+import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Backend } from '../backend';
+import { day, hour, minute } from '../clock';
+import type { Language } from '../labels';
+import type { Picture, Post } from '../posts';
+import { cityAt } from '../regions';
+import type { User } from '../users';
+import type { Random } from './random';
+import { answers, snapshots, type Talk, topics } from './topics';
+
+interface Draft {
+  text: string;
+  pictures: string[];
+  language: Language;
+  comments: string[];
+}
+
+const seconds: Record<string, number> = { brook: 9, 'night-tide': 10, 'over-the-pass': 12, sundown: 10 };
+const span = 45 * day;
+
+/** Writes everybody's posts, and what the others said about them, from the oldest to the newest. */
+export async function seedPosts(backend: Backend, people: User[], random: Random): Promise<void> {
+  const drafts = shuffled([...fromTopics(), ...fromSnapshots(random)], random);
+  const writers = { zh: people.filter(speaks('zh')), en: people.filter(speaks('en')) };
+  for (const [n, draft] of drafts.entries()) {
+    // The nearer to now, the more there is.
+    const age = span * ((drafts.length - n) / drafts.length) ** 1.7;
+    const at = backend.now() - age - random.below(20) * minute;
+    const post = await publish(backend, random.pick(writers[draft.language]), draft, at, random);
+    discuss(backend, post, writers[draft.language], draft, random);
+    for (const fan of random.some(people, Math.floor(random.next() ** 2.5 * people.length))) {
+      if (fan.id !== post.author) backend.posts.likes.add(fan.id, post.id, later(backend, at, random));
+    }
+  }
+  forwardSome(backend, people, random);
+}
+
+function fromTopics(): Draft[] {
+  return topics.flatMap((topic) =>
+    (['zh', 'en'] as const).flatMap((language) => {
+      const { posts, comments }: Talk = topic[language];
+      return posts.map(([text, ...pictures]) => ({ text, pictures, language, comments }));
+    }),
+  );
+}
+
+function fromSnapshots(random: Random): Draft[] {
+  return snapshots.flatMap(({ pictures, zh, en }) =>
+    [...zh, ...zh, ...en, ...en].map((text) => {
+      const some = random.some(pictures, 1 + random.below(pictures.length));
+      return { text, pictures: some, language: en.includes(text) ? 'en' : 'zh', comments: [] };
+    }),
+  );
+}
+
+const speaks = (language: Language) => (user: User) =>
+  (user.profile.language[0] === 43) === (language === 'en');
+
+async function publish(
+  backend: Backend,
+  { id }: User,
+  draft: Draft,
+  at: number,
+  random: Random,
+): Promise<Post> {
+  const seen = backend.users.presence(id)!;
+  const city = cityAt(seen.lat, seen.lng);
+  const showsPlace = random.next() < 0.5;
+  const clip = draft.pictures.find((name) => name.startsWith('video:'))?.slice('video:'.length);
+  const images = clip ? [] : await Promise.all(draft.pictures.map(pictureOf));
+  return backend.posts.publish(
+    {
+      author: id,
+      content: draft.text,
+      mentions: {},
+      images,
+      video: clip
+        ? {
+            path: `seed/videos/${clip}.mp4`,
+            cover: await pictureOf(`${clip}-cover`),
+            seconds: seconds[clip] ?? 0,
+          }
+        : undefined,
+      address: showsPlace ? (city?.name ?? '') : '',
+      lat: showsPlace ? seen.lat : 0,
+      lng: showsPlace ? seen.lng : 0,
+      adminCode: city?.adminCode ?? '',
+      hiddenInMap: random.next() < 0.3,
+      clubId: 0,
+      visible: random.next() < 0.06 ? PostVisible.ONLY_FOLLOWERS : PostVisible.PUBLIC,
+      replyPerm: random.next() < 0.06 ? PostReplyPerm.FOR_FOLLOWER : PostReplyPerm.UNLIMITED,
+      freeDownload: random.next() < 0.8,
+      status: PostStatus.NORMAL,
+      sourceId: 0,
+    },
+    at,
+  );
+}
+
+/** A few comments, and now and then an answer from the author. */
+function discuss({ posts, now }: Backend, post: Post, people: User[], draft: Draft, random: Random): void {
+  const words = random.some(draft.comments, Math.floor(random.next() ** 1.5 * (draft.comments.length + 1)));
+  const guests = random.some(
+    people.filter(({ id }) => id !== post.author),
+    words.length,
+  );
+  let at = post.at;
+  const say = (author: number, content: string, threadId: number) => {
+    at += (1 + random.below(40)) * minute;
+    const comment = {
+      postId: post.id,
+      author,
+      content,
+      image: '',
+      mentions: {},
+      threadId,
+      replyId: threadId,
+    };
+    return at < now() ? posts.comment(comment, at) : undefined;
+  };
+  for (const [n, guest] of guests.entries()) {
+    const comment = say(guest.id, words[n]!, 0);
+    if (comment && random.next() < 0.35) say(post.author, random.pick(answers[draft.language]), comment.id);
+    if (comment && random.next() < 0.5) posts.commentLikes.add(post.author, comment.id, at);
+  }
+}
+
+function forwardSome(backend: Backend, people: User[], random: Random): void {
+  const popular = backend.posts
+    .newest()
+    .filter(({ visible }) => visible === PostVisible.PUBLIC)
+    .sort((a, b) => backend.posts.likes.countTo(b.id) - backend.posts.likes.countTo(a.id));
+  for (const source of popular.slice(0, 25)) {
+    const { id } = random.pick(people.filter((person) => person.id !== source.author));
+    const forward = { ...source, author: id, content: '', images: [], video: undefined, sourceId: source.id };
+    const { id: _, at, ...post } = forward;
+    backend.posts.publish({ ...post, address: '', lat: 0, lng: 0, clubId: 0 }, later(backend, at, random));
+  }
+}
+
+/** Some moment between then and now. */
+const later = ({ now }: Backend, at: number, random: Random) =>
+  Math.min(at + random.next() ** 2 * 30 * hour, now() - random.below(5 * minute));
+
+const shuffled = <T>(items: T[], random: Random) => random.some(items, items.length);
+
+const sizes = new Map<string, Promise<Picture>>();
+
+function pictureOf(name: string): Promise<Picture> {
+  const measured = sizes.get(name) ?? measure(name);
+  sizes.set(name, measured);
+  return measured;
+}
+
+async function measure(name: string): Promise<Picture> {
+  const file = fileURLToPath(new URL(`./photos/${name}.jpg`, import.meta.url));
+  const { width = 0, height = 0 } = await sharp(file).metadata();
+  return { path: `seed/photos/${name}.jpg`, width, height };
+}

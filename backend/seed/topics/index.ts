@@ -1,0 +1,74 @@
+import { thoughts, travel, work } from './city';
+import { evenings, kitchen, pets } from './home';
+import { gardens, mountains, sea } from './outdoors';
+import type { Topic } from './topic';
+
+export type { Talk } from './topic';
+
+export const topics: Topic[] = [mountains, sea, gardens, pets, kitchen, evenings, work, travel, thoughts];
+
+/** Most posts say next to nothing. Each row goes with photographs of one place. */
+export const snapshots: { pictures: string[]; zh: string[]; en: string[] }[] = [
+  {
+    pictures: ['autumn-hills', 'larch-slope', 'limestone-ridge'],
+    zh: ['秋天交卷。', '今日份山。'],
+    en: ['Autumn, submitted.'],
+  },
+  {
+    pictures: ['snowy-peaks', 'mountain-path', 'narrow-path'],
+    zh: ['存档。', '腿还在抖。'],
+    en: ['Still up there in my head.'],
+  },
+  {
+    pictures: ['estuary-bridge', 'bridge-cables'],
+    zh: ['过桥。', '风很大。'],
+    en: ['Lines.', 'Crossing over.'],
+  },
+  {
+    pictures: ['milky-way-sea', 'milky-way-tall', 'deep-sky'],
+    zh: ['晚安。', '抬头。'],
+    en: ['Look up.', 'Good night.'],
+  },
+  {
+    pictures: ['spaniels', 'spaniel-on-watch', 'spaniel-waiting'],
+    zh: ['上班。', '今天也很忙。'],
+    en: ['On duty.'],
+  },
+  { pictures: ['ginger-cat'], zh: ['老板。'], en: ['The management.'] },
+  { pictures: ['espresso'], zh: ['续命。', '周一限定。'], en: ['One more.', 'Fuel.'] },
+  { pictures: ['fig-bowl', 'half-a-fig'], zh: ['甜的。', '下午茶。'], en: ['Sweet.'] },
+  {
+    pictures: ['dandelions', 'dandelion-close', 'dahlia'],
+    zh: ['路过。', '春天补货。'],
+    en: ['On the way home.'],
+  },
+  { pictures: ['paint-brushes', 'blue-brush'], zh: ['开工。', '洗笔比画画久。'], en: ['Work in progress.'] },
+  {
+    pictures: ['drum-and-wine', 'djembe', 'wine-table'],
+    zh: ['周五。', '散场。'],
+    en: ['Friday.', 'After the party.'],
+  },
+  {
+    pictures: ['first-light', 'sunset-hill'],
+    zh: ['早。', '今天结束得很漂亮。'],
+    en: ['Morning.', 'That’s a wrap.'],
+  },
+  { pictures: ['forest-brook', 'brook-steps'], zh: ['静音模式。'], en: ['Offline.'] },
+  { pictures: ['toy-bird', 'wall-clock', 'ten-past-ten'], zh: ['家里一角。'], en: ['A corner of home.'] },
+  { pictures: ['summer-palace'], zh: ['到此一游。'], en: ['Tourist mode.'] },
+  { pictures: ['nuthatch', 'nuthatch-close', 'dragonfly'], zh: ['别动，拍你呢。'], en: ['Hold still.'] },
+];
+
+/** What authors answer under their own posts. */
+export const answers = {
+  zh: ['哈哈哈哈', '好呀，私信我', '谢谢！', '下次一起', '被你发现了', '真的', '改天教你', '就等你这句'],
+  en: [
+    'Haha yes',
+    'Message me!',
+    'Thank you!',
+    'Next time, together',
+    'You got me',
+    'Deal',
+    'Always welcome',
+  ],
+};
