@@ -73,7 +73,11 @@ export async function startTestApp(options: TestAppOptions = {}) {
         return true;
       },
     },
-    analytics: { platformVersion: tell('analytics'), initialise: tell(''), collectPagesManually: tell('') },
+    analytics: {
+      platformVersion: tell('analytics'),
+      initialise: async () => {},
+      collectPagesManually: async () => {},
+    },
     crashReporting: {
       initialise: tell('crash reporting'),
       setUserId: async ({ userId }: { userId: string }) => void told.push(`crash user ${userId}`),

@@ -55,10 +55,12 @@ describe('Navigator', () => {
     const controller = page.controller('a', create);
     page.ready(controller);
     page.ready(page.controller('a', create));
+    navigator.openLayer({ kind: 'sheet', view });
+    navigator.top!.attach();
     await navigator.replaceAll('/other_splash');
     await closed;
     expect(told).toEqual(['ready', 'close']);
-    expect(navigator.open.map((layer) => layer.name)).toEqual(['/other_splash']);
+    expect(navigator.layers.map((layer) => layer.name)).toEqual(['/other_splash']);
   });
 
   it('takes back a page whose code does not arrive', async () => {

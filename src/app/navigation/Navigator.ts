@@ -72,6 +72,8 @@ export class Navigator {
     runInAction(() => {
       this.push({ kind: 'page', name, view, props: { ...page.defaults, ...props }, animated: false });
       for (const layer of old) this.close(layer);
+      // Under a page that stands still nothing moves any more: a sheet would never get to its way out's end.
+      this.layers = this.layers.slice(-1);
     });
   }
 

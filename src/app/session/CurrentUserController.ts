@@ -8,6 +8,7 @@ import { GetUserPrivacySettingResponseSchema } from '@/api/schema/gen/sns/v1/sns
 import { GetProfileReplySchema, GetUserSettingRespSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
+import { restorePageState } from '../restore';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import { accountKeys } from './accountKeys';
@@ -173,11 +174,12 @@ export class CurrentUserController implements ApiSession {
     await this.restorePart('membership', this.userKey('_vip_info'));
   }
 
-  /** The server may have answered meanwhile: then its word stays. */
-  private async restorePart(part: AccountPart, cacheKey: string): Promise<void> {
+  private async restorePart(part: AccountPart, key: string): Promise<void> {
     const before = this[part];
-    const cached = await this.cache.readMessage(cacheKey, accountParts[part]);
-    if (cached && this[part] === before) runInAction(() => Object.assign(this, { [part]: cached }));
+    const schema = accountParts[part];
+    const isUnset = () => this[part] === before;
+    const fill = (cached: object) => Object.assign(this, { [part]: cached });
+    await restorePageState(this.cache, [{ key, schema, isUnset, fill }]);
   }
 
   /** False when there is no reply, or it outlived its session. */

@@ -1,0 +1,144 @@
+import type { ConnectRouter } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { navigator } from '../navigation/Navigator';
+import { startTestApp } from '../testApp';
+
+const signedIn = {
+  preferences: { token: 'token-7', user_status: 4 },
+  replies: {
+    profile: { userId: 7, imUid: 'quon-7', nickname: '浩然', vipLevel: 1 },
+    user_setting: { hiddenOnline: true },
+    '7_sns_setting': { StealthMode: true },
+    '7_vip_info': { vipLevel: 1 },
+  },
+};
+
+const login = { name: '/login_login_main', load: async () => ({ default: () => null }) } as const;
+const root = { name: '/', load: login.load } as const;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
+  vi.advanceTimersByTime(10_000); // Calls that start once in 3 s may start again.
+  navigator.register([login, root]);
+  await navigator.replaceAll('/');
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe('the signed-in user', () => {
+  it('is there again after a restart, with settings and membership', async () => {
+    const { currentUser } = (await startTestApp(signedIn)).services;
+    expect(currentUser).toMatchObject({
+      loggedIn: true,
+      userId: 7,
+      userSetting: { hiddenOnline: true },
+      privacy: { StealthMode: true },
+      membership: { vipLevel: 1 },
+    });
+  });
+
+  it('counts as logged in only with an IM account', async () => {
+    const { currentUser } = (await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } }))
+      .services;
+    expect(currentUser.loggedIn).toBe(false);
+  });
+
+  it('gets nothing from a reply that outlived the session', async () => {
+    let answer = (_reply: object) => {};
+    const backEnd = (router: ConnectRouter) => {
+      router.service(User, {
+        getProfile: () =>
+          new Promise<object>((resolve) => {
+            answer = resolve;
+          }),
+      });
+    };
+    const { currentUser } = (await startTestApp({ ...signedIn, backEnd })).services;
+    const refreshed = currentUser.refreshCurrentUserIfSet();
+    await vi.advanceTimersByTimeAsync(100);
+    await currentUser.logout({ skipServer: true });
+    answer({ userId: 7, imUid: 'quon-7' });
+    await refreshed;
+    expect(currentUser).toMatchObject({ userId: 0, loggedIn: false });
+  });
+});
+
+describe('a logout', () => {
+  const backEnd = (router: ConnectRouter) => {
+    router.service(User, {
+      logout: () => ({}),
+      getBanInfoList: () => ({ list: [{ banType: UserBanType.BAN_IM, isBan: true }] }),
+    });
+  };
+
+  it('happens once, however many ask for it, and ends on the login page with its message', async () => {
+    const { services, told } = await startTestApp({ ...signedIn, backEnd });
+    const { currentUser } = services;
+    await Promise.all([
+      currentUser.logout({ message: '登录已过期' }),
+      currentUser.logout({ message: 'again' }),
+    ]);
+    expect(told.filter((what) => what === 'Logout')).toHaveLength(1);
+    expect(overlay.loading).toBe(true);
+    expect(navigator.currentRouteName).toBe('/');
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(navigator.open.map(({ name, props }) => [name, props])).toEqual([
+      ['/login_login_main', { info: '登录已过期' }],
+    ]);
+  });
+
+  it('leaves nothing of the account to the next one', async () => {
+    const { services, tables } = await startTestApp({
+      preferences: {
+        ...signedIn.preferences,
+        password: 'encrypted',
+        phone: '13800000001',
+        comment_text: 'draft',
+        oss_key_id: 'id',
+        teenage_mode: true,
+        theme_code: '2',
+        '7_spark_balance': 12,
+      },
+      replies: { ...signedIn.replies, share_to_list: [], new_post_info: {} },
+      backEnd,
+    });
+    const { currentUser, bans } = services;
+    expect((await bans.checkImBan()).isBan).toBe(true);
+    await currentUser.logout({ skipServer: true });
+
+    expect(currentUser).toMatchObject({
+      token: '',
+      loggedIn: false,
+      userId: 0,
+      userSetting: { hiddenOnline: false },
+      privacy: { StealthMode: false },
+      membership: { vipLevel: 0 },
+    });
+    expect(await tables.protected.keys()).toEqual([]);
+    const left = await tables.preferences.keys();
+    expect(left).toEqual(expect.arrayContaining(['teenage_mode', 'theme_code', '7_spark_balance']));
+    expect(left).not.toEqual(expect.arrayContaining(['comment_text']));
+    expect(left).not.toEqual(expect.arrayContaining(['oss_key_id']));
+    // The bans of the account come back with it, not before.
+    expect((await tables.api_cache.keys()).sort()).toEqual(['7_ban_info', '7_sns_setting', '7_vip_info']);
+    vi.advanceTimersByTime(1000);
+    expect((await bans.checkImBan()).isBan).toBe(false);
+  });
+
+  it('asks nothing of the server when the server has ended the account', async () => {
+    const { services, told } = await startTestApp({ ...signedIn, backEnd });
+    await services.currentUser.logout({ skipServer: true });
+    expect(told).not.toContain('Logout');
+  });
+
+  it('ends the session on the phone even when another part fails to let go', async () => {
+    const { services, told } = await startTestApp({ ...signedIn, backEnd });
+    services.currentUser.onLogout(() => Promise.reject(new Error('database is closed')));
+    await services.currentUser.logout();
+    expect(services.store.getString('token')).toBe('');
+    expect(told).toContain('crash: database is closed');
+  });
+});

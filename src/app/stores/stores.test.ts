@@ -1,0 +1,61 @@
+import { create } from '@bufbuild/protobuf';
+import { expect, it } from 'vitest';
+import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { startTestApp } from '../testApp';
+
+it('reads what was just written, and gives an empty value for a missing one', async () => {
+  const { store } = (await startTestApp()).services;
+  store.setString('phone', '13800000001');
+  store.setStringList('report_post_list', ['1', '2']);
+  store.setBool('safety_tip_showed_quon-2', true);
+  expect(store.getString('phone')).toBe('13800000001');
+  expect(store.getStringList('report_post_list')).toEqual(['1', '2']);
+  expect(store.getBool('safety_tip_showed_quon-2')).toBe(true);
+  await store.remove('phone');
+  expect([
+    store.getString('phone'),
+    store.getInt('user_status'),
+    store.getStringList('7_risk_word_list'),
+  ]).toEqual(['', 0, []]);
+});
+
+it('keeps secrets only in the protected storage, also those that an old installation left elsewhere', async () => {
+  const { services, tables } = await startTestApp({ preferences: { token: 'old', user_status: 4 } });
+  expect(services.store.getString('token')).toBe('old');
+  await services.store.setString('7_im_token', 'secret');
+  expect(await tables.preferences.keys()).toEqual(['user_status']);
+  expect(await tables.protected.readAll()).toEqual(
+    new Map([
+      ['token', '"old"'],
+      ['7_im_token', '"secret"'],
+    ]),
+  );
+});
+
+it('clears the cache but for drafts, filters and what the user would miss', async () => {
+  const { cache } = (
+    await startTestApp({
+      replies: { profile: {}, new_post_info: {}, public_post_list: {}, '7_user_info': {}, '8_user_info': {} },
+    })
+  ).services;
+  await cache.clearExceptKept(7);
+  const kept = ['profile', 'new_post_info', 'public_post_list', '7_user_info', '8_user_info'];
+  const left = await Promise.all(kept.map((key) => cache.readMap(key)));
+  expect(left.map(Boolean)).toEqual([true, true, false, true, false]);
+});
+
+it('reads a damaged entry, or one of another form, like a missing one', async () => {
+  const { services, tables } = await startTestApp({ replies: { list: [1], map: { a: 1 } } });
+  await tables.api_cache.write(new Map([['broken', '{"a":']]));
+  await tables.im_user.write(new Map([['quon-1', '{"userId":"x"}']]));
+  const { cache } = services;
+  expect(await cache.readMap('list')).toBeUndefined();
+  expect(await cache.readCachedList('list')).toEqual([1]);
+  expect(await cache.readCachedList('map')).toBeUndefined();
+  expect(await cache.readMap('broken')).toBeUndefined();
+  expect(await cache.readImUser('quon-1')).toBeUndefined();
+
+  const user = create(UserMetaExtendedSchema, { userId: 2, nickname: '林屿' });
+  await cache.cacheImUserMeta('quon-2', user);
+  expect(await cache.readImUser('quon-2')).toEqual(user);
+});
