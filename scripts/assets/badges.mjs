@@ -5,8 +5,10 @@ import { glyph } from './glyph.mjs';
 const letters = JSON.parse(readFileSync(new URL('badgeLetters.json', import.meta.url), 'utf8'));
 
 const SPACING = -0.12;
-const TICK = '<path d="M88 130l28 28 54-56" fill="none" stroke="#000" stroke-width="24" stroke-linecap="round" stroke-linejoin="round"/>';
-const WARM = '<linearGradient id="g" x2="1" y2=".6"><stop stop-color="#FA3E4F"/><stop offset=".62" stop-color="#FF7A45"/><stop offset="1" stop-color="#FFC24B"/></linearGradient>';
+const TICK =
+  '<path d="M88 130l28 28 54-56" fill="none" stroke="#000" stroke-width="24" stroke-linecap="round" stroke-linejoin="round"/>';
+const WARM =
+  '<linearGradient id="g" x2="1" y2=".6"><stop stop-color="#FA3E4F"/><stop offset=".62" stop-color="#FF7A45"/><stop offset="1" stop-color="#FFC24B"/></linearGradient>';
 
 /** "VIP" and the member's level: in warm colours, and in white on photographs, there also joined to the seal. */
 export function badges() {
@@ -28,7 +30,8 @@ function verified(level) {
   const seal = glyph('seal-fill', 15.2, 28.9, 7, '#fff');
   const around = seal.replace('#fff"', '#000" stroke="#000" stroke-width="30"');
   const tick = seal.replace(/<path.*\/>/, TICK);
-  const body = '<path d="M4.3.333h20.2v13.334H4.3A4.3 4.3 0 0 1 0 9.367V4.633A4.3 4.3 0 0 1 4.3.333z" fill="#fff"/>';
+  const body =
+    '<path d="M4.3.333h20.2v13.334H4.3A4.3 4.3 0 0 1 0 9.367V4.633A4.3 4.3 0 0 1 4.3.333z" fill="#fff"/>';
   return cut(text(level, 11.2) + around, body) + cut(tick, seal, 's');
 }
 
