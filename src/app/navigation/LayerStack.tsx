@@ -3,6 +3,7 @@ import { Activity, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Layer } from './Layer';
 import styles from './LayerStack.module.css';
 import { navigator } from './Navigator';
+import { PageBoundary } from './PageBoundary';
 import { LayerContext } from './useLayer';
 
 /** Draws the stack. What lies under a settled page keeps its state but does nothing. */
@@ -12,7 +13,7 @@ export const LayerStack = observer(function LayerStack() {
     const above = layers.slice(index + 1);
     const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.closed);
     return (
-      <Activity key={layer.id} mode={pageAbove?.settled ? 'hidden' : 'visible'}>
+      <Activity key={layer.id} mode={pageAbove?.settled && !layer.closed ? 'hidden' : 'visible'}>
         <LayerView
           layer={layer}
           covered={pageAbove !== undefined}
@@ -72,7 +73,9 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
           />
         )}
         <div className={styles.content}>
-          <View {...layer.props} />
+          <PageBoundary>
+            <View {...layer.props} />
+          </PageBoundary>
         </div>
       </div>
     </LayerContext>

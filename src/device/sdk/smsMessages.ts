@@ -1,6 +1,6 @@
 import { request } from '../http';
 import styles from './smsMessages.module.css';
-import { build, phoneScreen } from './vendorScreen';
+import { build, phoneScreen, say } from './vendorScreen';
 
 /** A phone shows the messages that it gets by itself. One without a SIM card has to be told of each. */
 export interface SmsMessages {
@@ -24,8 +24,10 @@ export class FetchedSmsMessages implements SmsMessages {
   private show(code: string): void {
     this.close();
     const banner = build('button', styles.banner, [
-      build('b', '', ['信息 Messages']),
-      build('span', '', [`【Quon】验证码 ${code}，10 分钟内有效。Your code is ${code}.`]),
+      build('b', '', [say('信息', 'Messages')]),
+      build('span', '', [
+        say(`【Quon】验证码 ${code}，10 分钟内有效。`, `[Quon] ${code} is your code for 10 minutes.`),
+      ]),
     ]);
     banner.dataset.testid = 'sms_banner';
     const timer = setTimeout(() => this.close(), SHOWN_MS);

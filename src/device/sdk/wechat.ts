@@ -1,5 +1,6 @@
 import { Answers, isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
+import { say } from './vendorScreen';
 
 export interface WeChatAuthResponse {
   errCode: number;
@@ -16,7 +17,7 @@ export interface WeChatSdk {
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
 }
 
-const weChat = { company: '微信 WeChat', colour: '#07c160', icon: 'svgs/login_by_wechat.svg' };
+const weChat = { company: say('微信', 'WeChat'), colour: '#07c160', icon: 'svgs/login_by_wechat.svg' };
 const USER_DENIED = -4;
 
 export class StandInWeChat implements WeChatSdk {

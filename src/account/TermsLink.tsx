@@ -1,0 +1,22 @@
+import { observer } from 'mobx-react-lite';
+import type { MouseEvent } from 'react';
+import { website } from '@/app/addresses';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { type TextKey, t } from '@/app/texts/texts';
+import styles from './TermsLink.module.css';
+
+const titles = { terms: 'text00399', privacy: 'text00402' } as const;
+
+/** The name of the terms or of the privacy policy within a sentence; a tap shows them. */
+export const TermsLink = observer(function TermsLink(props: { page: 'terms' | 'privacy'; text: TextKey }) {
+  const url = website[props.page];
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    openNamedRoute('/other_common_website', { title: t(titles[props.page]), url });
+  };
+  return (
+    <a className={styles.link} href={url} onClick={open}>
+      {t(props.text)}
+    </a>
+  );
+});

@@ -1,0 +1,37 @@
+import { UserLogin } from '@/api/client/user';
+import type { ConnectChannel } from '@/api/schema/gen/user/v1/user_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
+import { PhoneAndCode } from '../smsCode/PhoneAndCode';
+import { smsCodePurposes } from '../smsCode/SmsCode';
+
+/** Links a phone number to a WeChat or QQ account that has none yet: only then there is an account of ours. */
+export class BindPhoneController implements PageController {
+  readonly form: PhoneAndCode;
+  private readonly work: ButtonWork;
+
+  constructor(
+    private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>,
+    private readonly channel: ConnectChannel,
+    private readonly identity: string,
+  ) {
+    this.form = new PhoneAndCode(services, smsCodePurposes.bindPhone, 'text00392');
+    this.work = new ButtonWork(services.reportError);
+  }
+
+  async submit(): Promise<void> {
+    const { phone, code, sms } = this.form;
+    if (!this.form.checkPhone() || !this.form.checkCode()) return;
+    await this.work.run(async () => {
+      const bind = sms.cameFromBackEnd ? UserLogin.loginAndBindByTencent : UserLogin.loginAndBind;
+      const reply = await bind({ channel: this.channel, openId: this.identity, phone, code });
+      await routeByUserStatus(this.services, { kind: 'bindPhone', reply, phone });
+    });
+  }
+
+  close(): void {
+    this.form.close();
+  }
+}

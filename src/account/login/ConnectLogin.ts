@@ -1,0 +1,86 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { UserLogin } from '@/api/client/user';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import type { QqLoginResponse } from '@/device/sdk/qq';
+import type { WeChatAuthResponse } from '@/device/sdk/wechat';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
+import { initShareSdks } from '../vendorSdks';
+
+/** What WeChat gives in place of a code when it failed inside. */
+const FAILED_CODE = '500';
+
+/** Login with the user's WeChat or QQ account. Their apps are asked, and answer later. */
+export class ConnectLogin {
+  weChatInstalled = false;
+  qqInstalled = false;
+  /** WeChat may deliver an answer twice, but the back end takes each code once. */
+  private lastWeChatCode = '';
+  private readonly work: ButtonWork;
+  private readonly stopListening: (() => void)[];
+
+  constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
+    const { weChat, qq } = services.device;
+    this.work = new ButtonWork(services.reportError);
+    this.stopListening = [
+      weChat.onAuthResponse((response) => this.onWechatAuthResponse(response)),
+      qq.onLoginResponse((response) => this.onQqResponse(response)),
+    ];
+    makeAutoObservable<this, 'services' | 'work' | 'stopListening' | 'lastWeChatCode'>(this, {
+      services: false,
+      work: false,
+      stopListening: false,
+      lastWeChatCode: false,
+    });
+  }
+
+  /** Only apps that are on the phone are offered. */
+  async findApps(): Promise<void> {
+    const { weChat, qq } = this.services.device;
+    await initShareSdks(this.services.device);
+    const [weChatInstalled, qqInstalled] = await Promise.all([
+      weChat.isWeChatInstalled(),
+      qq.isQQInstalled(),
+    ]);
+    runInAction(() => Object.assign(this, { weChatInstalled, qqInstalled }));
+  }
+
+  async loginWithWechat(): Promise<void> {
+    if (!this.weChatInstalled) return showToast(t('text00194'));
+    const request = { scope: 'snsapi_userinfo', state: 'auth', nonAutomatic: false };
+    await this.work.run(() => this.services.device.weChat.sendAuth(request));
+  }
+
+  async loginWithQq(): Promise<void> {
+    if (!this.qqInstalled) return showToast(t('text00195'));
+    const request = { scope: 'get_simple_userinfo', qrcode: false };
+    await this.work.run(() => this.services.device.qq.login(request));
+  }
+
+  close(): void {
+    for (const stop of this.stopListening) stop();
+  }
+
+  private onWechatAuthResponse({ code }: WeChatAuthResponse): void {
+    if (!code) showToast(t('text00619'));
+    if (!code || code === this.lastWeChatCode || code === FAILED_CODE) return;
+    this.lastWeChatCode = code;
+    this.work.run(async () => {
+      const reply = await UserLogin.loginByWechat(code);
+      await routeByUserStatus(this.services, { kind: 'wechat', reply });
+    });
+  }
+
+  private onQqResponse({ openid }: QqLoginResponse): void {
+    if (!openid) {
+      showToast(t('text00619'));
+      return;
+    }
+    this.work.run(async () => {
+      const reply = await UserLogin.loginByQq(openid);
+      await routeByUserStatus(this.services, { kind: 'qq', reply });
+    });
+  }
+}

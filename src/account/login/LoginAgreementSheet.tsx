@@ -1,0 +1,24 @@
+import { observer } from 'mobx-react-lite';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { AgreementText } from './AgreementText';
+import styles from './LoginAgreementSheet.module.css';
+
+/** Asks for the agreement that every way to log in needs; answers whether it was given. */
+export async function showLoginAgreementSheet(): Promise<boolean> {
+  return (await showRoundedBottomSheet<boolean>(<LoginAgreementSheet />)) === true;
+}
+
+const LoginAgreementSheet = observer(function LoginAgreementSheet() {
+  const close = useClose<boolean>();
+  return (
+    <div className={styles.sheet} data-testid="agree_term">
+      <AgreementText className={styles.text} />
+      <GradientActionButton width={305} height={42} onClick={() => close(true)}>
+        {t('text00003')}
+      </GradientActionButton>
+    </div>
+  );
+});

@@ -1,0 +1,64 @@
+import { makeAutoObservable } from 'mobx';
+import type { PageController } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { ConnectLogin } from './ConnectLogin';
+import { showLoginAgreementSheet } from './LoginAgreementSheet';
+import { OneTapLogin } from './OneTapLogin';
+
+/** The four ways to log in. None begins before the user has agreed to the terms, anew on every visit. */
+export class LoginMainController implements PageController {
+  agreed = false;
+  readonly connect: ConnectLogin;
+  private readonly oneTap: OneTapLogin;
+
+  constructor(
+    private readonly services: Services,
+    /** Why the last session ended. */
+    private readonly info: string | undefined,
+  ) {
+    this.connect = new ConnectLogin(services);
+    this.oneTap = new OneTapLogin(services);
+    makeAutoObservable<this, 'services' | 'info' | 'oneTap'>(this, {
+      connect: false,
+      services: false,
+      info: false,
+      oneTap: false,
+      ready: false,
+      close: false,
+    });
+  }
+
+  ready(): void {
+    const { reportError } = this.services;
+    if (this.info) showTipDialog(this.info, { barrierDismissible: false });
+    this.connect.findApps().catch(reportError);
+    checkAppVersionAtStart(this.services).catch(reportError);
+  }
+
+  close(): void {
+    this.connect.close();
+    this.oneTap.close();
+  }
+
+  setAgreed(agreed: boolean): void {
+    this.agreed = agreed;
+  }
+
+  loginWithSimCard = () => this.afterAgreement(() => this.oneTap.startOneTapLogin());
+
+  loginWithPassword = () =>
+    this.afterAgreement(() => openNamedRoute('/login_login_mobile', { loginByPassword: true }));
+
+  loginWithWechat = () => this.afterAgreement(() => this.connect.loginWithWechat());
+
+  loginWithQq = () => this.afterAgreement(() => this.connect.loginWithQq());
+
+  /** Agreeing starts nothing by itself: the user taps the wanted way once more. */
+  private async afterAgreement(login: () => unknown): Promise<void> {
+    if (this.agreed) login();
+    else if (await showLoginAgreementSheet()) this.setAgreed(true);
+  }
+}

@@ -1,0 +1,60 @@
+import { observer } from 'mobx-react-lite';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
+import { Page } from '@/ui_kit/layout/Page';
+import { AgreementText } from './AgreementText';
+import { LoginMainController } from './LoginMainController';
+import styles from './LoginMainPage.module.css';
+
+/** Where everyone lands who isn't logged in. */
+export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {
+  const login = usePageController((services) => new LoginMainController(services, info));
+  const { weChatInstalled, qqInstalled } = login.connect;
+  return (
+    <Page bar={false} scrolls={false} statusBar="light" testId="login_main">
+      <AppImage className={styles.night} source="asset" path="assets/source/login_bg.webp" />
+      <AppImage
+        className={styles.logo}
+        source="asset"
+        path="assets/source/login_logo.png"
+        width={97}
+        height={55}
+        alt="Quon"
+      />
+      <div className={styles.phone}>
+        <GradientActionButton width={305} height={42} radius={50} onClick={login.loginWithSimCard}>
+          {t('text00001')}
+        </GradientActionButton>
+      </div>
+      <div className={styles.agreement}>
+        <AppCheckbox
+          checked={login.agreed}
+          onChange={(agreed) => login.setAgreed(agreed)}
+          label={t('text00397') + t('text00398')}
+          unchecked="assets/images/checkbox_false_white.png"
+          size={12}
+          top={1.5}
+        />
+        <AgreementText />
+      </div>
+      <div className={styles.ways}>
+        <Way icon="account" label={t('text00005')} onClick={login.loginWithPassword} />
+        {weChatInstalled && <Way icon="wechat" label={t('text00525')} onClick={login.loginWithWechat} />}
+        {qqInstalled && <Way icon="qq" label="QQ" onClick={login.loginWithQq} />}
+      </div>
+    </Page>
+  );
+});
+
+function Way({ icon, label, onClick }: { icon: string; label: string; onClick: () => void }) {
+  return (
+    <Pressable className={styles.way} label={label} onClick={onClick}>
+      <AppImage source="svg" path={`assets/svgs/login_by_${icon}.svg`} width={40} height={40} />
+    </Pressable>
+  );
+}

@@ -1,0 +1,65 @@
+import { UserLogin } from '@/api/client/user';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import type { CarrierEvent } from '@/device/sdk/carrier';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
+import { vendorKeys } from '../vendorSdks';
+import { authPageLayout } from './authPageLayout';
+
+const PRE_VERIFY_SECONDS = 4;
+/** The tag of the control that stands for another number. */
+const OTHER_NUMBER = 103;
+
+/**
+ * Login with the number of the SIM card, which the carrier confirms without any typing. Where it can't, or for
+ * another number, the user goes on to the page for codes.
+ */
+export class OneTapLogin {
+  private readonly sdk;
+  private readonly work: ButtonWork;
+  private readonly stopListening: () => void;
+
+  constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
+    this.sdk = services.device.carrierLogin;
+    this.work = new ButtonWork(services.reportError);
+    this.stopListening = this.sdk.onEvent((event) => this.onOneTapLoginResult(event));
+    this.prepareOneTapLogin();
+  }
+
+  startOneTapLogin(): void {
+    this.sdk.autoFinishOAuthPage({ autoFinish: true });
+    this.sdk.setAndroidLandscapeLayout(authPageLayout);
+    this.sdk.setAndroidPortraitLayout(authPageLayout);
+    this.sdk.verify();
+  }
+
+  close(): void {
+    this.stopListening();
+  }
+
+  /** The number is fetched while the user still looks at the login page. */
+  private prepareOneTapLogin(): void {
+    const { carrierAppKey: appKey, carrierAppSecret: appSecret } = vendorKeys;
+    this.sdk.register({ appKey, appSecret });
+    this.sdk.uploadPrivacyStatus({ status: true });
+    this.sdk.preVerify({ timeout: PRE_VERIFY_SECONDS });
+  }
+
+  private onOneTapLoginResult({ ret, err, customViewClick, tag }: CarrierEvent): void {
+    if (customViewClick !== undefined) {
+      if (tag !== OTHER_NUMBER) return;
+      this.sdk.finishLoginVC({ flag: true });
+      openNamedRoute('/login_login_mobile');
+    } else if (typeof ret === 'string' ? ret.includes('onOtherLogin') : !ret && err) {
+      openNamedRoute('/login_login_mobile');
+    } else if (typeof ret === 'object' && ret.token && ret.opToken && ret.operator) {
+      const { token, opToken, operator } = ret;
+      this.work.run(async () => {
+        const reply = await UserLogin.loginBySec({ token, opToken, operator });
+        await routeByUserStatus(this.services, { kind: 'oneTap', reply });
+        await this.sdk.hideLoading();
+      });
+    }
+  }
+}

@@ -1,0 +1,80 @@
+import { makeAutoObservable } from 'mobx';
+import { UserLogin } from '@/api/client/user';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { PasswordInput } from '../password/PasswordInput';
+import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
+import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
+import { PhoneAndCode } from '../smsCode/PhoneAndCode';
+import { smsCodePurposes } from '../smsCode/SmsCode';
+
+/** Login with a phone number, and with either a password or a code that is sent there. */
+export class PhoneLoginController implements PageController {
+  readonly form: PhoneAndCode;
+  readonly password = new PasswordInput();
+  private readonly work: ButtonWork;
+
+  constructor(
+    private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>,
+    public passwordMode: boolean,
+  ) {
+    this.form = new PhoneAndCode(services, smsCodePurposes.login, 'text00405');
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'work'>(this, {
+      form: false,
+      password: false,
+      services: false,
+      work: false,
+      close: false,
+    });
+  }
+
+  get submitEnabled(): boolean {
+    if (!this.passwordMode) return this.form.isComplete;
+    return this.form.phone !== '' && this.password.isLongEnough;
+  }
+
+  /** What was typed stays for the way back. */
+  switchMode(): void {
+    this.passwordMode = !this.passwordMode;
+  }
+
+  async submit(): Promise<void> {
+    if (!this.form.checkPhone()) return;
+    await (this.passwordMode ? this.submitPassword() : this.submitCode());
+  }
+
+  close(): void {
+    this.form.close();
+  }
+
+  private async submitPassword(): Promise<void> {
+    const { services, password: typed } = this;
+    const { phone } = this.form;
+    if (!typed.isLongEnough) {
+      typed.markWrong();
+      showToast(t('text00406'));
+      return;
+    }
+    await this.work.run(async () => {
+      const password = await encryptPasswordRsa(services.store, typed.text);
+      if (!password) return;
+      const reply = await UserLogin.loginByPassword(password, phone);
+      if (!reply) await forgetRsaPublicKey(services.store);
+      await routeByUserStatus(services, { kind: 'password', reply, phone, password });
+    });
+  }
+
+  private async submitCode(): Promise<void> {
+    const { phone, code, sms } = this.form;
+    if (!this.form.checkCode()) return;
+    await this.work.run(async () => {
+      const check = sms.cameFromBackEnd ? UserLogin.loginBySmsByTencent : UserLogin.loginBySms;
+      const reply = await check(code, phone);
+      await routeByUserStatus(this.services, { kind: 'sms', reply, phone });
+    });
+  }
+}

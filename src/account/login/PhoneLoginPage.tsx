@@ -1,0 +1,47 @@
+import { observer } from 'mobx-react-lite';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { AccountForm } from '../AccountForm';
+import { passwordField } from '../password/passwordField';
+import { codeField, PhoneField } from '../smsCode/fields';
+import { PhoneLoginController } from './PhoneLoginController';
+import styles from './PhoneLoginPage.module.css';
+
+export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'/login_login_mobile'>) {
+  const login = usePageController((services) => new PhoneLoginController(services, loginByPassword));
+  const { passwordMode, form } = login;
+  const submit = () => login.submit();
+  return (
+    <AccountForm
+      title={t(passwordMode ? 'text00005' : 'text00006')}
+      subtitle={t(passwordMode ? 'text00408' : 'text00007')}
+      end={
+        <Pressable
+          className={styles.switch}
+          // The keyboard stays open: the field below goes on as the other one.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => login.switchMode()}
+        >
+          <Icon name="assets/images/icon_switch_12.png" width={12} />
+          {t(passwordMode ? 'text00006' : 'text00005')}
+        </Pressable>
+      }
+      testId="login_mobile"
+    >
+      <PhoneField form={form} />
+      <AppTextField
+        {...(passwordMode
+          ? passwordField(login.password, { action: 'go', onSubmit: submit })
+          : codeField(form, submit))}
+      />
+      <GradientActionButton width={305} height={42} enabled={login.submitEnabled} onClick={submit}>
+        {t('text00011')}
+      </GradientActionButton>
+    </AccountForm>
+  );
+});

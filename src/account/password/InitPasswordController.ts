@@ -1,0 +1,48 @@
+import { makeAutoObservable } from 'mobx';
+import { User } from '@/api/client/user';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
+import { PasswordInput } from './PasswordInput';
+import { encryptPasswordRsa, forgetRsaPublicKey } from './serverKey';
+
+/** The first password of a new account, typed twice. */
+export class InitPasswordController {
+  readonly password = new PasswordInput();
+  readonly confirmation = new PasswordInput();
+  private readonly work: ButtonWork;
+
+  constructor(private readonly services: LoginServices & Pick<Services, 'reportError'>) {
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'work'>(this, {
+      password: false,
+      confirmation: false,
+      services: false,
+      work: false,
+    });
+  }
+
+  get isConfirmed(): boolean {
+    return this.confirmation.isLongEnough && this.confirmation.text === this.password.text;
+  }
+
+  async submit(): Promise<void> {
+    const { services, password, confirmation } = this;
+    if (!password.isLongEnough) return refuse(password, t('text00371'));
+    if (!this.isConfirmed) return refuse(confirmation, t('text00372'));
+    await this.work.run(async () => {
+      const encrypted = await encryptPasswordRsa(services.store, password.text);
+      if (!encrypted) return;
+      const reply = await User.initPwd(encrypted);
+      if (!reply) await forgetRsaPublicKey(services.store);
+      await routeByUserStatus(services, { kind: 'initPassword', reply, password: encrypted });
+    });
+  }
+}
+
+function refuse(input: PasswordInput, message: string): void {
+  input.markWrong();
+  showToast(message);
+}

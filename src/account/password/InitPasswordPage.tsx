@@ -1,0 +1,47 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { AccountForm } from '../AccountForm';
+import { InitPasswordController } from './InitPasswordController';
+import { passwordField } from './passwordField';
+
+export default observer(function InitPasswordPage() {
+  const account = usePageController((services) => new InitPasswordController(services));
+  const { password, confirmation, isConfirmed } = account;
+  const confirmationField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const submit = () => account.submit();
+  const goOn = () => password.isLongEnough && confirmationField.current?.focus();
+  return (
+    <AccountForm title={t('text00375')} subtitle={t('text00376')} testId="init_password">
+      <AppTextField
+        {...passwordField(password, {
+          action: 'next',
+          onSubmit: goOn,
+          mark: password.text && <Mark good={password.isLongEnough} />,
+        })}
+        autoFocus
+      />
+      <AppTextField
+        {...passwordField(confirmation, {
+          hint: t('text00378'),
+          action: 'go',
+          onSubmit: submit,
+          mark: confirmation.text && <Mark good={isConfirmed} />,
+        })}
+        ref={confirmationField}
+      />
+      <GradientActionButton width={305} height={42} enabled={isConfirmed} onClick={submit}>
+        {t('text00379')}
+      </GradientActionButton>
+    </AccountForm>
+  );
+});
+
+function Mark({ good }: { good: boolean }) {
+  const name = good ? 'assets/images/icon_yes_20.png' : 'assets/images/icon_no_20.png';
+  return <AppImage source="asset" path={name} width={20} height={20} />;
+}

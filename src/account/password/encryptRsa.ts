@@ -1,0 +1,52 @@
+/**
+ * RSA with PKCS #1 v1.5 padding, which browsers can't do themselves. The key is the Base64 body of a PEM public
+ * key; the result is Base64 in its alphabet for URLs. Fails when the key can't be read or the text is too long.
+ */
+export async function encryptRsa(publicKey: string, text: string): Promise<string> {
+  const { modulus, exponent } = await readPublicKey(publicKey);
+  const size = modulus.toString(16).length / 2;
+  const block = toNumber(pad(new TextEncoder().encode(text), Math.ceil(size)));
+  const cipher = raise(block, exponent, modulus)
+    .toString(16)
+    .padStart(2 * Math.ceil(size), '0');
+  const bytes = Uint8Array.from(cipher.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
+  return btoa(String.fromCharCode(...bytes)).replace(/[+/=]/g, (sign) => urlSigns[sign] ?? '');
+}
+
+const urlSigns: Record<string, string> = { '+': '-', '/': '_' };
+
+async function readPublicKey(text: string): Promise<{ modulus: bigint; exponent: bigint }> {
+  const algorithm = { name: 'RSA-OAEP', hash: 'SHA-256' };
+  const key = await crypto.subtle.importKey('spki', fromBase64(text), algorithm, true, ['encrypt']);
+  const { n = '', e = '' } = await crypto.subtle.exportKey('jwk', key);
+  return { modulus: toNumber(fromBase64(n)), exponent: toNumber(fromBase64(e)) };
+}
+
+/** 00 02, random bytes without a zero, 00, and then the message. */
+function pad(message: Uint8Array, size: number): Uint8Array {
+  const filling = size - message.length - 3;
+  if (filling < 8) throw new Error('The text is too long for this key');
+  const block = new Uint8Array(size);
+  block[1] = 2;
+  for (let at = 2; at < 2 + filling; ) {
+    const [byte = 0] = crypto.getRandomValues(new Uint8Array(1));
+    if (byte !== 0) block[at++] = byte;
+  }
+  block.set(message, size - message.length);
+  return block;
+}
+
+function raise(base: bigint, exponent: bigint, modulus: bigint): bigint {
+  let result = 1n;
+  for (let power = base, rest = exponent; rest > 0n; rest >>= 1n) {
+    if (rest & 1n) result = (result * power) % modulus;
+    power = (power * power) % modulus;
+  }
+  return result;
+}
+
+const fromBase64 = (text: string) =>
+  Uint8Array.from(atob(text.replaceAll('-', '+').replaceAll('_', '/')), (sign) => sign.charCodeAt(0));
+
+const toNumber = (bytes: Uint8Array) =>
+  BigInt(`0x${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`);

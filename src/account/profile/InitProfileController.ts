@@ -1,0 +1,102 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import { User } from '@/api/client/user';
+import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { formatDate } from '@/app/dates';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { type LocalImage, pickAvatarPhoto, uploadAvatar } from '@/media/avatar';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { yearsBefore } from '@/ui_kit/inputs/dateParts';
+import { enterMainScreen, type LoginServices } from '../routeByUserStatus';
+import { checkAvatarFace } from './avatarFace';
+import { limitNickname } from './nickname';
+import { generateRandomNickname } from './randomNickname';
+
+const SHORTEST_NICKNAME = 2;
+
+/** What the app wants to know of a new user before it opens: a nickname, the birthday and, if they like, a face. */
+export class InitProfileController {
+  avatar?: LocalImage;
+  nickname = '';
+  birthday?: Date;
+  /** Where the birthday's wheels stand. They stay there when the sheet is cancelled. */
+  pickedBirthday: Date;
+  private readonly work: ButtonWork;
+
+  constructor(private readonly services: LoginServices & Pick<Services, 'reportError'>) {
+    this.work = new ButtonWork(services.reportError);
+    this.pickedBirthday = yearsBefore(new Date(), 25);
+    makeAutoObservable<this, 'services' | 'work'>(this, {
+      avatar: observableRef,
+      birthday: observableRef,
+      pickedBirthday: observableRef,
+      services: false,
+      work: false,
+    });
+  }
+
+  get submitEnabled(): boolean {
+    return this.nickname.length >= SHORTEST_NICKNAME && this.birthday !== undefined;
+  }
+
+  setNickname(nickname: string): void {
+    this.nickname = nickname;
+  }
+
+  rollNickname(): void {
+    this.nickname = generateRandomNickname();
+  }
+
+  pickBirthday(date: Date): void {
+    this.pickedBirthday = date;
+  }
+
+  confirmBirthday(): void {
+    this.birthday = this.pickedBirthday;
+  }
+
+  async pickAvatar(): Promise<void> {
+    const photo = await pickAvatarPhoto();
+    if (photo) this.setAvatar(photo);
+  }
+
+  async submit(): Promise<void> {
+    const nickname = limitNickname(this.nickname);
+    if (nickname.length < SHORTEST_NICKNAME) return showToast(t('text00384'));
+    if (!this.birthday) return showToast(t('text00385'));
+    const birthday = formatDate(this.birthday, 'yyyy-MM-dd');
+    await this.work.run(async () => {
+      if (!(await User.initProfile({ nickname, birthday, ...(await this.sendAvatar()) }))) return;
+      this.report('init_profile');
+      if (!(await User.initComplete())) return;
+      this.report('init_complete');
+      // From now on a start leads straight into the app.
+      await this.services.store.setInt('user_status', UserStatus.NormalUser);
+      await enterMainScreen(this.services);
+    });
+  }
+
+  private setAvatar(photo: LocalImage): void {
+    this.avatar = photo;
+  }
+
+  /** A photo that can't be sent keeps nobody out: it can be chosen again in the profile. */
+  private async sendAvatar(): Promise<{ avatar: string; isFace: boolean }> {
+    const { avatar: photo, services } = this;
+    if (!photo) return { avatar: '', isFace: false };
+    const [avatar, isFace] = await Promise.all([
+      uploadAvatar(photo).catch((error) => {
+        services.reportError(error);
+        return '';
+      }),
+      checkAvatarFace(photo.file),
+    ]);
+    return { avatar, isFace: avatar !== '' && isFace };
+  }
+
+  private report(event: string): void {
+    const { analytics, currentUser } = this.services;
+    analytics.reportAnalyticsEvent(event, { user_id: String(currentUser.userId) });
+  }
+}

@@ -1,0 +1,55 @@
+import { observer } from 'mobx-react-lite';
+import { formatDate } from '@/app/dates';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { AccountForm } from '../AccountForm';
+import { BirthdayPickerSheet } from './BirthdayPickerSheet';
+import { InitProfileController } from './InitProfileController';
+import styles from './InitProfilePage.module.css';
+import { limitNickname } from './nickname';
+
+export default observer(function InitProfilePage() {
+  const profile = usePageController((services) => new InitProfileController(services));
+  const { avatar, birthday } = profile;
+  const openBirthdaySheet = () => showRoundedBottomSheet(<BirthdayPickerSheet profile={profile} />);
+  return (
+    <AccountForm title={t('text00386')} subtitle={t('text00387')} testId="init_profile">
+      <Pressable className={styles.avatar} onClick={() => profile.pickAvatar()}>
+        {avatar ? (
+          <AppImage source="file" path={avatar.address} width={98} />
+        ) : (
+          <AppImage source="asset" path="assets/source/avatar_user.jpg" width={98} />
+        )}
+        <span className={styles.caption}>{t('text00388')}</span>
+      </Pressable>
+      <AppTextField
+        hint={t('text00389')}
+        value={profile.nickname}
+        onChange={(text) => profile.setNickname(text)}
+        format={limitNickname}
+        end={
+          <Pressable label={t('text00389')} onClick={() => profile.rollNickname()}>
+            <Icon name="assets/images/icon_random_20.png" width={20} color="var(--text)" />
+          </Pressable>
+        }
+      />
+      <Pressable className={styles.birthday} press="none" data-empty={!birthday} onClick={openBirthdaySheet}>
+        {birthday ? formatDate(birthday, 'MM月dd日') : t('text00390')}
+      </Pressable>
+      <GradientActionButton
+        width={305}
+        height={42}
+        enabled={profile.submitEnabled}
+        onClick={() => profile.submit()}
+      >
+        {t('text00391')}
+      </GradientActionButton>
+    </AccountForm>
+  );
+});

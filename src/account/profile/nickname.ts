@@ -1,0 +1,16 @@
+const LONGEST = 20;
+
+/** Half a dozen Chinese characters fill a line as a dozen Latin ones do: each counts twice. */
+const widthOf = (character: string) => (/[\u4e00-\u9fa5]/.test(character) ? 2 : character.length);
+
+/** What may stand in a nickname of a text that was typed or pasted: no spaces, and no more than fits. */
+export function limitNickname(text: string): string {
+  let nickname = '';
+  let width = 0;
+  for (const character of text.replace(/\s/g, '')) {
+    width += widthOf(character);
+    if (width > LONGEST) break;
+    nickname += character;
+  }
+  return nickname;
+}

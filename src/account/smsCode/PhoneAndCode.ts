@@ -1,0 +1,62 @@
+import { makeAutoObservable } from 'mobx';
+import { type TextKey, t } from '@/app/texts/texts';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { isMainlandMobile, phoneDigits } from '../phoneNumber';
+import { SmsCode, type SmsCodePurpose } from './SmsCode';
+
+const CODE_LENGTH = 4;
+
+/** A phone number, and the code that was sent there to prove that it is the user's. */
+export class PhoneAndCode {
+  phone = '';
+  code = '';
+  /** The field at fault, until it changes. */
+  wrong?: 'phone' | 'code';
+  readonly sms: SmsCode;
+
+  constructor(
+    services: ConstructorParameters<typeof SmsCode>[0],
+    purpose: SmsCodePurpose,
+    private readonly badPhone: TextKey,
+  ) {
+    this.sms = new SmsCode(services, purpose);
+    makeAutoObservable<this, 'badPhone'>(this, { sms: false, badPhone: false });
+  }
+
+  get isComplete(): boolean {
+    return this.phone !== '' && this.code.length === CODE_LENGTH;
+  }
+
+  setPhone(text: string): void {
+    this.phone = phoneDigits(text);
+    if (this.wrong === 'phone') this.wrong = undefined;
+  }
+
+  setCode(text: string): void {
+    this.code = text.replace(/\D/g, '').slice(0, CODE_LENGTH);
+    if (this.wrong === 'code') this.wrong = undefined;
+  }
+
+  /** Whether it can be a number; if not, the user is told. */
+  checkPhone(): boolean {
+    return isMainlandMobile(this.phone) || this.refuse('phone', this.badPhone);
+  }
+
+  checkCode(): boolean {
+    return this.code.length === CODE_LENGTH || this.refuse('code', 'text00407');
+  }
+
+  sendCode = async () => {
+    if (this.checkPhone()) await this.sms.send(this.phone);
+  };
+
+  close(): void {
+    this.sms.close();
+  }
+
+  private refuse(field: 'phone' | 'code', text: TextKey): false {
+    this.wrong = field;
+    showToast(t(text));
+    return false;
+  }
+}

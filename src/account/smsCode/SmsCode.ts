@@ -1,0 +1,104 @@
+import { ThirdSms } from '@/api/client/third';
+import { User, UserLogin } from '@/api/client/user';
+import { SmsTemplate } from '@/api/schema/gen/third/v1/third_pb';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { vendorKeys } from '../vendorSdks';
+import { SmsCodeCountdown } from './SmsCodeCountdown';
+
+const WAIT_SECONDS = 60;
+
+/** What a page asks the code for. */
+export interface SmsCodePurpose {
+  template: SmsTemplate;
+  /** Whether the back end lets this number have a code. */
+  check(phone: string): Promise<{ ok: boolean } | undefined>;
+  refusal(): Promise<void>;
+  /**
+   * How often the page has had a code sent since the app started. The SDK sends the first one, the back end all
+   * others, and each of them can only check its own.
+   */
+  sent: number;
+}
+
+const unavailable = () => showTipDialog(t('text00089'));
+
+export const smsCodePurposes = {
+  login: {
+    template: SmsTemplate.TENCENT_SMS_TEMPLATE_LOGIN,
+    check: UserLogin.checkRisk,
+    refusal: () => showTipDialog(t('text00088'), { title: t('text00087') }),
+    sent: 0,
+  },
+  bindPhone: {
+    template: SmsTemplate.TENCENT_SMS_TEMPLATE_LOGIN,
+    check: UserLogin.checkRiskByPhone,
+    refusal: unavailable,
+    sent: 0,
+  },
+  changePhone: {
+    template: SmsTemplate.TENCENT_SMS_TEMPLATE_CHANGE_PHONE,
+    check: User.checkPhone,
+    refusal: unavailable,
+    sent: 0,
+  },
+} satisfies Record<string, SmsCodePurpose>;
+
+/** Has a page's verification codes sent, one a minute. */
+export class SmsCode {
+  readonly countdown: SmsCodeCountdown;
+  private readonly work: ButtonWork;
+
+  constructor(
+    private readonly services: Pick<Services, 'device' | 'store' | 'reportError'>,
+    private readonly purpose: SmsCodePurpose,
+  ) {
+    this.countdown = new SmsCodeCountdown(services.store);
+    this.work = new ButtonWork(services.reportError);
+  }
+
+  /** Whether the code that the user holds has to be checked by the call for codes of the back end. */
+  get cameFromBackEnd(): boolean {
+    return this.purpose.sent > 1;
+  }
+
+  async send(phone: string): Promise<void> {
+    if (this.countdown.left > 0) return;
+    await this.work.run(async () => {
+      if (!(await this.mayHaveCode(phone))) return;
+      const isSent = await (this.purpose.sent === 0 ? this.sendBySdk(phone) : this.sendByBackEnd(phone));
+      this.purpose.sent++;
+      if (!isSent) return;
+      this.countdown.start(WAIT_SECONDS);
+      this.services.device.smsMessages.expect(phone).catch(this.services.reportError);
+    });
+  }
+
+  close(): void {
+    this.countdown.stop();
+  }
+
+  private async mayHaveCode(phone: string): Promise<boolean> {
+    const { check, refusal } = this.purpose;
+    const isAllowed = (await check(phone))?.ok === true;
+    if (!isAllowed) refusal();
+    return isAllowed;
+  }
+
+  private async sendBySdk(phoneNumber: string): Promise<boolean> {
+    const { smsCodes } = this.services.device;
+    smsCodes.uploadPrivacyStatus({ status: true });
+    const { err } = await smsCodes.getTextCode({ phoneNumber, zone: '86', tempCode: vendorKeys.smsTemplate });
+    if (!err) return true;
+    const isSent = await this.sendByBackEnd(phoneNumber);
+    if (!isSent) showToast(t('text00086') + err.message);
+    return isSent;
+  }
+
+  private sendByBackEnd(phone: string): Promise<boolean> {
+    return ThirdSms.sendCodeByTencent(phone, this.purpose.template);
+  }
+}

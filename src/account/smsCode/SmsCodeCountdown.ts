@@ -1,0 +1,42 @@
+import { makeAutoObservable } from 'mobx';
+import type { KeyValueStore } from '@/app/stores/KeyValueStore';
+
+/**
+ * The seconds until another code may be asked for. All pages that send codes share the stored moment of its end, so
+ * that leaving a page, or the app, shortens no wait.
+ */
+export class SmsCodeCountdown {
+  /** 0: another code may be asked for. */
+  left = 0;
+  private timer?: ReturnType<typeof setInterval>;
+
+  constructor(private readonly store: KeyValueStore) {
+    makeAutoObservable<this, 'store' | 'timer'>(this, { store: false, timer: false });
+    this.resume();
+  }
+
+  start(seconds: number): void {
+    this.store.setInt('sms_code_expire_time', Date.now() + seconds * 1000);
+    this.resume();
+  }
+
+  stop(): void {
+    clearInterval(this.timer);
+  }
+
+  private resume(): void {
+    this.stop();
+    this.timer = setInterval(() => this.tick(), 1000);
+    this.tick();
+  }
+
+  private tick(): void {
+    const end = this.store.getInt('sms_code_expire_time');
+    this.left = secondsUntil(end);
+    if (this.left > 0) return;
+    this.stop();
+    if (end > 0) this.store.remove('sms_code_expire_time');
+  }
+}
+
+export const secondsUntil = (moment: number) => Math.max(0, Math.ceil((moment - Date.now()) / 1000));

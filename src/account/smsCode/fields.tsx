@@ -1,0 +1,43 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppTextField, type AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
+import styles from './fields.module.css';
+import type { PhoneAndCode } from './PhoneAndCode';
+
+export const PhoneField = observer(function PhoneField({ form }: { form: PhoneAndCode }) {
+  return (
+    <AppTextField
+      start={<span className={styles.areaCode}>+86</span>}
+      hint={t('text00008')}
+      value={form.phone}
+      onChange={(text) => form.setPhone(text)}
+      wrong={form.wrong === 'phone'}
+      keyboard="numeric"
+      action="next"
+      clearable
+      autoFocus
+    />
+  );
+});
+
+/** The text field for the code, with the button that has one sent at its end. */
+export const codeField = (form: PhoneAndCode, onSubmit: () => void): AppTextFieldProps => ({
+  hint: t('text00009'),
+  value: form.code,
+  onChange: (text) => form.setCode(text),
+  wrong: form.wrong === 'code',
+  keyboard: 'numeric',
+  action: 'go',
+  onSubmit,
+  end: <SendButton form={form} />,
+});
+
+const SendButton = observer(function SendButton({ form }: { form: PhoneAndCode }) {
+  const { left } = form.sms.countdown;
+  return (
+    <Pressable className={styles.send} disabled={left > 0} onClick={form.sendCode}>
+      {left > 0 ? t('text00396', { x: left }) : t('text00010')}
+    </Pressable>
+  );
+});

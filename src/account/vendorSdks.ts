@@ -1,0 +1,19 @@
+import { website } from '@/app/addresses';
+import type { Device } from '@/device/device';
+
+/** Issued by each company; a build for a shop sets its own. */
+export const vendorKeys = {
+  weChatAppId: import.meta.env?.VITE_WECHAT_APP_ID ?? 'wx0000000000000000',
+  qqAppId: import.meta.env?.VITE_QQ_APP_ID ?? '100000000',
+  carrierAppKey: import.meta.env?.VITE_CARRIER_APP_KEY ?? '0000000000000',
+  carrierAppSecret: import.meta.env?.VITE_CARRIER_APP_SECRET ?? '0'.repeat(32),
+  smsTemplate: import.meta.env?.VITE_SMS_TEMPLATE ?? '0000000',
+};
+
+/** WeChat and QQ answer only apps that have told them who they are. Doing so again is harmless. */
+export async function initShareSdks({ qq, weChat }: Pick<Device, 'qq' | 'weChat'>): Promise<void> {
+  const { qqAppId, weChatAppId } = vendorKeys;
+  await qq.setIsPermissionGranted(true);
+  await qq.registerApp({ appId: qqAppId, universalLink: `${website.home}qq_conn/${qqAppId}` });
+  await weChat.registerApp({ appId: weChatAppId, universalLink: `${website.home}quon/` });
+}

@@ -1,0 +1,21 @@
+/** A picture on the phone. */
+export interface LocalImage {
+  file: Blob;
+  address: string;
+}
+
+export async function pickAvatarPhoto(): Promise<LocalImage | undefined> {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = 'image/*';
+  const file = await new Promise<File | undefined>((resolve) => {
+    input.onchange = () => resolve(input.files?.[0]);
+    input.oncancel = () => resolve(undefined);
+    input.click();
+  });
+  return file && { file, address: URL.createObjectURL(file) };
+}
+
+export async function uploadAvatar(_image: LocalImage): Promise<string> {
+  throw new Error('No object store client');
+}

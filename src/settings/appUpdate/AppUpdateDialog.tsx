@@ -1,0 +1,75 @@
+import { observer } from 'mobx-react-lite';
+import { navigator } from '@/app/navigation/Navigator';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { outsideApps } from '@/device/outsideApps';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import styles from './AppUpdateDialog.module.css';
+
+interface AppUpdateDialogProps {
+  version: string;
+  changelog: string;
+  url: string;
+  isForce: boolean;
+  declineVersion: () => void;
+}
+
+/** Only "Not Now" closes it, and a forced update has no such button. */
+export function openAppUpdateDialog(props: AppUpdateDialogProps): void {
+  const view = () => <AppUpdateDialog {...props} />;
+  navigator.openLayer({ kind: 'dialog', view, barrierCloses: false, backCloses: false });
+}
+
+/** Presents a new version. Getting it leaves the dialog open: the old one may have ceased to work. */
+const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialogProps) {
+  const { version, changelog, url, isForce, declineVersion } = props;
+  const close = useClose();
+  const openDownloadLink = () => {
+    if (!outsideApps.open(url)) showToast(t('text00132'));
+  };
+  const decline = () => {
+    declineVersion();
+    close();
+  };
+  return (
+    <section className={styles.area} data-testid="update_dialog">
+      <div className={styles.card}>
+        <h2 className={styles.title}>{t('text00129')}</h2>
+        <span className={styles.version}>v{version}</span>
+        <p className={styles.changelog}>{changelog}</p>
+        <footer className={styles.buttons}>
+          {!isForce && (
+            <AppButton
+              width={122}
+              height={36}
+              radius={21}
+              labelSize={14}
+              background="var(--faint)"
+              onClick={decline}
+            >
+              {t('text00130')}
+            </AppButton>
+          )}
+          <AppButton
+            width={isForce ? 255 : 122}
+            height={36}
+            radius={21}
+            labelSize={14}
+            onClick={openDownloadLink}
+          >
+            {t('text00131')}
+          </AppButton>
+        </footer>
+      </div>
+      <AppImage
+        className={styles.rocket}
+        source="asset"
+        path="assets/source/update_icon.png"
+        width={88}
+        height={96}
+      />
+    </section>
+  );
+});
