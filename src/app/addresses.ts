@@ -6,6 +6,6 @@ const site = `https://www.${webDomain}`;
 /** Pages of the product's website that the app shows. */
 export const website = {
   home: `${site}/`,
-  terms: `${site}/terms`,
-  privacy: `${site}/privacy`,
+  terms: `${site}/terms/user.html`,
+  privacy: `${site}/terms/privacy.html`,
 };

@@ -1,14 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import type { MouseEvent } from 'react';
 import { routeAfterStart } from '@/account/startGate';
+import { TermsLink } from '@/account/TermsLink';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { RoundedSheet } from '@/ui_kit/dialogs/RoundedSheet';
 import { showLoading } from '@/ui_kit/feedback/overlay';
-import { website } from '../addresses';
-import { openNamedRoute } from '../navigation/openNamedRoute';
 import { type Services, useServices } from '../services';
-import { type TextKey, t, texts } from '../texts/texts';
+import { t, texts } from '../texts/texts';
 import styles from './ConsentSheet.module.css';
 import { recordConsentAccepted, startAfterConsent } from './consent';
 
@@ -48,10 +46,10 @@ const ConsentText = observer(function ConsentText() {
     <div className={styles.text}>
       <p>
         {t('text00517') + space}
-        <Link text="text00398" title="text00399" url={website.terms} />、
-        <Link text="text00955" title="text00402" url={website.privacy} />
+        <TermsLink page="terms" text="text00398" />、
+        <TermsLink page="privacy" text="text00955" />
         {space + t('text00887') + space}
-        <Link text="text00888" title="text00402" url={website.privacy} />
+        <TermsLink page="privacy" text="text00888" />
         {explanation}
       </p>
       <ol>
@@ -66,17 +64,5 @@ const ConsentText = observer(function ConsentText() {
         })}
       </ol>
     </div>
-  );
-});
-
-const Link = observer(function Link({ text, title, url }: { text: TextKey; title: TextKey; url: string }) {
-  const open = (event: MouseEvent) => {
-    event.preventDefault();
-    openNamedRoute('/other_common_website', { title: t(title), url });
-  };
-  return (
-    <a className={styles.link} href={url} onClick={open}>
-      {t(text)}
-    </a>
   );
 });
