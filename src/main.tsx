@@ -5,6 +5,7 @@ import { navigator as pages } from './app/navigation/Navigator';
 import { routes } from './app/routes';
 import { drawSettings } from './app/settings/drawSettings';
 import { bootstrapServices } from './app/start/bootstrapServices';
+import { claimWindow } from './app/start/claimWindow';
 import { errorReporter, reportUncaughtErrors } from './app/start/reportErrors';
 import { prepareChineseFont } from './app/theme/chineseFont';
 import { prepareEmojiFont } from './app/theme/emojiFont';
@@ -17,7 +18,10 @@ import { openTable } from './device/storage/Table';
 
 async function main(): Promise<void> {
   const device = await openDevice();
-  reportUncaughtErrors(errorReporter(device.crashReporting));
+  const reportError = errorReporter(device.crashReporting);
+  reportUncaughtErrors(reportError);
+  const screen = createRoot(document.getElementById('phone')!, { onCaughtError: reportError });
+  await claimWindow(screen, device);
   const backButton = new BackButton(() => pages.back());
   const [services] = await Promise.all([
     bootstrapServices({
@@ -33,7 +37,7 @@ async function main(): Promise<void> {
   drawSettings(services.settings);
   pages.register(routes);
   await pages.replaceAll('/other_splash');
-  createRoot(document.getElementById('phone')!).render(<AppRoot services={services} />);
+  screen.render(<AppRoot services={services} />);
   requestIdleCallback(prepareEmojiFont);
 }
 

@@ -5,18 +5,21 @@ import type { AppSettingsService } from './AppSettingsService';
 
 /** Puts theme and language on the page, now and whenever they change. */
 export function drawSettings(settings: AppSettingsService): void {
-  const root = document.documentElement;
-  const drawTheme = () => {
-    root.dataset.theme = settings.isDark ? 'dark' : 'light';
-    display.setBarColour(settings.isDark ? '#0d0d0d' : '#ffffff');
-  };
-  drawTheme();
-  // One theme fades into the other.
+  drawTheme(settings.isDark);
   reaction(
     () => settings.isDark,
-    () => (document.startViewTransition ? document.startViewTransition(drawTheme) : drawTheme()),
+    (isDark) => {
+      // One theme fades into the other.
+      if (document.startViewTransition) document.startViewTransition(() => drawTheme(isDark));
+      else drawTheme(isDark);
+    },
   );
   autorun(() => {
-    root.lang = texts.language === 'en' ? 'en' : 'zh-CN';
+    document.documentElement.lang = texts.language === 'en' ? 'en' : 'zh-CN';
   });
+}
+
+export function drawTheme(isDark: boolean): void {
+  document.documentElement.dataset.theme = isDark ? 'dark' : 'light';
+  display.setBarColour(isDark ? '#0d0d0d' : '#ffffff');
 }

@@ -22,7 +22,7 @@ describe('the start', () => {
     expect(told).toEqual(['agreeInit', 'QQ', 'WeChat', 'ads for guid-1', 'crash reporting', 'analytics']);
     expect(services.store.getString('device_model')).toBe('One');
     expect(services.store.getDouble('device_memory_level')).toBe(2);
-    expect(services.ads.adReady).toBe(true);
+    await expect.poll(() => services.ads.adReady).toBe(true);
   });
 
   it('shows no ads to someone who never logged in', async () => {
