@@ -6,8 +6,10 @@ import type { Listener } from './gateway';
 import { chatBucket, uploadBucket } from './media';
 import { download, upload } from './objectStore';
 import { pages } from './pages';
+import { placeSearch } from './placeSearch';
 import { sdk } from './sdk';
 import type { Address } from './settings';
+import { tiles } from './tiles';
 
 export interface WebRequest {
   backend: Backend;
@@ -38,6 +40,8 @@ const sites: Record<string, Site> = {
   cdn: download,
   media: download,
   www: pages,
+  tiles,
+  search: placeSearch,
   sdk,
   control,
 };
@@ -61,7 +65,9 @@ export function startWeb(backend: Backend, { host, port }: Address): Promise<Lis
 async function answer(backend: Backend, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://store');
   const [, name = '', path = ''] = pathname.match(/^\/([^/]*)\/?(.*)$/) ?? [];
-  const site = Object.hasOwn(sites, name) ? sites[name] : undefined;
+  // Map services spread their load over hosts that are all the same: t0.tiles, t1.tiles ...
+  const host = name.replace(/^t\d\./, '');
+  const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
   if (!site) throw new WebError(404, 'No such site');
   if ((site === sdk || site === control) && !isFromHere(request))
     throw new WebError(403, 'Only for this machine');

@@ -7,6 +7,8 @@ import { gatewayApi, StormPhone } from './stormPhone';
 import { TestWorld } from './testWorld';
 
 const MESSAGES = 10_000;
+/** How long the clients may take to find together again. */
+const PATIENCE = 20_000;
 /** QUON_STORM repeats the storm that a failed run has named. */
 const seed = Number(process.env.QUON_STORM) || Math.floor(Math.random() * 1e9);
 
@@ -35,15 +37,12 @@ async function restartServer(): Promise<void> {
   gateway = await startGateway(world.backend, { host: '127.0.0.1', port });
 }
 
-/** What the user does in the end: scrolls through everything, and sends again what failed. */
-async function settle(phone: StormPhone, partner: string): Promise<MessageRecord[]> {
-  for (;;) {
-    const chat = await phone.scroll(partner);
-    const failed = chat.filter((message) => message.status === MessageStatus.failed);
-    for (const message of failed) await phone.im.messages.resend(message);
-    if (chat.every((message) => message.status === MessageStatus.sent)) return chat;
-    await new Promise((resolve) => setTimeout(resolve, 200));
-  }
+/** What the user does when the storm is over: scrolls through the whole chat and sends again what failed. */
+async function tidyUp(phone: StormPhone, partner: string): Promise<MessageRecord[]> {
+  const chat = await phone.scroll(partner);
+  const failed = chat.filter((message) => message.status === MessageStatus.failed);
+  for (const message of failed) await phone.im.messages.resend(message);
+  return chat;
 }
 
 test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }, async () => {
@@ -85,14 +84,24 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }
   ]);
   isStormy = false;
 
-  const [chatA, chatB] = [await settle(a, ben.uid), await settle(b, anna.uid)];
+  let seen: MessageRecord[][] = [];
+  const isWhole = (chat: MessageRecord[]) =>
+    chat.length >= MESSAGES && chat.every((message) => message.status === MessageStatus.sent);
+  for (const end = Date.now() + PATIENCE; Date.now() < end && !(seen.length > 0 && seen.every(isWhole)); ) {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    seen = await Promise.all([tidyUp(a, ben.uid), tidyUp(b, anna.uid)]);
+  }
+
   const { chats } = world.backend.messenger;
   const room = chats.log.in(chats.roomOf(anna.uid, ben.uid));
-  const sent = room.map((message) => [message.seq, message.clientMsgNo, String(message.id)]);
-  const seen = (chat: MessageRecord[]) =>
-    chat.map((message) => [message.messageSeq, message.clientMsgNo, message.messageId]);
-  expect(sent).toHaveLength(MESSAGES);
-  expect(seen(chatA)).toEqual(sent);
-  expect(seen(chatB)).toEqual(sent);
+  const kept = room.map(({ seq, id, clientMsgNo }) => `${seq} ${id} ${clientMsgNo} ${MessageStatus.sent}`);
+  expect(kept).toHaveLength(MESSAGES);
+  for (const chat of seen) {
+    const lines = chat.map(
+      ({ messageSeq, messageId, clientMsgNo, status }) =>
+        `${messageSeq} ${messageId} ${clientMsgNo} ${status}`,
+    );
+    expect(lines).toEqual(kept);
+  }
   for (const { announced } of phones) expect(new Set(announced).size).toBe(announced.length);
 });

@@ -1,0 +1,144 @@
+/** A document in both languages, clause by clause. */
+export interface Terms {
+  title: [zh: string, en: string];
+  clauses: [zh: string, en: string][];
+}
+
+/** Found at /terms/NAME.html. */
+export const terms: Record<string, Terms> = {
+  user: {
+    title: ['用户协议', 'Terms of User Service'],
+    clauses: [
+      [
+        'Quon 面向年满 18 周岁的成年人。注册即表示你确认自己已满 18 周岁。',
+        'Quon is for adults. By signing up you confirm that you are 18 or older.',
+      ],
+      [
+        '请使用本人的手机号注册。账号归你使用，不得出租、转让或出售。',
+        'Sign up with your own phone number. Your account is yours to use, not to rent out or sell.',
+      ],
+      [
+        '你发布的内容仍归你所有。你允许我们在 Quon 内向你选择的人展示它们。',
+        'What you publish stays yours. You let us show it inside Quon to the people you choose.',
+      ],
+      [
+        '尊重他人。骚扰、欺诈、冒充他人和未经同意公开他人隐私都会导致账号受限或封禁。',
+        'Respect others. Harassment, fraud, impersonation and exposing people’s private lives lead to restrictions or a ban.',
+      ],
+      [
+        '线下见面请选择公共场所，并告诉朋友你的去向。',
+        'Meet in public places first, and tell a friend where you are going.',
+      ],
+      [
+        '你可以随时在“设置 - 账号与安全”中注销账号。',
+        'You can delete your account at any time under Settings – Account & Security.',
+      ],
+    ],
+  },
+  privacy: {
+    title: ['隐私政策', 'Privacy Policy'],
+    clauses: [
+      [
+        '我们保存你填写的资料、发布的内容和聊天记录，用来提供服务。',
+        'We keep your profile, your posts and your messages in order to provide the service.',
+      ],
+      [
+        '位置用于显示附近的人和距离。地图上只显示大致位置，你可以随时隐藏。',
+        'Your position is used for distances and the people near you. Maps show it only roughly, and you can hide it.',
+      ],
+      [
+        '密码经过加密传输，只保存无法还原的摘要。',
+        'Passwords travel encrypted, and we only keep a digest that can’t be turned back.',
+      ],
+      [
+        '私密相册只对你允许的人开放，其他人收到的是模糊图片。',
+        'A private album opens only to the people you allow. Everybody else gets blurred pictures.',
+      ],
+      [
+        '审核人员会查看公开发布的图片和被举报的内容。',
+        'Reviewers look at pictures that are published and at what gets reported.',
+      ],
+      [
+        '注销后，你的资料和内容不再向任何人显示。',
+        'After you delete your account nobody sees your profile or your posts any more.',
+      ],
+    ],
+  },
+  increment: {
+    title: ['增值服务条款', 'Value-Added Service Terms'],
+    clauses: [
+      [
+        '会员、火花和分身均为虚拟服务，购买后立即生效。',
+        'Membership, Sparks and pins are digital services and start at once.',
+      ],
+      ['会员到期后自动失效，不会自动扣款。', 'A membership simply ends. Nothing is charged by itself.'],
+      [
+        '每个账号最多拥有 5 个分身。分身永久有效，可以随时移动或关闭。',
+        'An account can have up to 5 pins. They last for good, and you can move or switch them off at any time.',
+      ],
+      [
+        '因违规被封禁的账号，剩余服务不予退还。',
+        'What is left on an account that was banned for misuse is not refunded.',
+      ],
+    ],
+  },
+  charge: {
+    title: ['火花服务协议', 'Spark Purchase Terms'],
+    clauses: [
+      [
+        '火花只能在 Quon 内使用，不能提现或转赠。',
+        'Sparks are spent inside Quon. They can’t be cashed out or given away.',
+      ],
+      ['价格以人民币显示，以支付页面为准。', 'Prices are in yuan; the payment page counts.'],
+      [
+        '到账有延迟时，请保留支付凭证并联系客服。',
+        'If Sparks are late, keep your receipt and write to support.',
+      ],
+    ],
+  },
+  post: {
+    title: ['内容审核规则', 'Content Policy'],
+    clauses: [
+      [
+        '所有公开的图片和视频都会经过审核，通常几分钟内完成。审核期间只有你自己能看到。',
+        'Pictures and videos are reviewed, usually within minutes. Until then only you see them.',
+      ],
+      [
+        '不允许色情、暴力、仇恨、毒品、赌博和广告内容。',
+        'No pornography, violence, hate, drugs, gambling or advertising.',
+      ],
+      ['发布他人的照片前，请先征得同意。', 'Ask before you publish a picture of somebody else.'],
+      [
+        '未通过审核的动态仅自己可见，你可以修改后重新发布。',
+        'A post that doesn’t pass stays visible to you alone. Change it and try again.',
+      ],
+    ],
+  },
+  call: {
+    title: ['极速呼唤说明', 'About Sparkle'],
+    clauses: [
+      [
+        '极速呼唤会在一段时间内把你优先展示给附近的人。',
+        'Sparkle shows you first to the people nearby for a while.',
+      ],
+      [
+        '可选 30 分钟、2 小时或 24 小时，分别需要 2、6 和 18 个火花。',
+        'Choose 30 minutes, 2 hours or 24 hours for 2, 6 or 18 Sparks.',
+      ],
+      ['结束后你会收到通知，里面有这次的结果。', 'A notice with the results arrives when it ends.'],
+    ],
+  },
+  verify: {
+    title: ['真人认证条款', 'Face Verification Terms'],
+    clauses: [
+      [
+        '认证时拍摄的画面只用于与头像比对，不会公开。',
+        'The pictures taken for verification are compared with your avatar and never published.',
+      ],
+      [
+        '通过后，你的主页会显示认证标志。更换头像后可能需要重新认证。',
+        'Afterwards your page shows the badge. A new avatar may need a new verification.',
+      ],
+    ],
+  },
+};

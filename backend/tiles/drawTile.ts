@@ -1,0 +1,87 @@
+import { createRequire } from 'node:module';
+import GeoJSONVT from 'geojson-vt';
+import { feature, mesh } from 'topojson-client';
+import type { GeometryCollection, Topology } from 'topojson-specification';
+import { drawStreets } from './streets';
+
+export type MapStyle = 'dark' | 'light';
+
+const colours = {
+  dark: {
+    sea: '#0a2a5c',
+    land: '#0e1a33',
+    park: '#12343b',
+    block: '#122043',
+    lane: '#1b3260',
+    street: '#20407c',
+    road: '#3b5f9f',
+    edge: '#0a142a',
+    border: '#5873a3',
+  },
+  light: {
+    sea: '#b7d9f7',
+    land: '#eaeff6',
+    park: '#cdeacb',
+    block: '#e1e8f1',
+    lane: '#f8fafd',
+    street: '#ffffff',
+    road: '#ffe2a0',
+    edge: '#d3dce8',
+    border: '#9aa9c0',
+  },
+};
+
+const scale = 4;
+const options = { maxZoom: 18, indexMaxZoom: 4, tolerance: 2, extent: 256 * scale, buffer: 16 };
+
+/** Real coasts and borders, from Natural Earth. Read when the first tile is wanted. */
+let world: { land: GeoJSONVT; borders: GeoJSONVT } | undefined;
+
+function loadWorld() {
+  const read = createRequire(import.meta.url);
+  const land = read('world-atlas/land-10m.json') as Topology<{ land: GeometryCollection }>;
+  const countries = read('world-atlas/countries-50m.json') as Topology<{ countries: GeometryCollection }>;
+  const borders = mesh(countries, countries.objects.countries, (a, b) => a !== b);
+  return {
+    land: new GeoJSONVT(feature(land, land.objects.land), options),
+    borders: new GeoJSONVT({ type: 'Feature', properties: {}, geometry: borders }, options),
+  };
+}
+
+/** One tile of the map, as SVG of 256 by 256. */
+export function drawTile(style: MapStyle, z: number, x: number, y: number): string {
+  world ??= loadWorld();
+  const colour = colours[style];
+  const land = pathOf(world.land, z, x, y, 'Z');
+  const { roads, streets, lanes, rivers, parks, blocks } = land ? drawStreets(z, x, y) : nothing;
+  const wide = 2 ** (z - 14);
+  const line = (path: string, stroke: string, width: number) =>
+    path && `<path d="${path}" stroke="${stroke}" stroke-width="${width.toFixed(2)}"/>`;
+  const road = Math.min(Math.max(3 * wide, 0.8), 22);
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" fill="none" stroke-linejoin="round" stroke-linecap="round">
+    <clipPath id="land"><path d="${land}"/></clipPath>
+    <rect width="256" height="256" fill="${colour.sea}"/>
+    <path d="${land}" fill="${colour.land}"/>
+    <g clip-path="url(#land)">
+      <path d="${blocks}" fill="${colour.block}"/>
+      <path d="${parks}" fill="${colour.park}"/>
+      ${line(lanes, colour.lane, Math.min(1.4 * wide, 9))}
+      ${line(rivers, colour.sea, Math.max(24 * wide, 0.6))}
+      ${line(streets, colour.edge, Math.min(2.2 * wide, 14) + 1)}
+      ${line(streets, colour.street, Math.min(2.2 * wide, 14))}
+      ${line(roads, colour.edge, road + 1.6)}
+      ${line(roads, colour.road, road)}
+    </g>
+    ${line(pathOf(world.borders, z, x, y, ''), colour.border, 0.8)}
+  </svg>`;
+}
+
+const nothing = { roads: '', streets: '', lanes: '', rivers: '', parks: '', blocks: '' };
+
+function pathOf(index: GeoJSONVT, z: number, x: number, y: number, end: string): string {
+  const shapes =
+    index.getTile(z, x, y)?.features.flatMap(({ geometry }) => geometry as [number, number][][]) ?? [];
+  return shapes
+    .map((ring) => `M${ring.map(([px, py]) => `${px / scale} ${py / scale}`).join('L')}${end}`)
+    .join('');
+}

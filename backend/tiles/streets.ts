@@ -1,0 +1,181 @@
+import { cityAt, distanceKm } from '../regions';
+
+/**
+ * Streets, rivers and parks for the whole world, made up as they are drawn. They follow a grid of some four
+ * kilometres that is bent by a few waves: the same bends everywhere, so tiles fit together at their edges.
+ */
+export interface Streets {
+  /** SVG paths by kind, in pixels of the tile. */
+  roads: string;
+  streets: string;
+  lanes: string;
+  rivers: string;
+  parks: string;
+  /** Built-up ground. */
+  blocks: string;
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** A tile of this zoom level is one unit of the grid. */
+const gridZoom = 13;
+const pixels = 256;
+
+export function drawStreets(z: number, tileX: number, tileY: number): Streets {
+  const size = 2 ** (gridZoom - z);
+  const corner = { x: tileX * size, y: tileY * size };
+  const area = gridAround(corner, size);
+  const place = (a: number, b: number) => {
+    const { x, y } = bend(a, b);
+    return `${((x - corner.x) / size) * pixels} ${((y - corner.y) / size) * pixels}`.replace(
+      /(\.\d)\d+/g,
+      '$1',
+    );
+  };
+  const isTown = townTest(size);
+  const lines = (perUnit: number, kept: (a: number, b: number) => boolean) =>
+    gridLines(area, perUnit, place, kept);
+  return {
+    roads: z < 9 ? '' : lines(1, (a, b) => isTown(a, b) || chance(Math.round(a), Math.round(b)) < 0.6),
+    streets: z < 12 ? '' : lines(4, (a, b) => chance(a * 4, b * 4) < (isTown(a, b) ? 0.93 : 0.25)),
+    lanes: z < 14 ? '' : lines(16, (a, b) => chance(a * 16, b * 16) < (isTown(a, b) ? 0.72 : 0)),
+    rivers: z < 10 ? '' : rivers(area, place),
+    parks: z < 11 ? '' : cells(area, 4, place, (a, b) => chance(a + 7, b - 3) < 0.07),
+    blocks: z < 13 ? '' : cells(area, 16, place, (a, b) => isTown(a, b) && chance(a * 5, b * 3) < 0.35),
+  };
+}
+
+interface Area {
+  from: Point;
+  to: Point;
+  step: number;
+}
+
+function bend(a: number, b: number): Point {
+  return {
+    x: a + 0.2 * Math.sin(b * 1.7 + 1.3 * Math.sin(a * 0.9)) + 0.05 * Math.sin(b * 4.1 + a * 2.3),
+    y: b + 0.2 * Math.sin(a * 1.5 + 1.7 * Math.sin(b * 1.1)) + 0.05 * Math.sin(a * 3.7 - b * 2.9),
+  };
+}
+
+/** Where a point of the map lies on the grid: the bends are gentle enough to close in on it. */
+function straighten({ x, y }: Point): Point {
+  let guess = { x, y };
+  for (let n = 0; n < 12; n++) {
+    const bent = bend(guess.x, guess.y);
+    guess = { x: guess.x + x - bent.x, y: guess.y + y - bent.y };
+  }
+  return guess;
+}
+
+/** The part of the grid that a tile shows, with a little around it. */
+function gridAround(corner: Point, size: number): Area {
+  const edge = [0, 0.25, 0.5, 0.75, 1].flatMap((t) => [
+    ...[0, 1].map((side) => straighten({ x: corner.x + t * size, y: corner.y + side * size })),
+    ...[0, 1].map((side) => straighten({ x: corner.x + side * size, y: corner.y + t * size })),
+  ]);
+  const [xs, ys] = [edge.map(({ x }) => x), edge.map(({ y }) => y)];
+  const margin = size * 0.1;
+  return {
+    from: { x: Math.min(...xs) - margin, y: Math.min(...ys) - margin },
+    to: { x: Math.max(...xs) + margin, y: Math.max(...ys) + margin },
+    step: size / 10,
+  };
+}
+
+type Place = (a: number, b: number) => string;
+
+/** Lines in both directions; each stretch between two crossings is kept or left out as a whole. */
+function gridLines(
+  { from, to, step }: Area,
+  perUnit: number,
+  place: Place,
+  kept: (a: number, b: number) => boolean,
+) {
+  const gap = 1 / perUnit;
+  const steps = Math.max(1, Math.ceil(gap / step));
+  let path = '';
+  for (let i = Math.floor(from.x / gap); i <= Math.ceil(to.x / gap); i++) {
+    for (let j = Math.floor(from.y / gap); j <= Math.ceil(to.y / gap); j++) {
+      const [a, b] = [i * gap, j * gap];
+      const points = Array.from({ length: steps + 1 }, (_, n) => (n * gap) / steps);
+      if (kept(a + gap / 3, b)) path += `M${points.map((t) => place(a + t, b)).join('L')}`;
+      if (kept(a, b + gap / 3)) path += `M${points.map((t) => place(a, b + t)).join('L')}`;
+    }
+  }
+  return path;
+}
+
+const riversApart = 3;
+
+function rivers({ from, to, step }: Area, place: Place): string {
+  let path = '';
+  for (let i = Math.floor(from.x / riversApart) - 1; i <= Math.ceil(to.x / riversApart); i++) {
+    const points: string[] = [];
+    for (let b = Math.floor(from.y / step) * step; b <= to.y + step; b += step) {
+      points.push(place((i + 0.5) * riversApart + 0.5 * Math.sin(b * 0.8 + i * 2), b));
+    }
+    path += `M${points.join('L')}`;
+  }
+  return path;
+}
+
+/** The ground between four crossings, where it is wanted. */
+function cells(
+  { from, to }: Area,
+  perUnit: number,
+  place: Place,
+  wanted: (a: number, b: number) => boolean,
+): string {
+  const gap = 1 / perUnit;
+  const sides = [0, 0.25, 0.5, 0.75].map((t) => t * gap);
+  let path = '';
+  for (let i = Math.floor(from.x / gap); i <= to.x / gap; i++) {
+    for (let j = Math.floor(from.y / gap); j <= to.y / gap; j++) {
+      const [a, b] = [i * gap, j * gap];
+      if (!wanted(a, b)) continue;
+      const around = [
+        ...sides.map((t) => place(a + t, b)),
+        ...sides.map((t) => place(a + gap, b + t)),
+        ...sides.map((t) => place(a + gap - t, b + gap)),
+        ...sides.map((t) => place(a, b + gap - t)),
+      ];
+      path += `M${around.join('L')}Z`;
+    }
+  }
+  return path;
+}
+
+const townRadiusKm = 16;
+
+/** Streets grow thin outside towns. Asked for whole units of the grid, which is near enough. */
+function townTest(size: number): (a: number, b: number) => boolean {
+  const known = new Map<string, boolean>();
+  return (a, b) => {
+    const cell = Math.max(1, size / 8);
+    const [x, y] = [Math.floor(a / cell) * cell, Math.floor(b / cell) * cell];
+    const key = `${x} ${y}`;
+    const answer = known.get(key) ?? isNearCity(x + cell / 2, y + cell / 2);
+    known.set(key, answer);
+    return answer;
+  };
+}
+
+function isNearCity(x: number, y: number): boolean {
+  const world = 2 ** gridZoom;
+  const here = {
+    lat: (Math.atan(Math.sinh(Math.PI * (1 - (2 * y) / world))) * 180) / Math.PI,
+    lng: (x / world) * 360 - 180,
+  };
+  const city = cityAt(here.lat, here.lng);
+  return city !== undefined && distanceKm(here, city) < townRadiusKm;
+}
+
+/** A number from 0 to 1 that belongs to a crossing. */
+function chance(a: number, b: number): number {
+  const mixed = Math.sin(Math.round(a * 48) * 127.1 + Math.round(b * 48) * 311.7) * 43758.5453;
+  return mixed - Math.floor(mixed);
+}
