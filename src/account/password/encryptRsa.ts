@@ -4,12 +4,12 @@
  */
 export async function encryptRsa(publicKey: string, text: string): Promise<string> {
   const { modulus, exponent } = await readPublicKey(publicKey);
-  const size = modulus.toString(16).length / 2;
-  const block = toNumber(pad(new TextEncoder().encode(text), Math.ceil(size)));
-  const cipher = raise(block, exponent, modulus)
-    .toString(16)
-    .padStart(2 * Math.ceil(size), '0');
-  const bytes = Uint8Array.from(cipher.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
+  const size = Math.ceil(modulus.toString(16).length / 2);
+  const block = toNumber(pad(new TextEncoder().encode(text), size));
+  const cipher = raise(block, exponent, modulus).toString(16);
+  const bytes = Uint8Array.from(cipher.padStart(2 * size, '0').match(/../g) ?? [], (pair) =>
+    Number.parseInt(pair, 16),
+  );
   return btoa(String.fromCharCode(...bytes)).replace(/[+/=]/g, (sign) => urlSigns[sign] ?? '');
 }
 

@@ -149,5 +149,8 @@ describe('guards', () => {
     vi.advanceTimersByTime(1);
     await start();
     expect(app.calls).toHaveLength(4);
+    app.session.token = 'token-2';
+    await start();
+    expect(app.calls).toHaveLength(6);
   });
 });

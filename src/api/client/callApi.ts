@@ -44,10 +44,10 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
 ): Promise<Answer<Output>> {
   const answersNothing = method.output.typeName === EmptySchema.typeName;
   const failed = (answersNothing ? false : undefined) as Answer<Output>;
-  if (options.guard === false || (options.throttle && !mayStart(method))) return failed;
-
   const { session, transport } = apiEnvironment();
   const { token } = session;
+  if (options.guard === false || (options.throttle && !mayStart(method, token))) return failed;
+
   const attempt = async () => {
     const { headers, timeoutMs } = options.bare ? {} : buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
@@ -79,12 +79,16 @@ function keep<Output extends DescMessage>(
 }
 
 const THROTTLE = 3000;
-const lastStarts = new Map<DescMethodUnary, number>();
+const lastStarts = new Map<DescMethodUnary, { token: string; time: number }>();
 
-/** The start counts, not the end: a call that fails holds back the next one too. */
-function mayStart(method: DescMethodUnary): boolean {
-  const now = performance.now();
-  if (now - (lastStarts.get(method) ?? Number.NEGATIVE_INFINITY) < THROTTLE) return false;
-  lastStarts.set(method, now);
+/**
+ * The start counts, not the end: a call that fails holds back the next one too. A new session begins anew, since
+ * what the last one fetched is gone.
+ */
+function mayStart(method: DescMethodUnary, token: string): boolean {
+  const time = performance.now();
+  const last = lastStarts.get(method);
+  if (last?.token === token && time - last.time < THROTTLE) return false;
+  lastStarts.set(method, { token, time });
   return true;
 }

@@ -1,0 +1,129 @@
+import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError } from '@connectrpc/connect';
+import { expect, it, vi } from 'vitest';
+import { LoginConnectReplySchema, LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import type { CarrierEvent } from '@/device/sdk/carrier';
+import { startTestAccount } from '../testAccount';
+import { BindPhoneController } from './BindPhoneController';
+import { LoginMainController } from './LoginMainController';
+import { PhoneLoginController } from './PhoneLoginController';
+
+const entered = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });
+
+async function openLoginPage(login: NonNullable<Parameters<typeof startTestAccount>[0]>['login'] = {}) {
+  const phone = await startTestAccount({ login });
+  const controller = new LoginMainController(phone.services, undefined);
+  await controller.connect.findApps();
+  return { ...phone, controller, page: () => phone.page, toast: () => phone.toast };
+}
+
+it('starts no way to log in before the agreement, and none by itself after it', async () => {
+  const { controller, told, page } = await openLoginPage();
+  const ways = [
+    controller.loginWithSimCard,
+    controller.loginWithPassword,
+    controller.loginWithWechat,
+    controller.loginWithQq,
+  ];
+  for (const way of ways) {
+    const waiting = way();
+    expect(navigator.top?.kind).toBe('sheet');
+    navigator.back();
+    await waiting;
+  }
+  const waiting = controller.loginWithSimCard();
+  navigator.close(undefined, true);
+  await waiting;
+  expect([controller.agreed, told, page()[0]]).toEqual([true, [], '/login_login_main']);
+
+  await Promise.all([controller.loginWithSimCard(), controller.loginWithWechat()]);
+  expect(told).toEqual(['carrier', 'WeChat']);
+  await controller.loginWithPassword();
+  expect(page()).toEqual(['/login_login_mobile', { loginByPassword: true }]);
+});
+
+const proof = { token: 't', opToken: 'o', operator: 'CMCC' };
+
+it.each<[string, CarrierEvent, page: string, calls: string[]]>([
+  ['the carrier vouches', { ret: proof }, '/', ['LoginBySec', 'login_by_sec 9', 'GetProfile']],
+  ['half a proof', { ret: { ...proof, opToken: '' } }, '/login_login_main', []],
+  ['the user closes the page', { ret: 'onUserCanceled' }, '/login_login_main', []],
+  ['the user has another number', { ret: 'onOtherLogin' }, '/login_login_mobile', []],
+  ['there is no SIM card', { err: { message: 'no SIM' } }, '/login_login_mobile', []],
+  [
+    'the control for another number',
+    { customViewClick: '', tag: 103 },
+    '/login_login_mobile',
+    ['carrier page closed'],
+  ],
+  ['an unknown control', { customViewClick: '', tag: 104 }, '/login_login_main', []],
+])('one-tap login: %s', async (_, event, page, calls) => {
+  const phone = await openLoginPage({ loginBySec: () => entered });
+  phone.sdk.carrier.tell(event);
+  await vi.waitFor(() => expect([phone.page()[0], phone.told]).toEqual([page, calls]));
+  phone.controller.close();
+});
+
+it('hands each answer of WeChat to the back end once, and says when the user declined', async () => {
+  const loginByWechat = vi.fn(() =>
+    create(LoginConnectReplySchema, { status: UserStatus.UnsetPhoneNumber, openId: 'open-9' }),
+  );
+  const { sdk, page, toast, controller } = await openLoginPage({ loginByWechat });
+  sdk.weChat.tell({ errCode: -4 });
+  expect(toast()).toBe('已取消');
+  sdk.weChat.tell({ errCode: 0, code: '500' });
+  for (let delivery = 0; delivery < 2; delivery++) sdk.weChat.tell({ errCode: 0, code: 'c' });
+  await vi.waitFor(() => expect(page()).toEqual(['/login_login_bind', { channel: 2, identity: 'open-9' }]));
+  sdk.weChat.tell({ errCode: 0, code: 'c' });
+  controller.close();
+  sdk.weChat.tell({ errCode: 0, code: 'too late' });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(loginByWechat).toHaveBeenCalledTimes(1);
+});
+
+it('links a phone number to the account that WeChat named', async () => {
+  const loginAndBind = vi.fn(() => entered);
+  const { services, page, toast } = await openLoginPage({ loginAndBind });
+  const binding = new BindPhoneController(services, 2, 'open-9');
+  binding.form.setPhone('10000000000');
+  await binding.submit();
+  expect(toast()).toBe('暂不支持该手机号');
+  binding.form.setPhone('13900000001');
+  binding.form.setCode('123');
+  await binding.submit();
+  expect(toast()).toBe('验证码错误，请重试');
+  binding.form.setCode('1234');
+  await Promise.all([binding.submit(), binding.submit()]);
+  expect(page()[0]).toBe('/');
+  expect(loginAndBind).toHaveBeenCalledOnce();
+  expect(loginAndBind.mock.calls.at(0)?.at(0)).toMatchObject({
+    phone: '13900000001',
+    areaCode: '86',
+    code: '1234',
+    channel: 2,
+    openId: 'open-9',
+  });
+});
+
+it('keeps what was typed when the back end refuses, and when the user changes to the other way', async () => {
+  const refuse = () => {
+    throw new ConnectError('验证码错误或已过期', Code.InvalidArgument);
+  };
+  const { services, page, toast } = await openLoginPage({ loginBySms: refuse });
+  const login = new PhoneLoginController(services, true);
+  login.form.setPhone('13900000001');
+  login.password.setText('short');
+  expect(login.submitEnabled).toBe(false);
+  await login.submit();
+  expect([toast(), login.password.wrong]).toEqual(['密码错误，请重试', true]);
+
+  login.switchMode();
+  login.form.setCode('12345');
+  expect(login.submitEnabled).toBe(true);
+  await login.submit();
+  expect(toast()).toBe('验证码错误或已过期');
+  login.switchMode();
+  expect([login.form.phone, login.form.code, login.password.text]).toEqual(['13900000001', '1234', 'short']);
+  expect(page()[0]).toBe('/login_login_main');
+});

@@ -1,0 +1,76 @@
+import { create } from '@bufbuild/protobuf';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { startTestAccount } from '../testAccount';
+import { birthdayRange } from './birthdayRange';
+import { InitProfileController } from './InitProfileController';
+import { limitNickname } from './nickname';
+import { generateRandomNickname } from './randomNickname';
+
+vi.mock('@/media/avatar', () => ({
+  pickAvatarPhoto: async () => ({ file: new Blob(['no picture']), address: 'blob:1' }),
+  uploadAvatar: async () => {
+    throw new Error('The upload broke off');
+  },
+}));
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2028, 1, 29), toFake: ['Date'] });
+});
+afterEach(() => vi.useRealTimers());
+
+it.each([
+  ['一二三四五六七八九十多', '一二三四五六七八九十'],
+  ['一二三四五六七八九abc', '一二三四五六七八九ab'],
+  ['abcdefghijklmnopqrstu', 'abcdefghijklmnopqrst'],
+  [' 小 满\t的\n周末　', '小满的周末'],
+  ['一二三四五六七八九a😀', '一二三四五六七八九a'],
+])('cuts the nickname %j to %j', (typed, nickname) => {
+  expect(limitNickname(typed)).toBe(nickname);
+});
+
+it('proposes nicknames that may be used as they are', () => {
+  const names = Array.from({ length: 1000 }, generateRandomNickname);
+  for (const name of names) {
+    expect(limitNickname(name)).toBe(name);
+    expect(name.length).toBeGreaterThan(4);
+  }
+  expect(new Set(names).size).toBeGreaterThan(900);
+});
+
+it('lets only adults in, also on 29 February', () => {
+  expect(birthdayRange(new Date())).toEqual({ first: new Date(1948, 1, 29), last: new Date(2010, 1, 28) });
+});
+
+it('sends the profile without an avatar that could not be uploaded, and opens the app', async () => {
+  const initProfile = vi.fn(() => create(InitReplySchema, { status: UserStatus.NormalUser }));
+  const phone = await startTestAccount({
+    preferences: { token: 'token-1', user_status: UserStatus.UnsetRequiredProfile },
+    user: { initProfile, initComplete: () => ({ ok: true }) },
+  });
+  const profile = new InitProfileController(phone.services);
+  const submit = async () => {
+    await profile.submit();
+    return phone.toast;
+  };
+  profile.setNickname('满');
+  expect(await submit()).toBe('昵称格式不正确');
+  profile.setNickname('小满');
+  expect(await submit()).toBe('请选择生日');
+  profile.pickBirthday(new Date(1999, 2, 5));
+  expect(profile.submitEnabled).toBe(false);
+  profile.confirmBirthday();
+  expect(profile.submitEnabled).toBe(true);
+
+  await profile.pickAvatar();
+  await Promise.all([profile.submit(), profile.submit()]);
+  expect(initProfile).toHaveBeenCalledOnce();
+  expect(initProfile.mock.calls.at(0)?.at(0)).toMatchObject({
+    nickname: '小满',
+    birthday: '1999-03-05',
+    avatar: '',
+    isFace: false,
+  });
+  expect(phone.page[0]).toBe('/');
+  expect(phone.services.store.getInt('user_status')).toBe(UserStatus.NormalUser);
+});

@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { navigator } from '@/app/navigation/Navigator';
+import { startTestAccount } from '../testAccount';
+import { PhoneAndCode } from './PhoneAndCode';
+import { type SmsCodePurpose, smsCodePurposes } from './SmsCode';
+
+beforeEach(() => vi.useFakeTimers({ shouldAdvanceTime: true }));
+afterEach(() => vi.useRealTimers());
+
+type Options = Parameters<typeof startTestAccount>[0];
+
+const open = async (options: Options = {}, purpose: SmsCodePurpose = smsCodePurposes.login) => {
+  const phone = await startTestAccount({
+    login: { checkRisk: () => ({ ok: true }), checkRiskByPhone: () => ({ ok: true }) },
+    sms: { sendCodeByTencent: () => ({}) },
+    ...options,
+  });
+  const openForm = () => new PhoneAndCode(phone.services, { ...purpose, sent: 0 }, 'text00405');
+  return { ...phone, openForm, toast: () => phone.toast };
+};
+
+it('has the SDK send the first code and the back end all others, one a minute', async () => {
+  const { openForm, told } = await open();
+  const form = openForm();
+  form.setPhone('13900000001');
+  await Promise.all([form.sendCode(), form.sendCode()]);
+  await form.sendCode();
+  expect(told).toEqual(['CheckRisk', 'SMS SDK']);
+  expect([form.sms.cameFromBackEnd, form.sms.countdown.left]).toEqual([false, 60]);
+
+  vi.advanceTimersByTime(60_000);
+  expect(form.sms.countdown.left).toBe(0);
+  await form.sendCode();
+  expect(told.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
+  expect(form.sms.cameFromBackEnd).toBe(true);
+  form.close();
+});
+
+it('goes on counting while no page is open', async () => {
+  const { openForm, services } = await open();
+  const first = openForm();
+  first.setPhone('13900000001');
+  await first.sendCode();
+  vi.advanceTimersByTime(18_000);
+  first.close();
+  vi.advanceTimersByTime(10_000);
+  const second = openForm();
+  expect(second.sms.countdown.left).toBe(32);
+  second.close();
+  vi.advanceTimersByTime(40_000);
+  expect(openForm().sms.countdown.left).toBe(0);
+  expect(services.store.getInt('sms_code_expire_time')).toBe(0);
+});
+
+it('falls back to the back end when the SDK fails, and says so only when that fails too', async () => {
+  const smsSdk = { err: { message: '没有信号' } };
+  const { openForm, told, toast } = await open({ smsSdk });
+  const form = openForm();
+  form.setPhone('13900000001');
+  await form.sendCode();
+  expect(told).toEqual(['CheckRisk', 'SMS SDK', 'SendCodeByTencent']);
+  expect([toast(), form.sms.countdown.left, form.sms.cameFromBackEnd]).toEqual([undefined, 60, false]);
+  form.close();
+
+  const broken = await open({ smsSdk, sms: {} });
+  const other = broken.openForm();
+  vi.advanceTimersByTime(60_000);
+  other.setPhone('13900000001');
+  await other.sendCode();
+  expect([broken.toast(), other.sms.countdown.left]).toEqual(['短信发送失败：没有信号', 0]);
+});
+
+it.each([
+  ['login', smsCodePurposes.login, '检测到风险'],
+  ['bindPhone', smsCodePurposes.bindPhone, undefined],
+])('sends nothing to a number that the back end turns away: %s', async (_, purpose, title) => {
+  const refuse = () => ({ ok: false });
+  const { openForm, told } = await open({ login: { checkRisk: refuse, checkRiskByPhone: refuse } }, purpose);
+  const form = openForm();
+  form.setPhone('13900000001');
+  await form.sendCode();
+  expect(told).toHaveLength(1);
+  expect(navigator.top?.props.title).toBe(title);
+  expect(form.sms.countdown.left).toBe(0);
+});
+
+it.each([
+  ['+86 138 0013 8000', '13800138000', true],
+  ['8613800138000', '13800138000', true],
+  ['138001380001', '13800138000', true],
+  ['1380013800', '1380013800', false],
+  ['11800138000', '11800138000', false],
+  ['86138001', '86138001', false],
+])('reads %s as a phone number', async (text, phone, isValid) => {
+  const { openForm } = await open();
+  const form = openForm();
+  form.setPhone(text);
+  expect(form.phone).toBe(phone);
+  expect(form.checkPhone()).toBe(isValid);
+  expect(form.wrong).toBe(isValid ? undefined : 'phone');
+  form.setPhone('1');
+  expect(form.wrong).toBeUndefined();
+});

@@ -1,0 +1,99 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { Sms } from '@/api/schema/gen/third/v1/third_pb';
+import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { routes } from '@/app/routes';
+import { startTestApp } from '@/app/testApp';
+import type { CarrierEvent } from '@/device/sdk/carrier';
+import type { QqLoginResponse } from '@/device/sdk/qq';
+import { Answers } from '@/device/sdk/standIn';
+import type { WeChatAuthResponse } from '@/device/sdk/wechat';
+import { overlay } from '@/ui_kit/feedback/overlay';
+
+interface TestAccountOptions {
+  /** What the phone kept from earlier, by key. */
+  preferences?: Record<string, unknown>;
+  login?: Partial<ServiceImpl<typeof Login>>;
+  user?: Partial<ServiceImpl<typeof User>>;
+  sms?: Partial<ServiceImpl<typeof Sms>>;
+  /** What the SMS SDK answers. */
+  smsSdk?: { err?: { message: string } };
+}
+
+/**
+ * For tests: the app on a phone with the consent given, on the login page. `told` lists the calls to the back end
+ * and to the SDKs; `sdk` lets WeChat, QQ and the carrier answer.
+ */
+export async function startTestAccount(options: TestAccountOptions = {}) {
+  const { preferences, login = {}, user = {}, sms = {}, smsSdk = {} } = options;
+  const app = await startTestApp({
+    preferences: { first_open: true, ...preferences },
+    backEnd: (router) =>
+      router
+        .service(Login, login)
+        .service(User, { getProfile: () => ({ userId: 9, imUid: 'quon-9' }), ...user })
+        .service(Sms, sms),
+  });
+  const tell = (what: string) => async () => void app.told.push(what);
+  const sdk = {
+    weChat: new Answers<WeChatAuthResponse>(),
+    qq: new Answers<QqLoginResponse>(),
+    carrier: new Answers<CarrierEvent>(),
+  };
+  const { device } = app.services;
+  Object.assign(device.analytics, {
+    event: async (name: string, { user_id }: Record<string, string>) => app.told.push(`${name} ${user_id}`),
+  });
+  Object.assign(device, {
+    smsCodes: {
+      uploadPrivacyStatus: async () => {},
+      getTextCode: async () => {
+        app.told.push('SMS SDK');
+        return smsSdk;
+      },
+    },
+    smsMessages: { expect: async () => {} },
+    weChat: {
+      registerApp: async () => {},
+      isWeChatInstalled: async () => true,
+      sendAuth: tell('WeChat'),
+      onAuthResponse: sdk.weChat.listen.bind(sdk.weChat),
+    },
+    qq: {
+      setIsPermissionGranted: async () => {},
+      registerApp: async () => {},
+      isQQInstalled: async () => false,
+      login: tell('QQ'),
+      onLoginResponse: sdk.qq.listen.bind(sdk.qq),
+    },
+    carrierLogin: {
+      register: async () => {},
+      uploadPrivacyStatus: async () => {},
+      preVerify: async () => ({}),
+      setAndroidLandscapeLayout: async () => {},
+      setAndroidPortraitLayout: async () => {},
+      autoFinishOAuthPage: async () => {},
+      verify: tell('carrier'),
+      finishLoginVC: tell('carrier page closed'),
+      hideLoading: async () => {},
+      onEvent: sdk.carrier.listen.bind(sdk.carrier),
+    },
+  });
+  const view = () => null;
+  navigator.register(routes.map(({ name }) => ({ name, load: async () => ({ default: view }) })));
+  await navigator.replaceAll('/login_login_main');
+  overlay.closeToast();
+  app.told.length = 0;
+  return {
+    ...app,
+    sdk,
+    /** The page that the user sees, with its arguments. */
+    get page() {
+      const top = navigator.open.findLast((layer) => layer.kind === 'page');
+      return [top?.name, top?.props];
+    },
+    get toast() {
+      return overlay.toast?.text;
+    },
+  };
+}
