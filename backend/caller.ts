@@ -27,7 +27,7 @@ export function readCaller(header: Headers, userOf: (token: string) => number | 
   return {
     userId: (token && userOf(token)) || 0,
     token,
-    language: languageOf(header.get('accept-language')),
+    language: languageOf(header.get('x-language')),
     lat: degrees(header.get('x-lat'), 90),
     lng: degrees(header.get('x-lng'), 180),
   };

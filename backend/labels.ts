@@ -3,9 +3,7 @@ import { day, hour, minute } from './clock';
 /** Texts that go out ready to be shown. Chinese unless the caller's device asks for English. */
 export type Language = 'zh' | 'en';
 
-export function languageOf(acceptLanguage: string | null): Language {
-  return acceptLanguage?.trim().toLowerCase().startsWith('en') ? 'en' : 'zh';
-}
+export const languageOf = (name: string | null): Language => (name === 'en' ? 'en' : 'zh');
 
 /** How long ago something happened; older than a week, the day. */
 export function timeLabel(at: number, now: number, language: Language): string {

@@ -16,6 +16,8 @@ let world: TestWorld;
 let gateway: Listener;
 let proxy: CuttingProxy;
 const phones: StormPhone[] = [];
+/** Client numbers of the messages that a user had to send again by hand. */
+const resent = new Set<string>();
 
 afterEach(async () => {
   for (const phone of phones) phone.kill();
@@ -41,7 +43,10 @@ async function restartServer(): Promise<void> {
 async function tidyUp(phone: StormPhone, partner: string): Promise<MessageRecord[]> {
   const chat = await phone.scroll(partner);
   const failed = chat.filter((message) => message.status === MessageStatus.failed);
-  for (const message of failed) await phone.im.messages.resend(message);
+  for (const message of failed) {
+    resent.add(message.clientMsgNo);
+    await phone.im.messages.resend(message);
+  }
   return chat;
 }
 
@@ -103,5 +108,10 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }
     );
     expect(lines).toEqual(kept);
   }
-  for (const { announced } of phones) expect(new Set(announced).size).toBe(announced.length);
+  for (const { announced, login } of phones) {
+    expect(new Set(announced).size).toBe(announced.length);
+    const own = room.filter((message) => message.from === login.uid && !resent.has(message.clientMsgNo));
+    const places = own.map((message) => Number(message.content.match(/ (\d+)"/)?.[1]));
+    expect(places).toEqual([...places].sort((one, other) => one - other));
+  }
 });

@@ -5,12 +5,12 @@ const DEADLINE = 10_000;
 
 /** The headers and the deadline of one attempt, read anew for each: a retry must carry the latest token. */
 export function buildCallOptions(): { headers: Record<string, string>; timeoutMs: number } {
-  const { token } = apiEnvironment().session;
+  const { session, ui } = apiEnvironment();
   const device = deviceFields();
   const { lng, lat } = storedPosition();
   return {
     headers: {
-      ...(token && { Authorization: `Bearer ${token}` }),
+      ...(session.token && { Authorization: `Bearer ${session.token}` }),
       'X-App-Version': ascii(device.version),
       'X-Guid': ascii(device.guid),
       'X-OS': ascii(device.os),
@@ -19,6 +19,8 @@ export function buildCallOptions(): { headers: Record<string, string>; timeoutMs
       'X-Model': ascii(device.model),
       'X-Lng': decimalText(lng),
       'X-Lat': decimalText(lat),
+      // Times, places and refusals come as finished texts.
+      'X-Language': ui.language,
     },
     timeoutMs: DEADLINE,
   };

@@ -13,7 +13,7 @@ import { noIm } from '../session/noIm';
 import { AppSettingsService, type PhoneSettings } from '../settings/AppSettingsService';
 import { KeyValueStore } from '../stores/KeyValueStore';
 import { LocalCacheService } from '../stores/LocalCacheService';
-import { t } from '../texts/texts';
+import { t, texts } from '../texts/texts';
 import { AdController } from './AdController';
 import { AnalyticsService } from './AnalyticsService';
 import { hasAcceptedConsent, startAfterConsent } from './consent';
@@ -55,6 +55,9 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     ui: {
       toast: (text, { duration, modal } = {}) => showToast(text, { duration, tapCloses: modal }),
       text: t,
+      get language() {
+        return texts.language;
+      },
     },
   });
 
