@@ -2,11 +2,24 @@ import { constants, createPublicKey, publicEncrypt } from 'node:crypto';
 import { createClient } from '@connectrpc/connect';
 import { createGrpcWebTransport } from '@connectrpc/connect-web';
 import type { Page } from 'playwright-core';
+import { inject } from 'vitest';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { demoAccounts } from '../../backend/demoAccounts';
+import { type Phone, type PhoneOptions, phone } from './phone';
+
+/** A phone on whose root screen a person of the seed data is logged in. */
+export async function signedInPhone(options: PhoneOptions = {}, account = demoAccounts[0]!): Promise<Phone> {
+  const opened = await phone(options);
+  await opened.page.getByTestId('consent').waitFor();
+  const { token, status } = await login(options.address ?? inject('appAddress'), account);
+  await keepOnPhone(opened.page, { first_open: true, token, user_status: status });
+  await opened.restart();
+  await opened.page.getByTestId('main').waitFor();
+  return opened;
+}
 
 /** Logs in at the back end, as a phone does that sends a password. */
-export async function login(appAddress: string, { phone, password } = demoAccounts[0]!) {
+async function login(appAddress: string, { phone, password }: (typeof demoAccounts)[number]) {
   const client = createClient(Login, createGrpcWebTransport({ baseUrl: `${appAddress}/rpc` }));
   const { value: key } = await client.getPublicKey({});
   const encrypted = publicEncrypt(
@@ -20,7 +33,7 @@ export async function login(appAddress: string, { phone, password } = demoAccoun
 }
 
 /** Puts values into the phone's preferences; the app reads them at its next start. */
-export async function keepOnPhone(page: Page, values: Record<string, unknown>): Promise<void> {
+async function keepOnPhone(page: Page, values: Record<string, unknown>): Promise<void> {
   await page.evaluate(
     async (texts) => {
       const opening = indexedDB.open('preferences');

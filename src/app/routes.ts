@@ -1,8 +1,10 @@
 import { accountRoutes } from '@/account/routes';
 import { page } from './navigation/page';
+import { SplashPage } from './start/SplashPage';
 
 const appRoutes = [
-  page('/other_splash', () => import('./start/SplashPage')),
+  // Always the first: it comes with the app itself.
+  page('/other_splash', async () => ({ default: SplashPage })),
   page('/', () => import('./root/RootPage')),
   page('/other_main', () => import('./root/RootPage')),
 ];

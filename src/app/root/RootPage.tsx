@@ -70,7 +70,12 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
   if (!made.current) return null;
   return (
     <Activity mode={selected ? 'visible' : 'hidden'}>
-      <div ref={box} className={styles.tab} data-under-bar={tab.underBar}>
+      <div
+        ref={box}
+        className={styles.tab}
+        data-under-bar={tab.underBar}
+        data-testid={`root_tab_${tab.icon}`}
+      >
         <Suspense>
           <View tab={tab} />
         </Suspense>

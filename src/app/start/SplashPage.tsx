@@ -8,7 +8,7 @@ import { hasAcceptedConsent } from './consent';
 import styles from './SplashPage.module.css';
 
 /** The first thing on the screen, while it is decided where the user goes. */
-export default function SplashPage() {
+export function SplashPage() {
   usePageController((services) => new SplashController(services));
   return <div className={styles.splash} data-testid="splash" />;
 }

@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest';
+import { signedInPhone } from './support/signIn';
+
+it('keeps a tab as it was while another one is shown', async () => {
+  const { page } = await signedInPhone();
+  const home = page.getByTestId('root_tab_map');
+  await home.evaluate((tab) => tab.setAttribute('data-left-by', 'this test'));
+  await page.getByTestId('tab_post').click();
+  await home.waitFor({ state: 'hidden' });
+  await page.getByTestId('tab_map').click();
+  await home.waitFor();
+  expect(await home.getAttribute('data-left-by')).toBe('this test');
+});
+
+it('follows the phone into the dark, and back', async () => {
+  const { page, screenshot } = await signedInPhone({ language: 'en' });
+  const theme = () => page.evaluate(() => document.documentElement.dataset.theme);
+  expect(await theme()).toBe('light');
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await expect.poll(theme).toBe('dark');
+  await screenshot('root-dark');
+  await page.emulateMedia({ colorScheme: 'light' });
+  await expect.poll(theme).toBe('light');
+});
+
+it('leaves the app after two presses of back', async () => {
+  const { page } = await signedInPhone();
+  await page.getByTestId('tab_me').click();
+  const back = () => page.evaluate(() => history.back());
+  await back();
+  await page.getByText('再次点击返回则关闭Quon').waitFor();
+  await back();
+  await expect
+    .poll(() => page.isClosed() || page.url())
+    .toSatisfy((end) => end === true || end === 'about:blank');
+});
