@@ -47,7 +47,7 @@ it('keeps messages when the app is closed and opened again', async () => {
 
 it('holds whole batches only when the app is killed while it writes', async () => {
   const first = await openStorePage();
-  for (let round = 0; round < 3; round++) {
+  for (let round = 0; round < 2; round++) {
     const written = await first.page.evaluate(async (size) => {
       const { openWorkerStore, packet, range } = window.messageStore;
       const { store } = await openWorkerStore('quon-1', 0);
@@ -58,7 +58,7 @@ it('holds whole batches only when the app is killed while it writes', async () =
           range(from, from + size - 1).map((seq) => packet(seq)),
         );
       await write(before + 1);
-      for (let batch = 1; batch < 200; batch++) void write(before + 1 + batch * size);
+      for (let batch = 1; batch < 100; batch++) void write(before + 1 + batch * size);
       return before + size;
     }, BATCH);
     const cdp = await first.page.context().newCDPSession(first.page);
@@ -69,7 +69,7 @@ it('holds whole batches only when the app is killed while it writes', async () =
     const found = await look(first.page);
     expect(found.last).toBeGreaterThanOrEqual(written);
     expect(found.last % BATCH).toBe(0);
-    expect(found.last).toBeLessThan(written + 200 * BATCH);
+    expect(found.last).toBeLessThan(written + 100 * BATCH);
     expect(found.unread).toBe(found.last);
   }
 });

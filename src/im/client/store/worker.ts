@@ -55,6 +55,8 @@ async function open(uid: string, schemaVersion: number): Promise<number> {
     });
   const pool = await openFiles(name);
   database = new SqliteHandle(new pool.OpfsSAHPoolDb(`/${name}.db`));
+  // A transaction then waits for the disk once, not several times. With one user, the log needs no shared memory.
+  database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
   host = new StoreHost(database, uid, schemaVersion);
   return host.schemaVersion;
 }
@@ -62,14 +64,11 @@ async function open(uid: string, schemaVersion: number): Promise<number> {
 /** The files of a page that has just gone, or that gives them up, take a moment to come free. */
 async function openFiles(name: string) {
   const sqlite = await sqlite3InitModule();
+  // Without `preserveOnInitFailure`, a failure to open the files deletes them, and with them all messages.
+  const options = { directory: `im/${name}`, preserveOnInitFailure: true, verbosity: 0 };
   for (let attempt = 1; ; attempt++) {
     try {
-      return await sqlite.installOpfsSAHPoolVfs({
-        name: `files${attempt}`,
-        directory: `im/${name}`,
-        // Otherwise a failure to open the files deletes them, and with them all messages.
-        preserveOnInitFailure: true,
-      });
+      return await sqlite.installOpfsSAHPoolVfs({ ...options, name: `files${attempt}` });
     } catch (error) {
       if (attempt === RETRIES) throw error;
       await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
