@@ -2,17 +2,17 @@ import { expect, it } from 'vitest';
 import { phone } from './support/phone';
 
 it('asks for consent once, then for a login', async () => {
-  const first = await phone({ language: 'en' });
-  const consent = first.page.getByTestId('consent');
+  const { page, restart, screenshot } = await phone({ language: 'en' });
+  const consent = page.getByTestId('consent');
   await consent.waitFor();
-  await first.screenshot('consent');
-  await first.restart();
-  await first.page.getByText('Agree & Continue').click();
-  const login = first.page.getByTestId('login_main');
+  await screenshot('consent');
+  await restart();
+  await page.getByText('Agree & Continue').click();
+  const login = page.getByTestId('login_main');
   await login.waitFor();
-  await first.screenshot('login');
+  await screenshot('login');
 
-  await first.restart();
+  await restart();
   await login.waitFor();
   expect(await consent.count()).toBe(0);
 });

@@ -27,12 +27,14 @@ export async function startServers(
     servers.map((server) => new Promise<void>((resolve) => server.once('exit', () => resolve()))),
   );
   const upstreams = [app, gateway, im, ...(store ? [store] : [])];
+  const waiting = new AbortController();
   const state = await Promise.race([
-    Promise.all(upstreams.map(answers)).then(() => 'ready'),
+    Promise.all(upstreams.map((upstream) => answers(upstream, waiting.signal))).then(() => 'ready'),
     ended.then(() => 'ended'),
     sleep(START_LIMIT_MS, 'late', { ref: false }),
   ]);
   if (state === 'ready') return { ended, stop };
+  waiting.abort();
   stop();
   throw new Error(
     state === 'late' ? 'The servers took too long to start' : "A server didn't start; it says why above",
@@ -43,11 +45,11 @@ function start(environment: NodeJS.ProcessEnv, ...command: string[]): ChildProce
   return spawn(process.execPath, ['--import', 'tsx', ...command], { env: environment, stdio: 'inherit' });
 }
 
-async function answers({ host, port }: Upstream): Promise<void> {
+async function answers({ host, port }: Upstream, waiting: AbortSignal): Promise<void> {
   const isOpen = () =>
     new Promise<boolean>((resolve) => {
       const socket = connect(port, host, () => resolve(true)).on('error', () => resolve(false));
       socket.once('connect', () => socket.end());
     });
-  while (!(await isOpen())) await sleep(50);
+  while (!waiting.aborted && !(await isOpen())) await sleep(50);
 }

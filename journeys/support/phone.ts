@@ -48,23 +48,20 @@ export async function phone({
     if (errors.length > 0) throw new Error(`The phone's console says:\n${errors.join('\n')}`);
   });
 
-  const start = async () => {
-    const page = await context.newPage();
-    await page.goto(address ?? inject('appAddress'));
-    return page;
-  };
-  const self: Phone = {
-    page: await start(),
+  const page = await context.newPage();
+  const start = () => page.goto(address ?? inject('appAddress'));
+  await start();
+  return {
+    page,
     errors,
     async restart() {
-      await self.page.close();
-      self.page = await start();
+      await page.goto('about:blank');
+      await start();
     },
     async screenshot(name) {
       const folder = join(tmpdir(), 'quon-screens');
       mkdirSync(folder, { recursive: true });
-      await self.page.screenshot({ path: join(folder, `${name}.png`) });
+      await page.screenshot({ path: join(folder, `${name}.png`) });
     },
   };
-  return self;
 }
