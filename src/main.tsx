@@ -17,24 +17,23 @@ import { Notifications } from './device/notifications';
 import { openTable } from './device/storage/Table';
 
 async function main(): Promise<void> {
+  const fonts = prepareChineseFont();
   const device = await openDevice();
   const reportError = errorReporter(device.crashReporting);
   reportUncaughtErrors(reportError);
   const screen = createRoot(document.getElementById('phone')!, { onCaughtError: reportError });
   await claimWindow(screen, device);
   const backButton = new BackButton(() => pages.back());
-  const [services] = await Promise.all([
-    bootstrapServices({
-      device,
-      display,
-      openTable,
-      readDeviceModel,
-      openNotifications: (onTap) => new Notifications(onTap),
-      leaveApp: () => backButton.leave(),
-    }),
-    prepareChineseFont(),
-  ]);
+  const services = await bootstrapServices({
+    device,
+    display,
+    openTable,
+    readDeviceModel,
+    openNotifications: (onTap) => new Notifications(onTap),
+    leaveApp: () => backButton.leave(),
+  });
   drawSettings(services.settings);
+  await fonts;
   pages.register(routes);
   await pages.replaceAll('/other_splash');
   screen.render(<AppRoot services={services} />);
