@@ -4,12 +4,13 @@ import type { Language } from './labels';
 import type { Collection } from './store';
 import type { UserSettings } from './users';
 
-export type NoticeKind = 'like' | 'follow' | 'reply';
+export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply';
 
 /** Each kind has a channel in the receiver's list of chats, and a switch that silences it. */
 const kinds: Record<NoticeKind, { channel: SystemChannel; wantedIf: keyof UserSettings }> = {
   like: { channel: 'QUON_PUSH_LIKE', wantedIf: 'pushLike' },
   follow: { channel: 'QUON_PUSH_FOLLOW', wantedIf: 'pushFollow' },
+  unfollow: { channel: 'QUON_PUSH_FOLLOW', wantedIf: 'pushUnfollow' },
   reply: { channel: 'QUON_PUSH_REPLY', wantedIf: 'pushReply' },
 };
 

@@ -5,6 +5,7 @@ import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from './backend';
 import { second } from './clock';
 import type { Language } from './labels';
+import { announceClub, announceUser } from './newcomers';
 import type { Collection } from './store';
 import { imUidOf, systemUserId } from './users';
 
@@ -59,7 +60,10 @@ export class Reviews {
     const object = media.objects.get(path);
     if (!object) return;
     media.objects.patch(path, { review: approved ? 'approved' : 'refused' });
-    if (users.get(object.owner)?.profile.avatar === path) messenger.command(object.owner, CmdType.Avatar);
+    const owner = users.get(object.owner);
+    if (owner?.profile.avatar !== path) return;
+    messenger.command(owner.id, CmdType.Avatar);
+    if (approved) announceUser(this.backend, owner);
   }
 
   private decideFace(userId: number, approved: boolean): void {
@@ -93,6 +97,7 @@ export class Reviews {
     const changed = { ...club, ...(approved && club.changes), changes: undefined };
     clubs.all.put(clubId, { ...changed, status: approved ? normal : refused });
     for (const path of [changed.logo, changed.cover]) if (path) this.decide('picture', path, approved);
+    if (approved && club.status === first) announceClub(this.backend, clubs.get(clubId)!);
     const link = `<uri=quonapp://club/create?id=${clubId}>`;
     this.tell(
       club.owner,

@@ -46,9 +46,13 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
 
     unfollow({ sourceId }, context) {
       const { userId } = callerOf(context);
-      if (follows.remove(userId, sourceId)) {
-        messenger.command(sourceId, CmdType.SyncUnFollow, { imUid: imUidOf(userId) });
-      }
+      if (!follows.remove(userId, sourceId)) return {};
+      const name = users.get(userId)!.profile.nickname;
+      notices.tell('unfollow', sourceId, userId, '', {
+        zh: `${name} 取消了关注`,
+        en: `${name} unfollowed you`,
+      });
+      messenger.command(sourceId, CmdType.SyncUnFollow, { imUid: imUidOf(userId) });
       return {};
     },
 
