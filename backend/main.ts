@@ -4,6 +4,7 @@ import { startGateway } from './gateway';
 import { startImServer } from './im/server';
 import { seed } from './seed';
 import { live } from './seed/life';
+import { welcomeEverywhere } from './seed/travellers';
 import { formatAddress, readSettings } from './settings';
 import { startWeb } from './web';
 
@@ -18,6 +19,7 @@ async function main(): Promise<void> {
   ]);
   startChores(backend);
   live(backend);
+  welcomeEverywhere(backend);
   backend.messenger.characters.isOn = true;
   const { gateway, im, store } = settings;
   console.log(

@@ -57,7 +57,10 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }
   gateway = await startGateway(world.backend, { host: '127.0.0.1', port: 0 });
   let isStormy = true;
   const calm: Fate = { bytes: Number.POSITIVE_INFINITY, isSilent: false };
-  proxy = new CuttingProxy(world.address, () => { conns++; return isStormy ? drawFate(random) : calm; });
+  proxy = new CuttingProxy(world.address, () => {
+    conns++;
+    return isStormy ? drawFate(random) : calm;
+  });
   const address = await proxy.listen();
   const [anna, ben] = [world.person(), world.person()];
   for (const person of [anna, ben]) {
@@ -98,7 +101,19 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }
     seen = await Promise.all([tidyUp(a, ben.uid), tidyUp(b, anna.uid)]);
   }
 
-  console.log('STAT conns', conns, 'resent', resent.size, 'announced', a.announced.length, b.announced.length, 'time', performance.now()|0, 'lengths', seen.map(c=>c.length));
+  console.log(
+    'STAT conns',
+    conns,
+    'resent',
+    resent.size,
+    'announced',
+    a.announced.length,
+    b.announced.length,
+    'time',
+    performance.now() | 0,
+    'lengths',
+    seen.map((c) => c.length),
+  );
   const { chats } = world.backend.messenger;
   const room = chats.log.in(chats.roomOf(anna.uid, ben.uid));
   const kept = room.map(({ seq, id, clientMsgNo }) => `${seq} ${id} ${clientMsgNo} ${MessageStatus.sent}`);
