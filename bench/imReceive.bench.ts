@@ -1,4 +1,3 @@
-/** How fast the IM client takes in messages, beside what the database alone could do. */
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { message, TestPhone } from '@/im/client/connection/testServer';
 import { ImClient } from '@/im/client/ImClient';
@@ -11,6 +10,10 @@ import { migrate } from '@/im/client/store/migrate';
 import { SqliteHandle } from '@/im/client/store/SqlHandle';
 import { schemaScripts } from '@/im/client/store/sql';
 import { PacketType } from '@/im/client/wire/packets';
+import type { Measurement } from '../scripts/bench';
+import { median } from './median';
+
+export const name = 'Receiving messages, against writing their rows and nothing else';
 
 const MESSAGES = 20_000;
 const ROUNDS = 5;
@@ -59,15 +62,18 @@ async function receive(): Promise<number> {
   return time;
 }
 
-const best = async (work: () => Promise<number>) => {
-  let time = Number.POSITIVE_INFINITY;
-  for (let round = 0; round < ROUNDS; round++) time = Math.min(time, await work());
-  return Math.round((MESSAGES / time) * 1000);
-};
-
-const inserts = await best(insertPlainly);
-const received = await best(receive);
-console.log(`Plain inserts: ${inserts} messages/s`);
-console.log(
-  `Received, stored, announced and acknowledged: ${received} messages/s (${((received / inserts) * 100).toFixed()}%)`,
-);
+export async function measure(): Promise<Measurement[]> {
+  const inserts: number[] = [];
+  const receipts: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    inserts.push(await insertPlainly());
+    receipts.push(await receive());
+  }
+  const perMessage = (times: number[]) => (median(times) / MESSAGES) * 1000;
+  const [inserted, received] = [perMessage(inserts), perMessage(receipts)];
+  return [
+    { what: 'a row, in batches', value: inserted, unit: 'µs' },
+    { what: 'received, stored, announced and acknowledged', value: received, unit: 'µs' },
+    { what: 'times the row alone', value: received / inserted, unit: '', limit: 2 },
+  ];
+}
