@@ -1,15 +1,11 @@
 import { beforeEach, expect, it } from 'vitest';
+import { memoryPreferences } from '../connection/testServer';
 import { ImOptions } from '../ImOptions';
 import { ImDatabase } from './ImDatabase';
 import { memoryStores } from './memoryStore';
 import type { OpenedStore } from './StorePort';
 
-const versions = new Map<string, string>();
-const preferences = {
-  get: async (key: string) => versions.get(key),
-  set: async (key: string, value: string) => void versions.set(key, value),
-};
-
+const preferences = memoryPreferences();
 let account: ImOptions;
 let database: ImDatabase;
 /** What happened to the files, in order. */
@@ -38,7 +34,7 @@ it('opens an account’s database once, however many ask', async () => {
   expect(await both).toEqual([true, true]);
   expect(await database.openImDatabase()).toBe(true);
   expect(steps).toEqual(['open a']);
-  expect(versions.get('sv_max_sql_version_a')).toBe('1');
+  expect(await preferences.get('sv_max_sql_version_a')).toBe('1');
 });
 
 it('leaves the old account’s database behind when another signs in meanwhile', async () => {

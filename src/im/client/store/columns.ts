@@ -8,20 +8,21 @@ import type { SqlRow, SqlValue } from './SqlHandle';
 export class Columns<Row extends object> {
   private readonly fields: [keyof Row & string, unknown][];
   readonly names: string[];
+  /** For SELECT: every column, in the order in which `read` expects them. */
+  readonly list: string;
+  /** For INSERT and REPLACE, with the arguments that `values` gives. */
+  readonly insert: string;
 
   constructor(
-    readonly table: string,
+    table: string,
     readonly empty: Row,
   ) {
     this.fields = Object.entries(empty) as [keyof Row & string, unknown][];
     this.names = this.fields.map(([field]) =>
       field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
     );
-  }
-
-  /** For SELECT: every column, in the order in which `read` expects them. */
-  get list(): string {
-    return this.names.map((name) => `${this.table}.${name}`).join();
+    this.list = this.names.map((name) => `${table}.${name}`).join();
+    this.insert = `INTO ${table} (${this.names.join()}) VALUES (${this.names.map(() => '?').join()})`;
   }
 
   /** Reads the record whose columns begin at `offset` of the row. A value of the wrong kind reads as empty. */
@@ -38,10 +39,6 @@ export class Columns<Row extends object> {
       const value = record[field];
       return isJsonMap(value) ? JSON.stringify(value) : ((value ?? '') as SqlValue);
     });
-  }
-
-  get insert(): string {
-    return `INTO ${this.table} (${this.names.join()}) VALUES (${this.names.map(() => '?').join()})`;
   }
 }
 
