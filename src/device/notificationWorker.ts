@@ -23,7 +23,8 @@ addEventListener('notificationclick', (event) => {
 async function openApp(payload: string): Promise<void> {
   const [app] = await clients.matchAll({ type: 'window', includeUncontrolled: true });
   if (!app) {
-    await clients.openWindow('/');
+    const { link = '' } = JSON.parse(payload) as { link?: string };
+    await clients.openWindow(`/#${link}`);
     return;
   }
   app.postMessage({ tapped: payload });

@@ -1,5 +1,6 @@
 import type { AppLinkSource } from '@/device/appLinks';
 import { webDomain } from '../addresses';
+import { navigator } from '../navigation/Navigator';
 import type { CurrentUserController } from '../session/CurrentUserController';
 import { type AppLink, linkOfNotification, parseAppLink } from './AppLink';
 import { isWeChatLink, openAppLink } from './openAppLink';
@@ -7,7 +8,7 @@ import { isWeChatLink, openAppLink } from './openAppLink';
 /** Opens links from notifications and other apps, once the root screen can show what they name. */
 export class AppLinks {
   private ready = false;
-  private pending?: AppLink;
+  private pending?: () => unknown;
 
   constructor(private readonly currentUser: CurrentUserController) {}
 
@@ -16,6 +17,7 @@ export class AppLinks {
     const follow = (text: string) => {
       const link = parseAppLink(text);
       if (link && shouldRouteAppLink(link)) this.deliverAppLink(link);
+      else if (navigator.knows(text)) this.openWhenReady(() => navigator.openPage(text));
     };
     if (source.initial) follow(source.initial);
     source.listen(follow);
@@ -31,22 +33,25 @@ export class AppLinks {
     this.handlePushClick({ data: payload });
   }
 
-  /** Only the newest link waits. */
-  async deliverAppLink(link: AppLink): Promise<void> {
-    if (this.ready) await openAppLink(link, this.currentUser.isVip);
-    else this.pending = link;
+  deliverAppLink(link: AppLink): void {
+    this.openWhenReady(() => openAppLink(link, this.currentUser.isVip));
   }
 
-  async openGate(): Promise<void> {
+  openGate(): void {
     this.ready = true;
-    const { pending } = this;
+    this.pending?.();
     this.pending = undefined;
-    if (pending) await this.deliverAppLink(pending);
   }
 
   /** Nobody is logged in: what arrives now waits for the next root screen. */
   closeGate(): void {
     this.ready = false;
+  }
+
+  /** Only the newest one waits. */
+  private openWhenReady(open: () => unknown): void {
+    if (this.ready) open();
+    else this.pending = open;
   }
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { useServices } from '../services';
 import styles from './RootPage.module.css';
 import type { SplashAd } from './SplashAd';
@@ -7,6 +8,7 @@ import type { SplashAd } from './SplashAd';
 export function SplashAdView({ ad }: { ad: SplashAd }) {
   const { ads } = useServices();
   const place = useRef<HTMLDivElement>(null);
+  useStatusBar('light');
   useEffect(() => {
     ad.begin();
     return ads.sdk.showSplash(place.current!, (event) => ad.onEvent(event));

@@ -70,7 +70,11 @@ describe('a logout', () => {
   const backEnd = (router: ConnectRouter) => {
     router.service(User, {
       logout: () => ({}),
-      getBanInfoList: () => ({ list: [{ banType: UserBanType.BAN_IM, isBan: true }] }),
+      getBanInfoList: (_, { requestHeader }) => ({
+        list: [
+          { banType: UserBanType.BAN_IM, isBan: requestHeader.get('authorization') === 'Bearer token-7' },
+        ],
+      }),
     });
   };
 
@@ -124,7 +128,6 @@ describe('a logout', () => {
     expect(left).not.toEqual(expect.arrayContaining(['oss_key_id']));
     // The bans of the account come back with it, not before.
     expect((await tables.api_cache.keys()).sort()).toEqual(['7_ban_info', '7_sns_setting', '7_vip_info']);
-    vi.advanceTimersByTime(1000);
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 

@@ -1,3 +1,5 @@
+import styles from './sampleAd.module.css';
+
 /** What the SDK is told about the user and the app. */
 export interface AdSettings {
   appName: string;
@@ -26,28 +28,28 @@ export class SampleAds implements Ads {
   }
 
   showSplash(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void {
-    const close = drawSample(place, onEvent);
+    const ad = drawSample(place, onEvent);
     const skip = document.createElement('button');
+    skip.className = styles.skip!;
     skip.textContent = '跳过 Skip';
-    skip.style.cssText = 'position: absolute; top: 6%; right: 5%; padding: 6px 12px; border-radius: 16px';
     skip.onclick = () => onEvent('closed');
-    place.lastElementChild?.append(skip);
-    return close;
+    ad.append(skip);
+    return () => ad.remove();
   }
 
   showInFeed(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void {
-    return drawSample(place, onEvent);
+    const ad = drawSample(place, onEvent);
+    return () => ad.remove();
   }
 }
 
-function drawSample(place: HTMLElement, onEvent: (event: AdEvent) => void): () => void {
+function drawSample(place: HTMLElement, onEvent: (event: AdEvent) => void): HTMLElement {
   const ad = document.createElement('div');
   ad.dataset.testid = 'sample_ad';
+  ad.className = styles.ad!;
   ad.textContent = '示例广告 Sample ad';
-  ad.style.cssText =
-    'position: relative; display: grid; place-items: center; width: 100%; height: 100%; color: #555; background: #e8e8ec';
   place.append(ad);
   // Views hear of an ad only after they have got the way to take it away.
   queueMicrotask(() => onEvent('shown'));
-  return () => ad.remove();
+  return ad;
 }
