@@ -9,14 +9,20 @@ export class Lifecycle {
   private readonly listeners = new Set<(state: AppState) => void>();
 
   constructor() {
-    const follow = () => this.enter(seenState());
+    const follow = () => {
+      if (this.current !== 'detached') this.enter(seenState());
+    };
     document.addEventListener('visibilitychange', follow);
     document.addEventListener('resume', follow);
     document.addEventListener('freeze', () => this.enter('paused'));
     window.addEventListener('focus', follow);
     window.addEventListener('blur', follow);
-    window.addEventListener('pageshow', follow);
-    window.addEventListener('pagehide', () => this.enter('detached'));
+    // Browsers tell that a closed page is hidden only after its end; whoever saves when hidden must hear it before.
+    window.addEventListener('pagehide', () => {
+      this.enter('hidden');
+      this.enter('detached');
+    });
+    window.addEventListener('pageshow', () => this.enter(seenState()));
   }
 
   get state(): AppState {

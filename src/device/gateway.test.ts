@@ -1,0 +1,40 @@
+import { createServer } from 'node:http2';
+import { Code, ConnectError, createClient } from '@connectrpc/connect';
+import { connectNodeAdapter } from '@connectrpc/connect-node';
+import { expect, it } from 'vitest';
+import { Login } from '@/api/schema/gen/user/v1/user_pb';
+import { listen, startHost } from '../../host/hostForTests';
+import { openGateway } from './gateway';
+
+it('carries answers and refusals whole, and words its own failures as callers expect', async () => {
+  const answers = connectNodeAdapter({
+    routes: ({ service }) =>
+      service(Login, {
+        getPublicKey: () => ({ value: '公钥' }),
+        loginByPwd: () => {
+          throw new ConnectError('密码错误，请重新输入', Code.InvalidArgument);
+        },
+        loginBySms: () => new Promise(() => {}),
+      }),
+  });
+  const host = await startHost({ gateway: await listen(createServer(answers)) });
+  const client = createClient(Login, openGateway(`http://${host}`));
+  const nobody = createClient(Login, openGateway('http://127.0.0.1:1'));
+  const failure = (call: Promise<unknown>) =>
+    call.then(
+      () => 'no failure',
+      ({ code, rawMessage }: ConnectError) => [code, rawMessage],
+    );
+
+  expect((await client.getPublicKey({})).value).toBe('公钥');
+  expect(await failure(client.loginByPwd({}))).toEqual([Code.InvalidArgument, '密码错误，请重新输入']);
+  expect(await failure(client.loginBySms({}, { timeoutMs: 100 }))).toEqual([
+    Code.DeadlineExceeded,
+    'Deadline exceeded',
+  ]);
+  expect(await failure(client.loginBySms({}, { signal: AbortSignal.timeout(50) }))).toEqual([
+    Code.Canceled,
+    expect.any(String),
+  ]);
+  expect(await failure(nobody.getPublicKey({}))).toEqual([Code.Unavailable, 'Error connecting to the host']);
+});
