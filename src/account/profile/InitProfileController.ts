@@ -18,6 +18,8 @@ const SHORTEST_NICKNAME = 2;
 /** What the app wants to know of a new user before it opens: a nickname, the birthday and, if they like, a face. */
 export class InitProfileController {
   avatar?: LocalImage;
+  /** Looking for a face takes a while: it begins while the user still types. */
+  private isFace: Promise<boolean> = Promise.resolve(false);
   nickname = '';
   birthday?: Date;
   /** Where the birthday's wheels stand. They stay there when the sheet is cancelled. */
@@ -27,7 +29,8 @@ export class InitProfileController {
   constructor(private readonly services: LoginServices & Pick<Services, 'reportError'>) {
     this.work = new ButtonWork(services.reportError);
     this.pickedBirthday = yearsBefore(new Date(), 25);
-    makeAutoObservable<this, 'services' | 'work'>(this, {
+    makeAutoObservable<this, 'services' | 'work' | 'isFace'>(this, {
+      isFace: false,
       avatar: observableRef,
       birthday: observableRef,
       pickedBirthday: observableRef,
@@ -79,20 +82,14 @@ export class InitProfileController {
 
   private setAvatar(photo: LocalImage): void {
     this.avatar = photo;
+    this.isFace = checkAvatarFace(photo.file);
   }
 
   /** A photo that can't be sent keeps nobody out: it can be chosen again in the profile. */
   private async sendAvatar(): Promise<{ avatar: string; isFace: boolean }> {
     const { avatar: photo, services } = this;
-    if (!photo) return { avatar: '', isFace: false };
-    const [avatar, isFace] = await Promise.all([
-      uploadAvatar(photo).catch((error) => {
-        services.reportError(error);
-        return '';
-      }),
-      checkAvatarFace(photo.file),
-    ]);
-    return { avatar, isFace: avatar !== '' && isFace };
+    const avatar = photo ? await uploadAvatar(photo).catch(services.reportError) : undefined;
+    return avatar ? { avatar, isFace: await this.isFace } : { avatar: '', isFace: false };
   }
 
   private report(event: string): void {

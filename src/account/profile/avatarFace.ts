@@ -1,35 +1,18 @@
-/** Whether a picture shows a face as others would know it again: both eyes and the nose can be seen. */
-export async function checkAvatarFace(picture: Blob): Promise<boolean> {
+/**
+ * Whether a picture shows a face with both eyes and the nose. A picture that can't be looked at counts as one
+ * without: nobody is kept from an avatar for that.
+ */
+export async function checkAvatarFace(file: Blob): Promise<boolean> {
+  const picture = await createImageBitmap(file).catch(() => undefined);
+  if (!picture) return false;
+  const worker = new Worker(new URL('./faceWorker.ts', import.meta.url), { type: 'module' });
   try {
-    const { findFace } = await import('./faceDetector');
-    const face = await findFace(await draw(picture));
-    return face !== undefined && hasEyesAndNose(face);
-  } catch {
-    // Nobody is kept from an avatar: it only counts as one without a face.
-    return false;
+    return await new Promise<boolean>((resolve) => {
+      worker.onmessage = ({ data }: MessageEvent<boolean>) => resolve(data);
+      worker.onerror = () => resolve(false);
+      worker.postMessage(picture, [picture]);
+    });
+  } finally {
+    worker.terminate();
   }
-}
-
-interface Face {
-  getLeftEye(): { x: number }[];
-  getRightEye(): { x: number }[];
-  getNose(): { x: number }[];
-}
-
-/** The model places every landmark, also hidden ones: on a face turned away the nose lies beyond an eye. */
-function hasEyesAndNose(face: Face): boolean {
-  const [left, nose, right] = [face.getLeftEye(), face.getNose(), face.getRightEye()].map(middle);
-  return left! < nose! && nose! < right!;
-}
-
-const middle = (points: { x: number }[]) => points.reduce((sum, { x }) => sum + x, 0) / points.length;
-
-async function draw(picture: Blob): Promise<HTMLCanvasElement> {
-  const image = await createImageBitmap(picture);
-  const canvas = document.createElement('canvas');
-  canvas.width = image.width;
-  canvas.height = image.height;
-  canvas.getContext('2d')!.drawImage(image, 0, 0);
-  image.close();
-  return canvas;
 }

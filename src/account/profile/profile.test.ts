@@ -7,6 +7,7 @@ import { InitProfileController } from './InitProfileController';
 import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 
+vi.mock('./avatarFace', () => ({ checkAvatarFace: async () => true }));
 vi.mock('@/media/avatar', () => ({
   pickAvatarPhoto: async () => ({ file: new Blob(['no picture']), address: 'blob:1' }),
   uploadAvatar: async () => {
