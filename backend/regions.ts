@@ -10,7 +10,8 @@ export interface City {
   code: string;
 }
 
-const cities: City[] = readFileSync(new URL('./regions/cities.tsv', import.meta.url), 'utf8')
+/** Greatest first. */
+export const cities: City[] = readFileSync(new URL('./regions/cities.tsv', import.meta.url), 'utf8')
   .trimEnd()
   .split('\n')
   .slice(1)

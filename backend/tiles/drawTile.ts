@@ -2,6 +2,7 @@ import { createRequire } from 'node:module';
 import GeoJSONVT from 'geojson-vt';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
+import { drawNames } from './names';
 import { drawStreets } from './streets';
 
 export type MapStyle = 'dark' | 'light';
@@ -17,6 +18,7 @@ const colours = {
     road: '#3b5f9f',
     edge: '#0a142a',
     border: '#5873a3',
+    name: '#7f9bcb',
   },
   light: {
     sea: '#b7d9f7',
@@ -28,6 +30,7 @@ const colours = {
     road: '#ffe2a0',
     edge: '#d3dce8',
     border: '#9aa9c0',
+    name: '#5b6b85',
   },
 };
 
@@ -73,6 +76,7 @@ export function drawTile(style: MapStyle, z: number, x: number, y: number): stri
       ${line(roads, colour.road, road)}
     </g>
     ${line(pathOf(world.borders, z, x, y, ''), colour.border, 0.8)}
+    ${drawNames(z, x, y, colour.name, colour.land)}
   </svg>`;
 }
 
