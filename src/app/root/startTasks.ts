@@ -1,4 +1,5 @@
 import { TrackOnline } from '@/api/client/track';
+import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import type { Services } from '../services';
 
 interface StartTask {
@@ -11,6 +12,7 @@ interface StartTask {
 const tasks: StartTask[] = [
   { first: true, run: ({ im }) => im.ensureStarted() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
+  { run: checkAppVersionAtStart },
   { run: ({ currentUser }) => currentUser.refreshUserSetting() },
   { run: ({ currentUser }) => currentUser.refreshPrivacySetting() },
   { run: ({ push }) => push.initPushService() },
