@@ -1,5 +1,6 @@
 import { Page } from '../layout/Page';
 import { Controls } from './Controls';
+import { Demos } from './Demos';
 import { Lists } from './Lists';
 import { Overlays } from './Overlays';
 import { People } from './People';
@@ -12,6 +13,7 @@ export default function GalleryPage() {
       <Lists />
       <People />
       <Overlays />
+      <Demos />
     </Page>
   );
 }

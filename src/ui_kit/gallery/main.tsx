@@ -6,6 +6,7 @@ import { page } from '@/app/navigation/page';
 import { type Services, ServicesProvider } from '@/app/services';
 import { texts } from '@/app/texts/texts';
 import { prepareChineseFont } from '@/app/theme/chineseFont';
+import { BackButton } from '@/device/backButton';
 import { MediaAddresses } from '@/device/mediaAddresses';
 import { OverlayView } from '../feedback/OverlayView';
 import { PhoneFrame } from '../layout/PhoneFrame';
@@ -16,6 +17,7 @@ document.documentElement.dataset.theme = wishes.get('theme') ?? 'light';
 const language = wishes.get('language') === 'en' ? 'en' : 'zh';
 await Promise.all([texts.use(language), prepareChineseFont()]);
 
+new BackButton(() => navigator.back());
 navigator.register([page('/dev_gallery', () => import('./GalleryPage'))]);
 void navigator.replaceAll('/dev_gallery');
 

@@ -1,0 +1,106 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
+import { AppButton } from '../buttons/AppButton';
+import { CityGuide, CreatePlaceGuide, MapGuide, NearGuide } from '../guides/GuideOverlay';
+import { Page } from '../layout/Page';
+import { PagedList } from '../lists/PagedList';
+import { RefreshListView } from '../lists/RefreshListView';
+import { SlidingPanel } from '../panels/SlidingPanel';
+import { SlidingPanelState } from '../panels/SlidingPanelState';
+import { SwipeBackView } from '../panels/SwipeBackView';
+import { CoverPageSkeleton } from '../placeholders/CoverPageSkeleton';
+import { InfoPageSkeleton } from '../placeholders/InfoPageSkeleton';
+import { PostListSkeleton } from '../placeholders/PostListSkeleton';
+import styles from './gallery.module.css';
+import { Section } from './Section';
+
+const open = (view: () => ReactNode) => navigator.openLayer({ kind: 'page', name: 'demo', view });
+
+/** Three pages that take a while; the second one fails at first. */
+function slowList() {
+  let failures = 1;
+  const load = async (page = 0) => {
+    await new Promise((resolve) => setTimeout(resolve, 700));
+    if (page === 1 && failures-- > 0) return undefined;
+    const items = Array.from({ length: 20 }, (_, index) => page * 20 + index + 1);
+    return { items, next: page < 2 ? page + 1 : undefined };
+  };
+  const list = new PagedList<number>({ load });
+  void list.start();
+  return list;
+}
+
+const ListDemo = observer(function ListDemo() {
+  const [list] = useState(slowList);
+  return (
+    <Page title="List" scrolls={false}>
+      <RefreshListView list={list} skeleton={<PostListSkeleton kind="user" count={10} />} testId="demo_list">
+        {list.items.map((item) => (
+          <p key={item} className={styles.line}>
+            {item}
+          </p>
+        ))}
+      </RefreshListView>
+    </Page>
+  );
+});
+
+function DrawerDemo() {
+  const [state] = useState(() => new SlidingPanelState());
+  return (
+    <SlidingPanel state={state} drawer={<p className={styles.line}>Drawer</p>}>
+      <Page title="Main">
+        <div className={styles.stack}>
+          <AppButton height={42} onClick={() => state.toggle()}>
+            Toggle
+          </AppButton>
+        </div>
+      </Page>
+    </SlidingPanel>
+  );
+}
+
+function SwipeDemo() {
+  return (
+    <SwipeBackView onSwiped={() => navigator.back()}>
+      <Page title="Swipe back">
+        <p className={styles.line}>Pull me to the right.</p>
+      </Page>
+    </SwipeBackView>
+  );
+}
+
+const demos = {
+  List: ListDemo,
+  Drawer: DrawerDemo,
+  'Swipe back': SwipeDemo,
+  'Loading page': InfoPageSkeleton,
+  'Loading cover': CoverPageSkeleton,
+  'Guide: map': () => <MapGuide onDismiss={() => navigator.back()} />,
+  'Guide: near': () => <NearGuide onDismiss={() => navigator.back()} />,
+  'Guide: city': () => <CityGuide onDismiss={() => navigator.back()} />,
+  'Guide: place': () => <CreatePlaceGuide onDismiss={() => navigator.back()} />,
+};
+
+/** Pieces that need a page of their own. */
+export function Demos() {
+  return (
+    <Section title="Whole pages">
+      <div className={styles.two}>
+        {Object.entries(demos).map(([name, view]) => (
+          <AppButton
+            key={name}
+            kind="secondary"
+            height={38}
+            radius={19}
+            labelSize={13}
+            onClick={() => open(view)}
+          >
+            {name}
+          </AppButton>
+        ))}
+      </div>
+    </Section>
+  );
+}
