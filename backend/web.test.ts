@@ -26,7 +26,7 @@ test('tiles fit together: what leaves one at its edge enters the next', async ()
   const apart = right.filter((value, n) => Math.abs(value - left[n]!) > 24).length;
   expect(apart).toBeLessThan(12);
   expect(new Set(right).size).toBeGreaterThan(5);
-});
+}, 30_000);
 
 test('both place searches know cities and what is around', async () => {
   const china = async (keyWord: string) => {

@@ -1,6 +1,7 @@
 import sharp from 'sharp';
 import { WebError, type WebRequest } from '../web';
-import { drawTile, type MapStyle } from './drawTile';
+import { drawAside } from './drawAside';
+import type { MapStyle } from './drawTile';
 
 const styles: Record<string, MapStyle> = { 'shenlan-style': 'dark', 'qianlan-style': 'light' };
 const deepest = 18;
@@ -18,9 +19,7 @@ export async function tiles({ response, path }: WebRequest): Promise<void> {
   const [z = 0, x = 0, y = 0] = numbers.map(Number);
   const style = Object.hasOwn(styles, name) ? styles[name] : undefined;
   if (!style || z > deepest || x >= 2 ** z || y >= 2 ** z) throw new WebError(404, 'No such tile');
-  const tile = await sharp(Buffer.from(drawTile(style, z, x, y)))
-    .jpeg({ quality: 88 })
-    .toBuffer();
+  const tile = await drawAside({ style, z, x, y });
   response.writeHead(200, { 'content-type': 'image/jpeg', 'cache-control': 'max-age=604800' }).end(tile);
 }
 
