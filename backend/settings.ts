@@ -20,26 +20,29 @@ export interface Address {
 
 /**
  * The web addresses in the product's data keep their public form, https://NAME.quon.test/PATH. On one
- * machine all of them are served by the store, as http://QUON_STORE/NAME/PATH (query unchanged): whoever
- * fetches such an address (the host does it for the app) replaces its beginning and nothing else. "https://quon-im.oss.quon.test/a.jpg"
- * is thus read from "http://127.0.0.1:9000/quon-im.oss/a.jpg".
+ * machine the store serves them all, as http://QUON_STORE/NAME/PATH (query unchanged). Whoever fetches one,
+ * as the host does for the app, replaces its beginning and nothing else: "https://quon-im.oss.quon.test/a.jpg"
+ * is read from "http://127.0.0.1:9000/quon-im.oss/a.jpg".
+ *
+ *   BUCKET.oss     uploads: PUT /KEY
+ *   oss, cdn       uploaded pictures and videos, see below
+ *   media          media of chat messages
+ *   www            terms, privacy policy, shared posts and the home page
+ *   tiles          map tiles; t0.tiles to t7.tiles answer the same
+ *   search         the two place searches
+ *   sdk, control   the other side of the SDK stand-ins, and the levers for tests and people
  */
-export const webDomain = 'quon.test';
+const webDomain = 'quon.test';
 
-/** Addresses by purpose. Clients tell a picture under review from an approved one by its address alone. */
+/** Clients tell a picture under review from an approved one by its address alone. */
 export const webAddress = {
-  /** Pictures and videos that nobody has approved yet; readable only with a signature. */
+  /** Nobody has approved these yet; readable only with a signature. */
   underReview: `https://oss.${webDomain}`,
-  /** Approved pictures and videos, readable by everyone. */
+  /** Readable by everybody, but for private albums. */
   approved: `https://cdn.${webDomain}`,
-  /** Media of chat messages; readable only with a signature. */
+  /** Readable only with a signature. */
   chatMedia: `https://media.${webDomain}`,
-  /** Terms, privacy policy, shared posts and the home page. */
   website: `https://www.${webDomain}`,
-  /** Uploads go to https://BUCKET.oss.quon.test/KEY. */
-  uploadEndpoint: `oss.${webDomain}`,
-  tiles: `https://tiles.${webDomain}`,
-  placeSearch: `https://search.${webDomain}`,
 };
 
 export const formatAddress = ({ host, port }: Address): string => `${host}:${port}`;
