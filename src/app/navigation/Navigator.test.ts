@@ -63,6 +63,17 @@ describe('Navigator', () => {
     expect(navigator.layers.map((layer) => layer.name)).toEqual(['/other_splash']);
   });
 
+  it('lets the newest back handler of a page decide, until it is gone', async () => {
+    const told: string[] = [];
+    await navigator.replaceAll('/');
+    navigator.top!.handleBack(() => told.push('page'));
+    const closeDrawer = navigator.top!.handleBack(() => told.push('drawer'));
+    navigator.back();
+    closeDrawer();
+    navigator.back();
+    expect(told).toEqual(['drawer', 'page']);
+  });
+
   it('takes back a page whose code does not arrive', async () => {
     await navigator.replaceAll('/');
     navigator.register([{ name: '/other_common_website', load: () => Promise.reject(new Error('offline')) }]);
