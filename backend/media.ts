@@ -156,7 +156,7 @@ export class Media {
   }
 }
 
-export function splitPath(path: string): [bucket: string, key: string] {
+function splitPath(path: string): [bucket: string, key: string] {
   const slash = path.indexOf('/');
   return [path.slice(0, slash), path.slice(slash + 1)];
 }

@@ -50,7 +50,7 @@ export function isReachable({ bans }: Backend, user: User): boolean {
 }
 
 /** How far away somebody is, or an empty text when either doesn't show a position. */
-export function distanceTo(backend: Backend, caller: Caller, user: User): string {
+function distanceTo(backend: Backend, caller: Caller, user: User): string {
   const there = backend.users.presence(user.id);
   if (user.id === caller.userId || user.settings.hiddenLocation || !there || !isPosition(there)) return '';
   const here = positionOf(backend, caller);
