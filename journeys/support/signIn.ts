@@ -22,26 +22,25 @@ export async function signedInPhone(options: PhoneOptions = {}, account = demoAc
 async function login(appAddress: string, { phone, password }: (typeof demoAccounts)[number]) {
   const client = createClient(Login, createGrpcWebTransport({ baseUrl: `${appAddress}/rpc` }));
   const { value: key } = await client.getPublicKey({});
-  const encrypted = publicEncrypt(
-    {
-      key: createPublicKey({ key: Buffer.from(key, 'base64'), format: 'der', type: 'spki' }),
-      padding: constants.RSA_PKCS1_PADDING,
-    },
-    Buffer.from(password),
-  );
-  return client.loginByPwd({ phone, areaCode: '86', password: encrypted.toString('base64url') });
+  return client.loginByPwd({ phone, areaCode: '86', password: encryptPassword(key, password) });
+}
+
+export function encryptPassword(serverKey: string, password: string): string {
+  const key = createPublicKey({ key: Buffer.from(serverKey, 'base64'), format: 'der', type: 'spki' });
+  const padding = constants.RSA_PKCS1_PADDING;
+  return publicEncrypt({ key, padding }, Buffer.from(password)).toString('base64url');
 }
 
 /** Puts values into the phone's preferences; the app reads them at its next start. */
 async function keepOnPhone(page: Page, values: Record<string, unknown>): Promise<void> {
   await page.evaluate(
     async (texts) => {
-      const opening = indexedDB.open('preferences');
+      const opening = indexedDB.open('quon');
       await new Promise((resolve) => {
         opening.onsuccess = resolve;
       });
-      const change = opening.result.transaction('values', 'readwrite');
-      for (const [key, text] of texts) change.objectStore('values').put(text, key);
+      const change = opening.result.transaction('preferences', 'readwrite');
+      for (const [key, text] of texts) change.objectStore('preferences').put(text, key);
       await new Promise((resolve) => {
         change.oncomplete = resolve;
       });

@@ -8,16 +8,34 @@ export interface Table<Value> {
   remove(keys: readonly string[]): Promise<void>;
 }
 
-const VALUES = 'values';
+/** New ones go to the end: their number is the version of the database. */
+const names = ['identity', 'preferences', 'protected', 'keys', 'api_cache', 'im_user'] as const;
+export type TableName = (typeof names)[number];
 
-export async function openTable<Value>(name: string): Promise<Table<Value>> {
-  const opening = indexedDB.open(name);
-  opening.onupgradeneeded = () => opening.result.createObjectStore(VALUES);
-  return new IndexedTable(await result(opening));
+let database: Promise<IDBDatabase> | undefined;
+
+export async function openTable<Value>(name: TableName): Promise<Table<Value>> {
+  database ??= openDatabase();
+  return new IndexedTable(await database, name);
+}
+
+/** One for all tables: each database opened at the start would hold up the first screen. */
+async function openDatabase(): Promise<IDBDatabase> {
+  const opening = indexedDB.open('quon', names.length);
+  opening.onupgradeneeded = ({ oldVersion }) => {
+    for (const name of names.slice(oldVersion)) opening.result.createObjectStore(name);
+  };
+  const opened = await result(opening);
+  // Another window brings a newer app with more tables.
+  opened.onversionchange = () => opened.close();
+  return opened;
 }
 
 class IndexedTable<Value> implements Table<Value> {
-  constructor(private readonly database: IDBDatabase) {}
+  constructor(
+    private readonly database: IDBDatabase,
+    private readonly name: TableName,
+  ) {}
 
   read(key: string): Promise<Value | undefined> {
     return result<Value | undefined>(this.values().get(key));
@@ -46,16 +64,16 @@ class IndexedTable<Value> implements Table<Value> {
   }
 
   private values(): IDBObjectStore {
-    return this.database.transaction(VALUES).objectStore(VALUES);
+    return this.database.transaction(this.name).objectStore(this.name);
   }
 
   private change(make: (values: IDBObjectStore) => void): Promise<void> {
     return new Promise((resolve, reject) => {
-      const transaction = this.database.transaction(VALUES, 'readwrite');
+      const transaction = this.database.transaction(this.name, 'readwrite');
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error);
       try {
-        make(transaction.objectStore(VALUES));
+        make(transaction.objectStore(this.name));
       } catch (error) {
         transaction.abort();
         throw error;
