@@ -1,30 +1,34 @@
 import { observer } from 'mobx-react-lite';
+import { BannerView } from './BannerView';
 import { LoadingMark } from './LoadingMark';
 import styles from './OverlayView.module.css';
 import { overlay } from './overlay';
 
-/** Draws messages and waits above everything else; it stands once in the phone's frame. */
+/** Draws banners, messages and waits above everything else; it stands once in the phone's frame. */
 export const OverlayView = observer(function OverlayView() {
   const { toast, loading } = overlay;
   return (
-    <div className={styles.overlay} data-blocking={loading} role="status">
-      {toast ? (
-        // biome-ignore lint/a11y: the message goes by itself; a tap only hurries it
-        <p
-          key={toast.text}
-          className={styles.toast}
-          data-testid="toast"
-          onClick={() => toast.tapCloses && overlay.closeToast()}
-        >
-          {toast.text}
-        </p>
-      ) : (
-        loading && (
-          <span className={styles.loading} data-testid="loading">
-            <LoadingMark size={50} />
-          </span>
-        )
-      )}
-    </div>
+    <>
+      <BannerView />
+      <div className={styles.overlay} data-blocking={loading} role="status">
+        {toast ? (
+          // biome-ignore lint/a11y: the message goes by itself; a tap only hurries it
+          <p
+            key={toast.text}
+            className={styles.toast}
+            data-testid="toast"
+            onClick={() => toast.tapCloses && overlay.closeToast()}
+          >
+            {toast.text}
+          </p>
+        ) : (
+          loading && (
+            <span className={styles.loading} data-testid="loading">
+              <LoadingMark size={50} />
+            </span>
+          )
+        )}
+      </div>
+    </>
   );
 });

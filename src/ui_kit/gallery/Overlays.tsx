@@ -3,9 +3,22 @@ import { CallConfirmDialog } from '../dialogs/CallConfirmDialog';
 import { showConfirmDialog } from '../dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '../dialogs/showRoundedBottomSheet';
 import { showTipDialog } from '../dialogs/showTipDialog';
+import { banners } from '../feedback/banners';
+import { FresherBanner } from '../feedback/FresherBanner';
+import { MessageBanner } from '../feedback/MessageBanner';
 import { hideLoading, showLoading, showToast } from '../feedback/overlay';
 import styles from './gallery.module.css';
 import { Section } from './Section';
+
+const message = (
+  <MessageBanner
+    name="林屿"
+    avatar=""
+    preview="今晚一起去江边拍照吗？"
+    onTap={() => banners.dismiss('message')}
+  />
+);
+const fresher = <FresherBanner kind="user" avatar="" title="南风" onTap={() => banners.dismiss('fresher')} />;
 
 const openers = {
   Toast: () => showToast('手机号有误，请检查后重试'),
@@ -15,6 +28,8 @@ const openers = {
   },
   Tip: () => showTipDialog('已是最新版本'),
   Confirm: () => showConfirmDialog({ title: '退出登录', content: '退出后，您将无法查看、发布动态或评论。' }),
+  Message: () => banners.show('message', { duration: 3000, content: message }),
+  Newcomer: () => banners.show('fresher', { duration: 8000, content: fresher }),
   Sheet: () => showRoundedBottomSheet(<CallConfirmDialog phone="13800138000" />),
 };
 

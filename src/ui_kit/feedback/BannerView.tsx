@@ -1,0 +1,42 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef, useState } from 'react';
+import { followDrags } from '../gestures/followDrags';
+import styles from './BannerView.module.css';
+import { type Banner, banners } from './banners';
+
+export const BannerView = observer(function BannerView() {
+  return (
+    <div className={styles.banners}>
+      <Slot kind="fresher" banner={banners.fresher} />
+      <Slot kind="message" banner={banners.message} />
+    </div>
+  );
+});
+
+/** Keeps a banner until it has slid out. */
+function Slot({ kind, banner }: { kind: 'message' | 'fresher'; banner?: Banner }) {
+  const [shown, setShown] = useState(banner);
+  if (banner && banner !== shown) setShown(banner);
+  const card = useRef<HTMLDivElement>(null);
+  const there = shown !== undefined;
+  useEffect(() => {
+    if (!there) return;
+    return followDrags(card.current!, {
+      begins: ({ x, y }) => y < 0 && -y > Math.abs(x),
+      moves: () => banners.dismiss(kind),
+      ends: () => {},
+    });
+  }, [there, kind]);
+  if (!shown) return null;
+  return (
+    <div
+      ref={card}
+      className={styles.banner}
+      data-leaving={!banner}
+      data-testid={`${kind}_banner`}
+      onAnimationEnd={(event) => event.target === card.current && !banner && setShown(undefined)}
+    >
+      {shown.content}
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '../buttons/Pressable';
+import { UserAvatar } from '../images/UserAvatar';
+import { systemChannelTitle } from '../users/systemChannelTitle';
+import styles from './MessageBanner.module.css';
+
+interface MessageBannerProps {
+  name: string;
+  avatar: string;
+  /** The message on one line, with its stickers as pictures. */
+  preview: ReactNode;
+  onTap: () => void;
+}
+
+/** Announces a message whose conversation is not open. */
+export const MessageBanner = observer(function MessageBanner(props: MessageBannerProps) {
+  return (
+    <Pressable className={styles.card} onClick={props.onTap}>
+      <UserAvatar avatar={props.avatar} size={39} />
+      <div className={styles.texts}>
+        <b className={styles.name}>{systemChannelTitle(props.name)}</b>
+        <p className={styles.preview}>
+          <span className={styles.lead}>{t('text00044')}</span>
+          {props.preview}
+        </p>
+      </div>
+      <span className={styles.reply}>{t('text00038')}</span>
+    </Pressable>
+  );
+});
