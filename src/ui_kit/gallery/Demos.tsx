@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppButton } from '../buttons/AppButton';
 import { CityGuide, CreatePlaceGuide, MapGuide, NearGuide } from '../guides/GuideOverlay';
+import { FadeInNetworkImage } from '../images/FadeInNetworkImage';
 import { Page } from '../layout/Page';
 import { PagedList } from '../lists/PagedList';
 import { RefreshListView } from '../lists/RefreshListView';
@@ -12,6 +13,7 @@ import { SwipeBackView } from '../panels/SwipeBackView';
 import { CoverPageSkeleton } from '../placeholders/CoverPageSkeleton';
 import { InfoPageSkeleton } from '../placeholders/InfoPageSkeleton';
 import { PostListSkeleton } from '../placeholders/PostListSkeleton';
+import { ReorderableGrid } from '../reorder/ReorderableGrid';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
@@ -71,10 +73,40 @@ function SwipeDemo() {
   );
 }
 
+function ReorderDemo() {
+  const [cells, setCells] = useState([...'ABCDEFG']);
+  const move = (from: number, to: number) =>
+    setCells(cells.toSpliced(from, 1).toSpliced(to, 0, cells[from]!));
+  return (
+    <Page title="Reorder">
+      <div className={styles.stack}>
+        <ReorderableGrid onReorder={move}>
+          {cells.map((cell) => (
+            <div key={cell} className={styles.cell}>
+              {cell}
+            </div>
+          ))}
+        </ReorderableGrid>
+      </div>
+    </Page>
+  );
+}
+
+function PictureDemo() {
+  const picture = `${location.origin}/source/login_bg.webp`;
+  return (
+    <Page title="Picture" scrolls={false}>
+      <FadeInNetworkImage thumbnail={`${location.origin}/source/user_bg_default.webp`} full={picture} />
+    </Page>
+  );
+}
+
 const demos = {
   List: ListDemo,
   Drawer: DrawerDemo,
   'Swipe back': SwipeDemo,
+  Reorder: ReorderDemo,
+  Picture: PictureDemo,
   'Loading page': InfoPageSkeleton,
   'Loading cover': CoverPageSkeleton,
   'Guide: map': () => <MapGuide onDismiss={() => navigator.back()} />,

@@ -27,6 +27,7 @@ export function Page(props: PageProps) {
       {bar && <TopBar {...props} line={props.line ?? scrolled} />}
       <div
         className={`${styles.body} ${scrolls ? styles.scrolls : ''}`}
+        data-scroller={scrolls || undefined}
         onScrollCapture={(event) => {
           const scroller = event.target as HTMLElement;
           if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);

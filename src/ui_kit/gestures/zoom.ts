@@ -1,0 +1,32 @@
+/** How a picture lies in its box: how much it is enlarged, and how far its middle is off the box's middle. */
+export interface Zoom {
+  scale: number;
+  x: number;
+  y: number;
+}
+
+export const WHOLE: Zoom = { scale: 1, x: 0, y: 0 };
+
+/** At rest a picture is at most three times its size; two fingers can stretch it a little beyond. */
+export const LARGEST = 3;
+const STRETCH = { least: 0.5, most: 3.5 };
+
+/** Enlarges by a factor around a point, given from the box's middle. */
+export function zoomBy({ scale, x, y }: Zoom, factor: number, pointX: number, pointY: number): Zoom {
+  const next = Math.min(Math.max(scale * factor, STRETCH.least), STRETCH.most);
+  const grown = next / scale;
+  return { scale: next, x: pointX - (pointX - x) * grown, y: pointY - (pointY - y) * grown };
+}
+
+/** Where it comes to rest: within its limits, and without a gap at an edge that it could fill. */
+export function settle({ scale, x, y }: Zoom, width: number, height: number): Zoom {
+  const rest = Math.min(Math.max(scale, 1), LARGEST);
+  const shrunk = rest / scale;
+  return {
+    scale: rest,
+    x: within(x * shrunk, ((rest - 1) * width) / 2),
+    y: within(y * shrunk, ((rest - 1) * height) / 2),
+  };
+}
+
+const within = (value: number, most: number) => Math.min(Math.max(value, -most), most) || 0;
