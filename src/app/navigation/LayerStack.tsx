@@ -66,9 +66,10 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
       >
         {layer.kind !== 'page' && (
           // The barrier is for pointers; the keyboard and screen readers have the back button and the sheet's own.
+          // The second half of a double tap that opened the layer must not close it.
           <div
             className={styles.barrier}
-            onPointerDown={() => layer.barrierCloses && navigator.close(layer)}
+            onPointerDown={() => layer.barrierCloses && layer.settled && navigator.close(layer)}
             aria-hidden
           />
         )}

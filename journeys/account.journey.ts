@@ -1,0 +1,216 @@
+import type { Page } from 'playwright-core';
+import { describe, expect, it } from 'vitest';
+import { control, newPhoneNumber, newUser } from './support/backEnd';
+import { phone } from './support/phone';
+
+/** A phone on the login page, with the terms agreed to. */
+async function openLogin(options?: Parameters<typeof phone>[0]) {
+  const opened = await phone(options);
+  await opened.page.getByText('同意并继续').click();
+  await opened.page.getByRole('checkbox').click();
+  return opened;
+}
+
+async function enterCode(page: Page, number: string): Promise<void> {
+  await page.getByPlaceholder('请输入手机号').fill(number);
+  await page.getByText('获取验证码').dblclick();
+  const message = page.getByTestId('sms_banner');
+  const code = (await message.innerText()).match(/\d{4}/)![0];
+  await message.click();
+  await page.getByPlaceholder('请输入验证码').fill(code);
+}
+
+async function enterPassword(page: Page, number: string, password: string): Promise<void> {
+  await page.getByRole('button', { name: '密码登录' }).click();
+  await page.getByPlaceholder('请输入手机号').fill(number);
+  await page.getByPlaceholder('请输入密码').fill(password);
+}
+
+const back = (page: Page) => page.evaluate(() => history.back());
+const logIn = (page: Page) => page.getByRole('button', { name: '登录', exact: true });
+
+it('takes a new user from the SMS code to the root screen, however hasty, and back in by password', async () => {
+  const number = newPhoneNumber();
+  const { page, restart, screenshot } = await openLogin();
+  await page.getByRole('button', { name: '手机号登录' }).dblclick();
+  await page.getByText('其他手机号登录').click();
+  await enterCode(page, number);
+  await logIn(page).dblclick();
+
+  await page.getByTestId('init_password').waitFor();
+  await restart();
+  await page.getByPlaceholder('请输入密码').fill('secret-1');
+  await page.getByPlaceholder('请再次输入密码').fill('secret-1');
+  await page.getByText('下一步').dblclick();
+
+  const profile = page.getByTestId('init_profile');
+  await profile.waitFor();
+  await restart();
+  await profile.getByText('选择你的生日').dblclick();
+  await page.getByTestId('birthday').getByText('确定').click();
+  const done = profile.getByText('开启你的Quon之旅');
+  await done.click();
+  await page.getByText('昵称格式不正确').waitFor();
+  await profile.getByRole('button', { name: '取一个独特的昵称吧！' }).click();
+  await screenshot('first-profile');
+  await done.dblclick();
+  await page.getByTestId('main').waitFor();
+  await restart();
+  await page.getByTestId('main').waitFor();
+
+  const { page: nextPhone } = await openLogin();
+  await enterPassword(nextPhone, number, 'secret-1');
+  await logIn(nextPhone).dblclick();
+  await nextPhone.getByTestId('main').waitFor();
+});
+
+it('links a phone number to a WeChat account, which from then on opens the app', async () => {
+  const { phone: number } = await newUser();
+  const { page, restart } = await openLogin();
+  const wechat = page.getByRole('button', { name: '微信' });
+  await wechat.dblclick();
+  await page.getByText('拒绝').click();
+  await page.getByText('已取消').waitFor();
+  await wechat.click();
+  await page.getByText('允许').dblclick();
+  await page.getByTestId('login_bind').waitFor();
+  await enterCode(page, number);
+  await page.getByText('下一步').dblclick();
+  await page.getByTestId('main').waitFor();
+
+  await page.evaluate(() => indexedDB.deleteDatabase('quon'));
+  await restart();
+  await page.getByText('同意并继续').click();
+  await page.getByRole('checkbox').click();
+  await wechat.click();
+  await page.getByText('允许').click();
+  await page.getByTestId('main').waitFor();
+});
+
+it('finds the way back from every step before the login', async () => {
+  const { page } = await openLogin();
+  const login = page.getByTestId('login_main');
+  for (const way of ['微信', 'QQ', '手机号登录']) {
+    await page.getByRole('button', { name: way }).click();
+    const screen = page.getByTestId('vendor_screen');
+    await screen.waitFor();
+    await back(page);
+    await screen.waitFor({ state: 'detached' });
+  }
+  await page.getByRole('button', { name: 'QQ' }).click();
+  await page.getByText('允许').click();
+  await page.getByTestId('login_bind').waitFor();
+  await back(page);
+  await page.getByRole('button', { name: '密码登录' }).click();
+  await page.getByTestId('login_mobile').waitFor();
+  await back(page);
+  await page.getByTestId('login_mobile').waitFor({ state: 'detached' });
+  await login.getByRole('checkbox').click();
+  await page.getByRole('button', { name: '密码登录' }).click();
+  await page.getByTestId('agree_term').waitFor();
+  await back(page);
+  await page.getByTestId('agree_term').waitFor({ state: 'detached' });
+  expect(await login.isVisible()).toBe(true);
+});
+
+describe('says what is wrong, and keeps what was typed', () => {
+  it('with a code', async () => {
+    const { page } = await openLogin({ address: undefined });
+    await page.getByRole('button', { name: '密码登录' }).click();
+    await page.getByRole('button', { name: '验证码登录' }).click();
+    await page.getByPlaceholder('请输入手机号').fill('13800138000');
+    await page.getByPlaceholder('请输入验证码').fill('0000');
+    await logIn(page).click();
+    await page.getByText('验证码错误或已过期').waitFor();
+    expect(await page.getByPlaceholder('请输入验证码').inputValue()).toBe('0000');
+  });
+
+  it('with a password, and without a network', async () => {
+    const { page, errors } = await openLogin();
+    const { phone: number } = await newUser();
+    await enterPassword(page, number, 'not-mine');
+    await logIn(page).click();
+    await page.getByText('手机号或密码错误').waitFor();
+    await page.context().setOffline(true);
+    await page.getByPlaceholder('请输入密码').fill('quon2024');
+    await logIn(page).click();
+    await page.getByText('服务暂不可用，请稍后重试').waitFor();
+    await page.context().setOffline(false);
+    await logIn(page).click();
+    await page.getByTestId('main').waitFor();
+    const offline = errors.splice(0);
+    expect(offline.filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([]);
+  });
+
+  it('with a session that ends, and with an account that is banned', async () => {
+    const { page, restart } = await openLogin();
+    const { phone: number, password, userId } = await newUser();
+    await enterPassword(page, number, password);
+    await logIn(page).click();
+    await page.getByTestId('main').waitFor();
+
+    await control('expire', { userId });
+    await restart();
+    await page.getByTestId('tip_dialog').getByText('登录已过期，请重新登录').waitFor();
+    await page.getByText('知道了').click();
+    await page.getByRole('checkbox').click();
+    await enterPassword(page, number, password);
+    await logIn(page).click();
+    await page.getByTestId('main').waitFor();
+
+    await control('ban', { userId, kind: 'account', reason: '发布广告' });
+    await restart();
+    await page.getByTestId('tip_dialog').getByText('由于发布广告，该账号已被禁止使用').waitFor();
+    await page.getByText('知道了').click();
+    await page.getByRole('checkbox').click();
+    await enterPassword(page, number, password);
+    await logIn(page).click();
+    await page.getByText('该账号由于违反用户条款，已被永久封禁').waitFor();
+  });
+});
+
+it('leaves neither the password nor the session where others could read them', async () => {
+  const { page } = await openLogin();
+  const { phone: number, password } = await newUser({ password: 'Zq7-readable' });
+  const seen: string[] = [];
+  let token = '';
+  page.on('console', (message) => seen.push(message.text()));
+  page.on('request', (request) => {
+    seen.push(request.url(), request.postDataBuffer()?.toString('latin1') ?? '');
+    token ||= request.headers().authorization?.replace('Bearer ', '') ?? '';
+  });
+  await enterPassword(page, number, password);
+  await logIn(page).click();
+  await page.getByTestId('main').waitFor();
+  await expect.poll(() => token).not.toBe('');
+  seen.push(page.url(), await readStorage(page));
+  expect(seen.join('\n')).toContain(number);
+  for (const secret of [password, token]) expect(seen.filter((text) => text.includes(secret))).toEqual([]);
+});
+
+/** Everything that the app keeps in the browser, as text. */
+const readStorage = (page: Page) =>
+  page.evaluate(async () => {
+    const done = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>((resolve) => {
+        request.onsuccess = () => resolve(request.result);
+      });
+    const texts = [
+      document.cookie,
+      JSON.stringify({ ...localStorage }),
+      JSON.stringify({ ...sessionStorage }),
+    ];
+    const asText = (_key: string, value: unknown) =>
+      value instanceof ArrayBuffer || ArrayBuffer.isView(value)
+        ? new TextDecoder('latin1').decode(value)
+        : value;
+    for (const { name } of await indexedDB.databases()) {
+      const database = await done(indexedDB.open(name!));
+      for (const store of database.objectStoreNames) {
+        const values = database.transaction(store).objectStore(store);
+        texts.push(JSON.stringify([await done(values.getAllKeys()), await done(values.getAll())], asText));
+      }
+      database.close();
+    }
+    return texts.join('\n');
+  });

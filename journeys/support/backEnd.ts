@@ -1,0 +1,38 @@
+import { randomInt } from 'node:crypto';
+import { createClient } from '@connectrpc/connect';
+import { createGrpcWebTransport } from '@connectrpc/connect-web';
+import { inject } from 'vitest';
+import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
+import { encryptPassword } from './signIn';
+
+/** Moves a lever of the back end's control interface: `control('ban', { userId, kind: 'account' })`. */
+export const control = (lever: string, order: object) => post(`control/${lever}`, order);
+
+/** A number that belongs to nobody yet. */
+export const newPhoneNumber = () => `13${String(randomInt(1e9)).padStart(9, '0')}`;
+
+/** Somebody of this test's own, with a password and a profile. */
+export async function newUser({ password = 'quon2024', nickname = '小满' } = {}) {
+  const phone = newPhoneNumber();
+  const baseUrl = `${inject('appAddress')}/rpc`;
+  const login = createClient(Login, createGrpcWebTransport({ baseUrl }));
+  await post('sdk/sms', { phone });
+  const codes: { phone: string; code: string }[] = await ask('control/sms');
+  const { code } = codes.find((sent) => sent.phone === phone)!;
+  const { userId, token } = await login.loginBySms({ phone, areaCode: '86', code });
+
+  const user = createClient(User, createGrpcWebTransport({ baseUrl }));
+  const headers = { Authorization: `Bearer ${token}` };
+  const { value: key } = await login.getPublicKey({});
+  await user.initPwd({ password: encryptPassword(key, password) }, { headers });
+  await user.initProfile({ nickname, birthday: '1999-06-18' }, { headers });
+  return { phone, password, userId };
+}
+
+const post = (path: string, body: object) => ask(path, { method: 'POST', body: JSON.stringify(body) });
+
+async function ask(path: string, init?: RequestInit) {
+  const response = await fetch(`${inject('storeAddress')}/${path}`, init);
+  if (!response.ok) throw new Error(`${path} answers ${response.status}: ${await response.text()}`);
+  return response.json();
+}
