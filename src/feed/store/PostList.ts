@@ -1,0 +1,86 @@
+import { makeAutoObservable } from 'mobx';
+import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
+import { type MoreState, PagedList } from '@/ui_kit/lists/PagedList';
+import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
+import type { PostStore } from './PostStore';
+
+/** What all requests for posts answer. */
+export type PostPage = Pick<GetListByPublicReply, 'last' | 'list'>;
+
+export interface PostListOptions {
+  /** The page at a cursor, 0 for the first: `(last) => FeedPost.getListByUser(userId, last)`. */
+  load: (last: number) => Promise<PostPage | undefined>;
+  /** What the phone kept of the last visit. */
+  cached?: () => Promise<PostPage | undefined>;
+  /** Leaves out posts that don't belong here any more: unliked ones from the liked posts. */
+  keeps?: (postId: number) => boolean;
+}
+
+/** The server may have nothing to say about one stretch of a list and more after it. */
+const EMPTY_PAGES = 2;
+
+/** Any list of posts that is read from the newest to the oldest. It holds ids: the posts are the store's. */
+export class PostList implements RefreshableList {
+  private readonly pages: PagedList<number>;
+
+  constructor(
+    private readonly posts: PostStore,
+    private readonly options: PostListOptions,
+  ) {
+    this.pages = new PagedList({
+      load: (last = 0) => this.loadPage(last),
+      cached: () => this.readCache(),
+      key: (postId) => postId,
+    });
+    makeAutoObservable<this, 'posts' | 'options' | 'pages'>(this, {
+      posts: false,
+      options: false,
+      pages: false,
+    });
+  }
+
+  get ids(): number[] {
+    const { keeps = () => true } = this.options;
+    return this.pages.items.filter((postId) => !this.posts.isDeleted(postId) && keeps(postId));
+  }
+
+  get loaded(): boolean {
+    return this.pages.loaded;
+  }
+
+  get failed(): boolean {
+    return this.pages.failed;
+  }
+
+  get more(): MoreState {
+    return this.pages.more;
+  }
+
+  get empty(): boolean {
+    return this.loaded && this.ids.length === 0;
+  }
+
+  start = (): Promise<void> => this.pages.start();
+  refresh = (): Promise<boolean> => this.pages.refresh();
+  loadMore = (): Promise<void> => this.pages.loadMore();
+
+  private async loadPage(last: number) {
+    let cursor = last;
+    for (let asked = 1; ; asked++) {
+      const page = await this.posts.load(this.options.load(cursor));
+      if (!page) return undefined;
+      cursor = page.last;
+      const isEnd = cursor === 0 || (page.list.length === 0 && asked === EMPTY_PAGES);
+      if (isEnd || page.list.length > 0) {
+        return { items: page.list.map(({ postId }) => postId), next: isEnd ? undefined : cursor };
+      }
+    }
+  }
+
+  private async readCache() {
+    const page = await this.options.cached?.();
+    if (!page) return undefined;
+    this.posts.addCached(page.list);
+    return page.list.map(({ postId }) => postId);
+  }
+}

@@ -1,0 +1,168 @@
+import { compareStructural, type ObservableMap, observable, runInAction } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import type { GetDetailReply, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { LikeCommitter } from './LikeCommitter';
+import { type Author, type Forward, type Post, postOfDetail, postOfInfo, type Relation } from './Post';
+import type { PostStateBroadcaster } from './PostStateBroadcaster';
+
+/** What a list shows under one id. */
+export interface PostEntry {
+  postId: number;
+  post: Post;
+  /** Only for forwards. */
+  forward?: Forward;
+}
+
+/**
+ * Every post and author that the app has heard of, each once. Lists hold ids; a card that reads a post here is
+ * drawn anew when that post changes, and only then.
+ */
+export class PostStore implements PostStateBroadcaster {
+  readonly likes = new LikeCommitter({
+    send: (postId, like) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
+    show: (postId, like) => this.syncPostLike(postId, like),
+  });
+  private readonly posts = records<Post>();
+  private readonly forwards = records<Forward>();
+  private readonly authors = records<Author>();
+  private readonly relations = records<Relation>();
+  private readonly deleted = observable.set<number>();
+  /** When the user himself last changed something. A reply to an older question knows less. */
+  private readonly ownChanges = new Map<string, number>();
+  private moment = 0;
+
+  constructor(private readonly self: { readonly userId: number }) {}
+
+  /** The post itself: for a forward, ask with the id of what it forwards. */
+  post(postId: number): Post | undefined {
+    return this.posts.get(postId);
+  }
+
+  entry(postId: number): PostEntry | undefined {
+    const forward = this.forwards.get(postId);
+    const post = this.posts.get(forward?.sourceId ?? postId);
+    return post && { postId, post, forward };
+  }
+
+  author(userId: number): Author | undefined {
+    return this.authors.get(userId);
+  }
+
+  relationTo(userId: number): Relation {
+    const known = this.relations.get(userId);
+    return { isFollowing: false, isFollower: false, ...known, isSelf: userId === this.self.userId };
+  }
+
+  /** Lists leave out what this says. */
+  isDeleted(postId: number): boolean {
+    return this.deleted.has(this.forwards.get(postId)?.sourceId ?? postId) || this.deleted.has(postId);
+  }
+
+  /** Takes in a list's page, as in `posts.load(FeedPost.getListByUser(userId, last))`. */
+  async load<Page extends { list: PostPublicInfo[] }>(
+    request: Promise<Page | undefined>,
+  ): Promise<Page | undefined> {
+    const asked = ++this.moment;
+    const page = await request;
+    if (page) this.addList(page.list, asked);
+    return page;
+  }
+
+  /** Takes in what the post's page asked for, as in `posts.loadDetail(FeedPost.getDetail(postId))`. */
+  async loadDetail(request: Promise<GetDetailReply | undefined>): Promise<GetDetailReply | undefined> {
+    const asked = ++this.moment;
+    const detail = await request;
+    if (detail) {
+      runInAction(() => {
+        this.putPost(postOfDetail(detail), asked);
+        this.putAuthor(detail, asked);
+      });
+    }
+    return detail;
+  }
+
+  /** A list from the phone's cache fills gaps only. */
+  addCached(list: readonly PostPublicInfo[]): void {
+    this.addList(list.filter(({ postId }) => !this.entry(postId)));
+  }
+
+  /** Changes what the user has changed: a setting of his post, or how many comments there are now. */
+  change(postId: number, changes: Partial<Post>): void {
+    const post = this.posts.get(postId);
+    if (!post) return;
+    this.moment++;
+    for (const field of Object.keys(changes)) this.ownChanges.set(`${postId} ${field}`, this.moment);
+    this.put(this.posts, postId, { ...post, ...changes });
+  }
+
+  /** A tap: the like shows everywhere at once, the server hears of it when the user has made up his mind. */
+  like(postId: number, like: boolean, delay?: number): void {
+    this.syncPostLike(postId, like);
+    this.likes.toggle(postId, like, delay);
+  }
+
+  syncPostLike(postId: number, like: boolean | undefined, likeCount?: number): void {
+    const post = this.posts.get(postId);
+    if (!post) return;
+    const step = like === undefined ? 0 : Number(like) - Number(post.like);
+    this.change(postId, { like: like ?? post.like, likeCount: likeCount ?? post.likeCount + step });
+  }
+
+  syncAuthorFollow(isFollowing: boolean, userId: number): void {
+    this.ownChanges.set(`follow ${userId}`, ++this.moment);
+    this.put(this.relations, userId, { ...this.relationTo(userId), isFollowing });
+  }
+
+  removeDeletedPost(postId: number): void {
+    runInAction(() => this.deleted.add(postId));
+  }
+
+  private addList(list: readonly PostPublicInfo[], asked = this.moment): void {
+    runInAction(() => {
+      for (const info of list) this.add(info, asked);
+    });
+  }
+
+  private add(info: PostPublicInfo, asked: number): void {
+    const { postId, releaseTime, forwardUser } = info;
+    const post = postOfInfo(info);
+    this.putPost(post, asked);
+    this.putAuthor(info, asked);
+    if (post.postId === postId) return;
+    if (forwardUser) this.put(this.authors, forwardUser.userId, forwardUser);
+    const forwarderId = forwardUser?.userId ?? 0;
+    this.put(this.forwards, postId, { postId, sourceId: post.postId, forwarderId, releaseTime });
+  }
+
+  private putPost(fresh: Partial<Post> & Omit<Post, 'releaseTime'>, asked: number): void {
+    const { postId } = fresh;
+    const known = this.posts.get(postId);
+    const isNewer = (field: string) =>
+      (this.ownChanges.get(`${postId} ${field}`) ?? 0) > asked ||
+      (/^like/.test(field) && this.likes.isPending(postId));
+    const kept = Object.entries(known ?? {}).filter(([field]) => isNewer(field));
+    this.put(this.posts, postId, { releaseTime: '', ...known, ...fresh, ...Object.fromEntries(kept) });
+  }
+
+  private putAuthor(
+    { author, isFollowing, isFollower }: PostPublicInfo | GetDetailReply,
+    asked: number,
+  ): void {
+    if (!author) return;
+    const { userId } = author;
+    const followed = (this.ownChanges.get(`follow ${userId}`) ?? 0) > asked;
+    this.put(this.authors, userId, author);
+    this.put(this.relations, userId, {
+      isSelf: userId === this.self.userId,
+      isFollowing: followed ? this.relationTo(userId).isFollowing : isFollowing,
+      isFollower,
+    });
+  }
+
+  /** A reply that brings nothing new draws nothing anew. */
+  private put<Value>(map: ObservableMap<number, Value>, id: number, value: Value): void {
+    if (!compareStructural(map.get(id), value)) runInAction(() => map.set(id, value));
+  }
+}
+
+const records = <Value>() => observable.map<number, Value>([], { deep: false });
