@@ -214,6 +214,25 @@ describe('a lost connection', () => {
     phone.server.end();
     expect(await nextTries(1)).toEqual([1.5]);
   });
+
+  it('hears nothing more from a connection once it is given up, and only the first yes of one that holds', async () => {
+    await connect();
+    const refusal = {
+      type: PacketType.connack,
+      reasonCode: 2,
+      serverKey: '',
+      salt: '',
+      nodeId: '0',
+    } as const;
+    phone.server.send(refusal);
+    expect(manager.isSessionReady()).toBe(true);
+    phone.server.send(
+      { ...message(1), msgKey: 'f'.repeat(32) },
+      { type: PacketType.disconnect, reasonCode: 3, reason: '' },
+    );
+    await seconds(2);
+    expect(statuses).toEqual([lost, connecting, [connected, 1], synced]);
+  });
 });
 
 describe('heartbeat', () => {
@@ -237,6 +256,15 @@ describe('network', () => {
     expect(phone.connections[0]!.closed).toBe(true);
     await seconds(0.1);
     expect(statuses).toEqual([connecting, [connected, 1], synced]);
+  });
+
+  it('lets a connection that is being made finish when the network changes', async () => {
+    phone.reasonCode = undefined;
+    void manager.connect();
+    await seconds(2);
+    phone.network = ['mobile'];
+    await seconds(12);
+    expect(phone.connections.map(({ closed }) => closed)).toEqual([false]);
   });
 
   it('forgives one look without a network, drops the connection at the second, and returns with the network', async () => {
@@ -358,12 +386,15 @@ describe('receiving', () => {
     expect(phone.log).toContain('error:Received message save failed: TypeError');
   });
 
-  it('acknowledges nothing on behalf of a connection that is gone', async () => {
+  it('neither stores nor acknowledges anything more for a connection that is gone', async () => {
     hooks.onRecv = () => new Promise((resolve) => setTimeout(resolve, 5000));
+    const onRecv = vi.spyOn(hooks, 'onRecv');
     await connect();
     phone.server.send(message(1));
+    phone.server.send(message(2));
     phone.server.end();
     await seconds(10);
+    expect(onRecv).toHaveBeenCalledOnce();
     expect(phone.connections).toHaveLength(2);
     expect(phone.connections.flatMap(({ received }) => received.map(({ type }) => type))).toEqual([
       PacketType.connect,

@@ -94,7 +94,6 @@ export class ConnectionManager implements AttemptListener {
   /** With `logout`, the account leaves too: unsent messages fail and its database is closed. */
   async disconnect(logout: boolean): Promise<void> {
     this.stop();
-    this.network.forget();
     this.notifyStatus(ConnectionStatus.lost);
     if (!logout) return;
     this.sends.failAll();

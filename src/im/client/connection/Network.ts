@@ -52,10 +52,4 @@ export class Network {
   forgetChange(): void {
     this.changedAt = undefined;
   }
-
-  /** Starts counting afresh, as after a disconnect. */
-  forget(): void {
-    this.forgetChange();
-    this.looksWithout = 0;
-  }
 }

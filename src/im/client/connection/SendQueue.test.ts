@@ -158,10 +158,11 @@ describe('without an answer', () => {
     manager.setBackground(true);
     manager.enqueueSend(outgoing(1));
     await seconds(5);
-    expect(arrived()).toEqual([[]]);
+    phone.server.acknowledge(1); // an answer to nothing
     manager.setBackground(false);
     await seconds(0);
     expect(arrived()).toEqual([['m1']]);
+    expect(outcomes).toEqual([]);
   });
 });
 
@@ -177,14 +178,15 @@ describe('leaving', () => {
 
   it("never sends one account's message as another", async () => {
     phone.reachable = false;
-    manager.enqueueSend(outgoing(1));
-    await seconds(0);
+    manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u1' }));
+    options = new ImOptions('u2', 'token2', 'im.test:5100');
+    manager.enqueueSend(outgoing(1, { clientMsgNo: 'of u2' }));
+    await seconds(1);
+    options = new ImOptions('u3', 'token3', 'im.test:5100');
     phone.reachable = true;
-    options = new ImOptions('u9', 'token9', 'im.test:5100');
     await manager.connect();
-    manager.enqueueSend(outgoing(2));
     await seconds(60);
-    expect(arrived().flat()).not.toContain('m1');
-    expect(outcomes.filter((outcome) => outcome.startsWith('m1'))).toEqual([]);
+    expect(arrived()).toEqual([[]]);
+    expect(outcomes).toEqual([]);
   });
 });
