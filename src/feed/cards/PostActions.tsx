@@ -1,0 +1,55 @@
+import { observer } from 'mobx-react-lite';
+import type { MouseEvent } from 'react';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
+import { Pressable, type PressableProps } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { formatCount } from '@/ui_kit/text/formatCount';
+import { openPostMoreSheet } from '../more/openPostMoreSheet';
+import type { PostEntry } from '../store/PostStore';
+import { checkCommentPermission } from '../store/permissions';
+import { buildPostDetailRecord } from '../store/postHelpers';
+import { usePostStore } from '../store/postStoreOf';
+import styles from './PostCard.module.css';
+
+interface PostActionsProps {
+  entry: PostEntry;
+  onOpen: () => void;
+  onLike: (event: MouseEvent) => void;
+}
+
+/** Forward, comment, like, and more. */
+export const PostActions = observer(function PostActions({ entry, onOpen, onLike }: PostActionsProps) {
+  const posts = usePostStore();
+  const { postId, authorId, forwardCount, commentCount, likeCount, like } = entry.post;
+  const share = () =>
+    openNamedRoute('/community_post_share', { postId, postInfo: buildPostDetailRecord(posts, postId) });
+  const comment = () => {
+    if (checkCommentPermission(entry.post, posts.relationTo(authorId)) === 'ok') onOpen();
+  };
+  return (
+    <footer className={styles.actions}>
+      <Action icon="share" onClick={share}>
+        {forwardCount || t('text00191')}
+      </Action>
+      <Action icon="comment" onClick={comment}>
+        {commentCount || t('text00137')}
+      </Action>
+      <Action icon={like ? 'liked' : 'unlike'} aria-pressed={like} onClick={onLike}>
+        {likeCount ? formatCount(likeCount) : t('text00190')}
+      </Action>
+      <Pressable className={styles.more} label={t('text00185')} onClick={() => openPostMoreSheet(entry)}>
+        <Icon name="assets/images/icon_more_18.png" width={18} />
+      </Pressable>
+    </footer>
+  );
+});
+
+function Action({ icon, children, ...rest }: PressableProps & { icon: string }) {
+  return (
+    <Pressable className={styles.action} {...rest}>
+      <Icon name={`assets/images/icon_${icon}_18.png`} width={18} />
+      {children}
+    </Pressable>
+  );
+}

@@ -1,0 +1,52 @@
+import { observer } from 'mobx-react-lite';
+import type { ClubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import type { Post } from '../store/Post';
+import { usePostStore } from '../store/postStoreOf';
+import { ImageGrid, PostVideoCover } from './ImageGrid';
+import styles from './PostCard.module.css';
+import { isUnderReview } from './postCover';
+
+/** What the post says and shows, and the place that it was written for. */
+export function PostBody({ post }: { post: Post }) {
+  const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
+  return (
+    <>
+      {post.content && <p className={styles.text}>{post.content}</p>}
+      {(post.type === PostType.VIDEO || post.images.length > 0) && <Media post={post} />}
+      {club && <PlaceLink club={club} />}
+    </>
+  );
+}
+
+const Media = observer(function Media({ post }: { post: Post }) {
+  const { type, images, video } = post;
+  const { isSelf } = usePostStore().relationTo(post.authorId);
+  const isHidden = !isSelf && [video?.coverUrl, images[0]?.url].some((url) => url && isUnderReview(url));
+  return (
+    <div className={styles.media}>
+      {isHidden ? (
+        <AppImage source="asset" path="assets/source/image_broken.png" width={140} radius={10} />
+      ) : type === PostType.VIDEO && video ? (
+        <PostVideoCover video={video} />
+      ) : (
+        <ImageGrid images={images} />
+      )}
+    </div>
+  );
+});
+
+function PlaceLink({ club: { clubId, logoUrl, name, locationAddress } }: { club: ClubInfo }) {
+  return (
+    <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { clubId })}>
+      <AppImage source="network" path={logoUrl} width={34} radius={5} />
+      <span className={styles.placeTexts}>
+        <b>{name}</b>
+        <span>{locationAddress}</span>
+      </span>
+    </Pressable>
+  );
+}

@@ -1,0 +1,86 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { openPostMoreSheet } from '../more/openPostMoreSheet';
+import type { PostEntry } from '../store/PostStore';
+import { checkPostVisibility } from '../store/permissions';
+import { openPostPage } from '../store/postHelpers';
+import { usePostStore } from '../store/postStoreOf';
+import { AuthorAvatar, AuthorName } from './Author';
+import { PostActions } from './PostActions';
+import { PostBody } from './PostBody';
+import styles from './PostCard.module.css';
+import { PostHead } from './PostHead';
+import { useLikeBursts } from './useLikeBursts';
+
+export interface PostCardProps {
+  postId: number;
+  /** Where a like is taken back on the post's own page only, a tap on a given one opens that page. */
+  keepsLikes?: boolean;
+}
+
+/** One post in a list, with everything that can be done about it. */
+export const PostCard = observer(function PostCard({ postId, keepsLikes = false }: PostCardProps) {
+  const posts = usePostStore();
+  const { hearts, burst } = useLikeBursts();
+  const entry = posts.entry(postId);
+  if (!entry) return null;
+  const { post, forward } = entry;
+  const verdict = checkPostVisibility(post, posts.relationTo(post.authorId));
+  const open = () => openPostPage(post.postId, post.type);
+  return (
+    <article className={styles.card} data-card data-testid={`list_post_${postId}`}>
+      <button
+        type="button"
+        className={styles.open}
+        aria-label={post.content || t('text00022')}
+        onClick={open}
+      />
+      <div className={styles.face}>
+        {forward && <ForwardLine entry={entry} isHidden={verdict !== 'ok'} />}
+        <div className={styles.post}>
+          <AuthorAvatar userId={post.authorId} size={35} sealed />
+          <div className={styles.column}>
+            <PostHead post={post} releaseTime={forward?.releaseTime ?? post.releaseTime} />
+            {verdict === 'ok' ? <PostBody post={post} /> : <p className={styles.hidden}>{verdict}</p>}
+            <PostActions
+              entry={entry}
+              onOpen={open}
+              onLike={(event) => {
+                if (post.like && keepsLikes) return open();
+                if (!post.like) burst(event);
+                posts.like(post.postId, !post.like);
+              }}
+            />
+          </div>
+        </div>
+      </div>
+      {hearts}
+    </article>
+  );
+});
+
+/** Who forwarded the post. Of a post that is hidden by now he can still delete his forward. */
+const ForwardLine = observer(function ForwardLine(props: { entry: PostEntry; isHidden: boolean }) {
+  const { entry, isHidden } = props;
+  const posts = usePostStore();
+  const { forwarderId } = entry.forward!;
+  return (
+    <div className={styles.forward}>
+      <Icon name="assets/images/post_forward_15.png" width={15} />
+      <AuthorAvatar userId={forwarderId} size={19} sealed />
+      <AuthorName className={styles.forwarder} userId={forwarderId} badgeHeight={11} maxWidth={160} />
+      {t('text00138')}
+      {isHidden && posts.relationTo(forwarderId).isSelf && (
+        <Pressable
+          className={styles.forwardMore}
+          label={t('text00182')}
+          onClick={() => openPostMoreSheet(entry)}
+        >
+          <Icon name="assets/images/icon_more_18.png" width={18} />
+        </Pressable>
+      )}
+    </div>
+  );
+});

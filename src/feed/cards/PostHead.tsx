@@ -1,0 +1,61 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import type { Post } from '../store/Post';
+import { followAuthor, formatDistanceFromMe } from '../store/postHelpers';
+import { usePostStore } from '../store/postStoreOf';
+import { AuthorName } from './Author';
+import styles from './PostCard.module.css';
+
+/** Who wrote the post, how far away, when and where, and the button to follow him. */
+export const PostHead = observer(function PostHead(props: { post: Post; releaseTime: string }) {
+  const { post, releaseTime } = props;
+  const { store } = useServices();
+  const { isSelf, isFollowing } = usePostStore().relationTo(post.authorId);
+  const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, post.address];
+  return (
+    <header className={styles.head}>
+      <div className={styles.author}>
+        <AuthorName
+          className={styles.name}
+          userId={post.authorId}
+          badgeHeight={13}
+          maxWidth={228}
+          seal={false}
+        />
+        <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
+      </div>
+      {!isSelf && !isFollowing && <FollowButton userId={post.authorId} />}
+    </header>
+  );
+});
+
+const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
+  const posts = usePostStore();
+  const [busy, setBusy] = useState(false);
+  const follow = async () => {
+    setBusy(true);
+    try {
+      await followAuthor(posts, userId);
+    } finally {
+      setBusy(false);
+    }
+  };
+  return (
+    <AppButton
+      kind="secondary"
+      width={48}
+      height={23}
+      radius={12}
+      labelSize={10.5}
+      labelColor="#2681ff"
+      borderColor="#2681ff"
+      busy={busy}
+      onClick={follow}
+    >
+      {t('text00139')}
+    </AppButton>
+  );
+});

@@ -1,0 +1,46 @@
+import { observer } from 'mobx-react-lite';
+import type { ClubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { w } from '@/ui_kit/layout/units';
+import type { Post } from '../store/Post';
+import { coverHeight, coverOf } from './postCover';
+import { TextCover } from './TextCover';
+import styles from './WaterfallCover.module.css';
+
+/** The upper part of a tile: the post's first picture, or its text where there is none. */
+export const WaterfallCover = observer(function WaterfallCover({ post }: { post: Post }) {
+  const cover = coverOf(post);
+  const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
+  if (!cover) return <TextCover text={post.content}>{club && <ClubTag club={club} />}</TextCover>;
+  const badge = typeBadge(post);
+  return (
+    <div className={styles.cover} style={{ height: w(coverHeight(cover)) }}>
+      <AppImage className={styles.picture} source="network" path={cover.url} />
+      {badge && (
+        <span className={styles.badge}>
+          <Icon {...badge} />
+        </span>
+      )}
+      {club && <ClubTag club={club} />}
+    </div>
+  );
+});
+
+function typeBadge({ type, images }: Post) {
+  if (type === PostType.VIDEO) return { name: 'assets/images/post_type_video_25.png', width: 11 };
+  return images.length > 1 && { name: 'assets/images/post_type_pictures_22.png', width: 14 };
+}
+
+/** The place where the post was written; opens it. */
+function ClubTag({ club: { clubId, logoUrl, name } }: { club: ClubInfo }) {
+  return (
+    <Pressable className={styles.club} onClick={() => openNamedRoute('/nearby_club_index', { clubId })}>
+      <AppImage source="network" path={logoUrl} width={17} radius={3} />
+      <span className={styles.clubName}>{name}</span>
+    </Pressable>
+  );
+}

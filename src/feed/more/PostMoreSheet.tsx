@@ -1,0 +1,64 @@
+import { observer } from 'mobx-react-lite';
+import { FeedPost } from '@/api/client/feed';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import type { PostEntry, PostStore } from '../store/PostStore';
+import { usePostStore } from '../store/postStoreOf';
+import { settingSheets } from './settingSheets';
+
+/** The author sets up or deletes his post, whoever forwarded it deletes his forward, all others may report it. */
+export const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEntry }) {
+  const posts = usePostStore();
+  const close = useClose();
+  const { post, forward } = entry;
+  const isOwnForward = forward && posts.relationTo(forward.forwarderId).isSelf;
+  const isAuthor = posts.relationTo(post.authorId).isSelf;
+  const remove = async () => {
+    if (await deletePost(posts, isOwnForward ? entry.postId : post.postId)) close({ isDelete: true });
+  };
+
+  if (!isOwnForward && !isAuthor) {
+    return (
+      <ActionSheet>
+        <ActionRow warns onClick={() => openNamedRoute('/community_post_report', { postId: post.postId })}>
+          {t('text00185')}
+        </ActionRow>
+      </ActionSheet>
+    );
+  }
+  return (
+    <ActionSheet>
+      {!isOwnForward &&
+        settingSheets.map(({ title, Sheet }) => (
+          <ActionRow
+            key={title}
+            onClick={() => {
+              close();
+              showRoundedBottomSheet(<Sheet postId={post.postId} />);
+            }}
+          >
+            {t(title)}
+          </ActionRow>
+        ))}
+      <ActionRow warns onClick={remove}>
+        {t('text00182')}
+      </ActionRow>
+    </ActionSheet>
+  );
+});
+
+/** Asks first. False when the user thought better of it, or the server refused. */
+async function deletePost(posts: PostStore, postId: number): Promise<boolean> {
+  if (!(await showConfirmDialog({ title: t('text00183'), content: t('text00184') }))) return false;
+  showLoading();
+  const isDeleted = await FeedPost.deletePost(postId).finally(hideLoading);
+  if (!isDeleted) return false;
+  posts.removeDeletedPost(postId);
+  showToast(t('text00165'));
+  return true;
+}

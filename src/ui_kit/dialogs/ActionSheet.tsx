@@ -1,0 +1,36 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable, type PressableProps } from '../buttons/Pressable';
+import { Icon } from '../images/Icon';
+import styles from './ActionSheet.module.css';
+
+/** The content of a sheet that offers a few things to do: `ActionRow`s, and Cancel below them. */
+export const ActionSheet = observer(function ActionSheet({ children }: { children: ReactNode }) {
+  const close = useClose();
+  return (
+    <div className={styles.sheet} data-testid="action_sheet">
+      {children}
+      <div className={styles.band} />
+      <ActionRow onClick={() => close()}>{t('text00037')}</ActionRow>
+    </div>
+  );
+});
+
+interface ActionRowProps extends PressableProps {
+  /** Something is lost or reported. */
+  warns?: boolean;
+  /** For a row that is one of several choices. */
+  checked?: boolean;
+}
+
+export function ActionRow({ warns = false, checked, children, ...rest }: ActionRowProps) {
+  const choice = checked !== undefined && { role: 'radio', 'aria-checked': checked };
+  return (
+    <Pressable press="row" className={styles.row} data-warns={warns} {...choice} {...rest}>
+      {children}
+      {checked && <Icon className={styles.check} name="assets/images/icon_yes_20.png" width={20} />}
+    </Pressable>
+  );
+}
