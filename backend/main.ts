@@ -25,6 +25,8 @@ async function main(): Promise<void> {
   console.log(
     `Back end: gateway ${formatAddress(gateway)}, IM ${formatAddress(im)}, store ${formatAddress(store)}`,
   );
+  // To the script that started us, if one did.
+  process.send?.('ready');
 }
 
 main().catch((error: Error) => {

@@ -5,7 +5,9 @@ import { readSettings } from './settings';
 try {
   const settings = readSettings();
   const serveApp = process.argv.includes('--dev') ? await sourceFiles() : appFiles('dist');
-  createHost(settings, serveApp).on('error', fail).listen(settings.port, settings.address);
+  createHost(settings, serveApp)
+    .on('error', fail)
+    .listen(settings.port, settings.address, () => process.send?.('ready'));
 } catch (error) {
   fail(error);
 }
