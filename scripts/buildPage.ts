@@ -1,13 +1,18 @@
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { build } from 'vite';
 
-/** Builds a page that shows one part of the app alone, for tests and measurements. */
-export async function buildPage(folder: string, page: string, outDir: string): Promise<void> {
+/** Builds a page that shows one part of the app alone, with the app's pictures only where it needs them. */
+export async function buildPage(
+  folder: string,
+  page: string,
+  outDir: string,
+  { pictures = false } = {},
+): Promise<void> {
   await build({
     root: folder,
     configFile: 'vite.config.ts',
     logLevel: 'error',
-    publicDir: false,
+    publicDir: pictures && resolve('assets'),
     build: { outDir, emptyOutDir: true, rollupOptions: { input: join(folder, page) } },
   });
 }

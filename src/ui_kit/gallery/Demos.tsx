@@ -79,7 +79,7 @@ function ReorderDemo() {
     setCells(cells.toSpliced(from, 1).toSpliced(to, 0, cells[from]!));
   return (
     <Page title="Reorder">
-      <div className={styles.stack}>
+      <div className={styles.stack} data-testid="reorder">
         <ReorderableGrid onReorder={move}>
           {cells.map((cell) => (
             <div key={cell} className={styles.cell}>

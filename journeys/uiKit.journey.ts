@@ -1,0 +1,96 @@
+import { fileURLToPath } from 'node:url';
+import { expect, it } from 'vitest';
+import { startHost } from '../host/hostForTests';
+import { builtPage } from './support/builtPage';
+import { drag } from './support/drag';
+import { phone } from './support/phone';
+
+const gallery = builtPage(fileURLToPath(new URL('../src/ui_kit/gallery', import.meta.url)), 'index.html', {
+  pictures: true,
+});
+
+async function openGallery() {
+  const { page } = await phone({ address: `http://${await startHost({}, gallery)}/index.html` });
+  const open = (name: string) => page.getByRole('button', { name, exact: true }).tap();
+  await page.getByTestId('gallery').waitFor();
+  return { page, open };
+}
+
+it('measures every screen in its own units', async () => {
+  const { page } = await openGallery();
+  const measure = async (width: number, height: number) => {
+    await page.setViewportSize({ width, height });
+    return page.getByTestId('screen').evaluate((screen) => {
+      const style = getComputedStyle(screen);
+      const unit = (name: string) => Number(Number.parseFloat(style.getPropertyValue(name)).toFixed(3));
+      return { w: unit('--w'), h: unit('--h'), r: unit('--r') };
+    });
+  };
+  expect(await measure(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
+  expect(await measure(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
+  // Lower than 700 a screen counts as 700 high.
+  expect(await measure(375, 667)).toEqual({ w: 1, h: 0.862, r: 0.862 });
+  expect(await measure(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
+});
+
+it('refreshes a list that is pulled down, and loads on at its end once asked again after a failure', async () => {
+  const { page, open } = await openGallery();
+  await open('List');
+  const rows = page.getByTestId('demo_list').locator('p');
+  const footer = page.getByTestId('list_footer');
+  await footer.getByText('加载失败').waitFor();
+  expect(await rows.count()).toBe(20);
+  await footer.getByRole('button').tap();
+  await rows.nth(39).scrollIntoViewIfNeeded();
+  await footer.getByText('THE END').waitFor();
+  expect(await rows.count()).toBe(60);
+
+  await page.getByTestId('demo_list').evaluate((list) => list.scrollTo(0, 0));
+  await drag(page, [180, 200], [180, 480]);
+  await page.getByText('正在刷新').waitFor();
+  await expect.poll(() => rows.count()).toBeLessThan(60);
+});
+
+it('lets a sheet follow the finger: a little and it comes back, a throw and it is gone', async () => {
+  const { page, open } = await openGallery();
+  await open('Sheet');
+  const sheet = page.getByRole('dialog');
+  const cancel = sheet.getByText('取消');
+  await page.waitForTimeout(400);
+  const place = await cancel.boundingBox();
+  await drag(page, [180, 720], [180, 745], { steps: 20 });
+  await expect.poll(() => cancel.boundingBox()).toEqual(place);
+  await drag(page, [180, 720], [180, 800], { steps: 4 });
+  await sheet.waitFor({ state: 'detached' });
+});
+
+it('moves the drawer with the finger, and back closes it before the page', async () => {
+  const { page, open } = await openGallery();
+  await open('Drawer');
+  await open('Toggle');
+  const drawer = page.getByRole('navigation');
+  const isOut = async () => ((await drawer.boundingBox())?.x ?? -1) === 0;
+  await expect.poll(isOut).toBe(true);
+  await drag(page, [200, 400], [130, 400], { rest: 200 });
+  await expect.poll(isOut).toBe(true);
+  await drag(page, [250, 400], [60, 400], { rest: 200 });
+  await expect.poll(async () => (await drawer.boundingBox())!.x).toBe(-299);
+
+  await open('Toggle');
+  await expect.poll(isOut).toBe(true);
+  await page.goBack();
+  await expect.poll(isOut).toBe(false);
+  await page.getByText('Main').waitFor();
+});
+
+it('changes the places of tiles, and scrolls when the finger does not hold', async () => {
+  const { page, open } = await openGallery();
+  await open('Reorder');
+  const order = () => page.getByTestId('reorder').innerText();
+  await page.getByTestId('reorder').waitFor();
+  await page.waitForTimeout(450);
+  await drag(page, [60, 110], [200, 250]);
+  expect((await order()).replace(/\s/g, '')).toBe('ABCDEFG');
+  await drag(page, [60, 110], [200, 250], { hold: 600 });
+  expect((await order()).replace(/\s/g, '')).toBe('BCDEAFG');
+});
