@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '../buttons/AppButton';
 import styles from './EmptyPlaceholder.module.css';
@@ -6,10 +7,9 @@ import styles from './EmptyPlaceholder.module.css';
 /** Stands in for an empty list; screens that want it lower add room above it. */
 export const EmptyPlaceholder = observer(function EmptyPlaceholder({ text }: { text?: string }) {
   return (
-    <div className={styles.placeholder} data-testid="empty_placeholder">
-      <span className={styles.picture} />
+    <Picture testId="empty_placeholder">
       <p className={styles.text}>{text ?? t('text00039')}</p>
-    </div>
+    </Picture>
   );
 });
 
@@ -18,43 +18,36 @@ export const EmptyPlaceholderWithAction = observer(function EmptyPlaceholderWith
   onAction: () => void;
 }) {
   return (
-    <div className={styles.placeholder} data-testid="empty_placeholder">
-      <span className={styles.picture} />
+    <Picture testId="empty_placeholder">
       <p className={`${styles.text} ${styles.hint}`}>{t('text00965')}</p>
-      <AppButton
-        className={styles.action}
-        width={181}
-        height={42}
-        radius={21}
-        labelSize={14}
-        labelColor="var(--primary)"
-        background="var(--fill)"
-        onClick={props.onAction}
-      >
-        {t('text00966')}
-      </AppButton>
-    </div>
+      <Pill width={181} text={t('text00966')} onClick={props.onAction} />
+    </Picture>
   );
 });
 
 /** Where the content would stand when it could not be had. */
 export const FailedPlaceholder = observer(function FailedPlaceholder({ onRetry }: { onRetry: () => void }) {
   return (
-    <div className={styles.placeholder} data-testid="failed_placeholder">
-      <span className={styles.picture} />
+    <Picture testId="failed_placeholder">
       <p className={`${styles.text} ${styles.hint}`}>{t('text00041')}</p>
-      <AppButton
-        className={styles.action}
-        width={121}
-        height={38}
-        radius={19}
-        labelSize={14}
-        labelColor="var(--primary)"
-        background="var(--fill)"
-        onClick={onRetry}
-      >
-        {t('text00852')}
-      </AppButton>
-    </div>
+      <Pill width={121} text={t('text00852')} onClick={onRetry} />
+    </Picture>
   );
 });
+
+function Picture({ testId, children }: { testId: string; children: ReactNode }) {
+  return (
+    <div className={styles.placeholder} data-testid={testId}>
+      <span className={styles.picture} />
+      {children}
+    </div>
+  );
+}
+
+function Pill({ width, text, onClick }: { width: number; text: string; onClick: () => void }) {
+  return (
+    <AppButton className={styles.pill} width={width} height={42} radius={21} labelSize={14} onClick={onClick}>
+      {text}
+    </AppButton>
+  );
+}
