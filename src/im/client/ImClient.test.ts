@@ -67,6 +67,9 @@ describe('two phones', () => {
     await eventually(() => expect(a.arrived).toEqual(['hi']));
 
     await world.restart();
+    // What is written before Ben is back would come by the conversation sync, which these phones don't have.
+    const connects = () => b.statuses.filter((status) => status === ConnectionStatus.connected);
+    await eventually(() => expect(connects()).toHaveLength(2));
     await a.say('still there?', ben);
     await eventually(() => expect(b.arrived).toEqual(['hello', 'still there?']));
     const chat = [

@@ -13,32 +13,32 @@ export class ConversationManager {
 
   /** Newest first, each with its channel and last message. */
   async getAll(): Promise<ConversationItem[]> {
-    return (await this.context.database.read('getConversations')) ?? [];
+    return (await this.context.database.ask('getConversations')) ?? [];
   }
 
   getConversation(channel: ChannelKey): Promise<ConversationItem | undefined> {
-    return this.context.database.read('getConversation', channel);
+    return this.context.database.ask('getConversation', channel);
   }
 
   /** Over all conversations that aren't muted. */
   async getAllUnreadCount(): Promise<number> {
-    return (await this.context.database.read('getUnreadCount')) ?? 0;
+    return (await this.context.database.ask('getUnreadCount')) ?? 0;
   }
 
   /** The conversation has been read. */
   async updateRedDot(channel: ChannelKey): Promise<void> {
-    const conversation = await this.context.database.read('clearUnread', channel);
+    const conversation = await this.context.database.ask('clearUnread', channel);
     if (conversation) this.context.events.refreshConversations([conversation]);
   }
 
   async clearAllUnread(): Promise<void> {
-    const changed = await this.context.database.read('clearAllUnread');
+    const changed = await this.context.database.ask('clearAllUnread');
     if (changed) this.context.events.allConversationsCleared.notify();
   }
 
   /** Takes the conversation off the list until its next message. */
   async deleteConversation(channel: ChannelKey): Promise<void> {
-    const changed = await this.context.database.read('deleteConversation', channel);
+    const changed = await this.context.database.ask('deleteConversation', channel);
     if (changed) this.context.events.conversationDeleted.notify(channel);
   }
 

@@ -1,6 +1,7 @@
 import type { MessageContent } from '@/im/contents';
 import type { AttemptGuard } from '../connection/hooks';
 import { type HistoryPage, type HistoryRequest, PAGE_SIZE } from '../store/History';
+import type { MessageChanges } from '../store/ImStore';
 import {
   type ChannelKey,
   ChannelType,
@@ -13,6 +14,8 @@ import { ACCEPTED, type RecvPacket, type SendackPacket } from '../wire/packets';
 import type { ManagerContext } from './ManagerContext';
 import { Outbox } from './Outbox';
 import { SendResults } from './SendResults';
+
+const noChanges: MessageChanges = { messages: [], conversations: [] };
 
 /** So many times at most, one page asks the server for what it lacks. */
 const MAX_SYNCS = 5;
@@ -66,61 +69,64 @@ export class MessageManager {
     };
     let isExhausted = false;
     for (let syncs = 0; ; syncs++) {
-      const page = await this.context.database.read('getHistoryPage', request);
+      const page = await this.context.database.ask('getHistoryPage', request);
       const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
       if (!missing || isExhausted) return { messages, hasMore: messages.length === PAGE_SIZE };
       const reply = syncs < MAX_SYNCS ? await this.context.api.syncChannelMessages(missing) : undefined;
       if (!reply) return { messages, hasMore: true };
-      const accepted = await this.context.database.read('saveHistory', reply);
+      const accepted = await this.context.database.ask('saveHistory', reply);
       for (const message of accepted ?? []) this.context.events.messageRefreshed.notify(message);
       isExhausted = reply.length < missing.limit;
     }
   }
 
   getWithClientMsgNo(clientMsgNo: string): Promise<MessageRecord | undefined> {
-    return this.context.database.read('getMessage', clientMsgNo);
+    return this.context.database.ask('getMessage', clientMsgNo);
   }
 
   /** The number of the newest message that the server gave to the channel, as far as the phone knows. */
   async getMaxMessageSeq(channel: ChannelKey): Promise<number> {
-    return (await this.context.database.read('getMaxMessageSeq', channel)) ?? 0;
+    return (await this.context.database.ask('getMaxMessageSeq', channel)) ?? 0;
   }
 
   /** At most 100 chats with matching messages, newest first. */
   async search(keyword: string): Promise<MessageSearchHit[]> {
-    return (await this.context.database.read('search', keyword)) ?? [];
+    return (await this.context.database.ask('search', keyword)) ?? [];
   }
 
   /** Keeps a changed content with a stored message: a file's new place, an answered request. */
   async updateContent(clientMsgNo: string, content: MessageContent, notify = false): Promise<void> {
-    const message = await this.context.database.read('updateContent', clientMsgNo, content);
+    const message = await this.context.database.ask('updateContent', clientMsgNo, content);
     if (message && notify) this.context.events.messageRefreshed.notify(message);
   }
 
   /** Keeps what happened to messages on the server's side: read, recalled, burned. */
   async saveMessageExtras(changes: readonly ExtraChange[]): Promise<void> {
-    this.refresh(await this.context.database.read('saveMessageExtras', changes));
+    this.refresh(await this.context.database.ask('saveMessageExtras', changes));
   }
 
   /** Asks the server what happened to the channel's messages since the last time. Gives those that changed. */
   async syncMessageExtras(channel: ChannelKey): Promise<readonly MessageRecord[]> {
     const { database, api } = this.context;
-    const version = await database.read('getMaxExtraVersion', channel);
+    const version = await database.ask('getMaxExtraVersion', channel);
     const extras = version === undefined ? undefined : await api.syncMessageExtras(channel, version);
-    return extras ? this.refresh(await database.read('saveExtraSync', extras, channel)) : [];
+    return extras ? this.refresh(await database.ask('saveExtraSync', extras, channel)) : [];
   }
 
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
-    const deletion = await database.read('deleteMessage', clientMsgNo);
+    const deletion = await database.ask('deleteMessage', clientMsgNo);
     if (!deletion?.isDeleted) return;
     events.messageDeleted.notify(clientMsgNo);
     if (deletion.conversation) events.refreshConversations([deletion.conversation]);
   }
 
   async clearChannelMessages(channel: ChannelKey): Promise<void> {
-    const changed = await this.context.database.read('clearChannelMessages', channel);
-    if (changed) this.context.events.channelCleared.notify(channel);
+    const { database, events } = this.context;
+    const clearing = await database.ask('clearChannelMessages', channel);
+    if (!clearing?.isCleared) return;
+    events.channelCleared.notify(channel);
+    if (clearing.conversation) events.refreshConversations([clearing.conversation]);
   }
 
   // For the connection
@@ -147,8 +153,9 @@ export class MessageManager {
     return this.results.flushResultUpdates();
   }
 
-  private refresh(messages: readonly MessageRecord[] = []): readonly MessageRecord[] {
+  private refresh({ messages, conversations }: MessageChanges = noChanges): readonly MessageRecord[] {
     for (const message of messages) this.context.events.messageRefreshed.notify(message);
+    this.context.events.refreshConversations(conversations);
     return messages;
   }
 }

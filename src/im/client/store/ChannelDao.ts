@@ -1,12 +1,12 @@
 import type { ChannelChange, ChannelKey, ChannelRecord } from './records';
 import type { SqlHandle } from './SqlHandle';
-import { channelColumns } from './tables';
+import { channelColumns, IN_CHANNEL } from './tables';
 
 export class ChannelDao {
   constructor(private readonly db: SqlHandle) {}
 
   get({ channelId, channelType }: ChannelKey): ChannelRecord | undefined {
-    const sql = `SELECT ${channelColumns.list} FROM channel WHERE channel_id = ? AND channel_type = ?`;
+    const sql = `SELECT ${channelColumns.list} FROM channel WHERE ${IN_CHANNEL}`;
     const [row] = this.db.all(sql, [channelId, channelType]);
     return row && channelColumns.read(row);
   }

@@ -44,6 +44,13 @@ export class ConversationDao {
     return this.items(IS_CHANNEL, [channelId, channelType])[0];
   }
 
+  /** The conversations on the list whose last message is one of these. */
+  showing(messages: readonly MessageRecord[]): ConversationItem[] {
+    const numbers = JSON.stringify(messages.map((message) => message.clientMsgNo));
+    const where = 'conversation.is_deleted = 0 AND last_client_msg_no IN (SELECT value FROM json_each(?))';
+    return this.items(where, [numbers]);
+  }
+
   get({ channelId, channelType }: ChannelKey): ConversationRecord | undefined {
     const sql = `SELECT ${conversationColumns.list} FROM conversation WHERE ${IS_CHANNEL}`;
     const [row] = this.db.all(sql, [channelId, channelType]);

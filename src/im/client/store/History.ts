@@ -1,5 +1,6 @@
 import type { MessageDao } from './MessageDao';
 import type { ChannelKey, MessageRecord } from './records';
+import { IN_CHANNEL } from './tables';
 
 export const PAGE_SIZE = 20;
 
@@ -28,7 +29,7 @@ export interface HistoryPage {
   missing?: MessageRange;
 }
 
-const IN_CHANNEL = 'FROM message WHERE channel_id = ? AND channel_type = ?';
+const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
 
 /**
  * Pages of a chat. The server numbers a channel's messages without gaps, so a number that isn't stored here, not
@@ -84,7 +85,7 @@ export class History {
     // An unsent message has no number: the page begins with the nearest one that has.
     const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
     const nearest = this.messages.number(
-      `SELECT message_seq ${IN_CHANNEL} AND order_seq ${comparison} ? AND message_seq > 0
+      `SELECT message_seq ${FROM_CHANNEL} AND order_seq ${comparison} ? AND message_seq > 0
         ORDER BY message_seq ${order} LIMIT 1`,
       [channelId, channelType, orderSeq],
     );
@@ -96,17 +97,17 @@ export class History {
     const [sql, bound] =
       direction === 'older'
         ? [
-            `SELECT min(message_seq) ${IN_CHANNEL} AND message_seq > 0 AND message_seq < ?`,
+            `SELECT min(message_seq) ${FROM_CHANNEL} AND message_seq > 0 AND message_seq < ?`,
             number ?? Infinity,
           ]
-        : [`SELECT max(message_seq) ${IN_CHANNEL} AND message_seq > ?`, number ?? 0];
+        : [`SELECT max(message_seq) ${FROM_CHANNEL} AND message_seq > ?`, number ?? 0];
     return this.messages.number(sql, [channelId, channelType, bound]);
   }
 
   private isGap({ channelId, channelType }: ChannelKey, one: number, other: number): boolean {
     const [low, high] = one < other ? [one, other] : [other, one];
     if (high - low <= 1) return false;
-    const sql = `SELECT count(DISTINCT message_seq) ${IN_CHANNEL} AND message_seq > ? AND message_seq < ?`;
+    const sql = `SELECT count(DISTINCT message_seq) ${FROM_CHANNEL} AND message_seq > ? AND message_seq < ?`;
     return this.messages.number(sql, [channelId, channelType, low, high]) < high - low - 1;
   }
 }

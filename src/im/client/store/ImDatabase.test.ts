@@ -57,12 +57,12 @@ it('ends up closed when it is closed while opening', async () => {
   expect(steps.filter((step) => step.startsWith('open'))).toHaveLength(
     steps.filter((step) => step.startsWith('close')).length,
   );
-  expect(await database.read('getSyncKey')).toBeUndefined();
+  expect(await database.ask('getSyncKey')).toBeUndefined();
 });
 
 it('gives no account the answer to another’s question', async () => {
   await database.openImDatabase();
-  const asked = database.read('getSyncKey');
+  const asked = database.ask('getSyncKey');
   signIn('b');
   expect(await asked).toBeUndefined();
 });

@@ -58,14 +58,22 @@ export class ImDatabase {
     await this.enqueue(async () => store?.close());
   }
 
-  /** Asks the current account's store. There is no answer while none is open, or when the account left meanwhile. */
-  async read<Name extends StoreOperation>(
+  /**
+   * Runs an operation on the current account's store. Without one, or when the account leaves meanwhile, nothing
+   * happens and there is no answer.
+   */
+  async ask<Name extends StoreOperation>(
     name: Name,
     ...args: StoreArgs<Name>
   ): Promise<StoreAnswer<Name> | undefined> {
     const store = this.currentDb;
-    const answer = await store?.call(name, ...args);
-    return store === this.currentDb ? answer : undefined;
+    try {
+      const answer = await store?.call(name, ...args);
+      return store === this.currentDb ? answer : undefined;
+    } catch (error) {
+      if (store !== this.currentDb) return undefined;
+      throw error;
+    }
   }
 
   /** For the steps of longer work: the store must still be the one that the work began with. */

@@ -85,7 +85,7 @@ describe('received messages', () => {
     const deep = `{"type":11,"x":${'['.repeat(50_000)}"\\u006c"${']'.repeat(50_000)}}`;
     const payloads = ['', 'no json', '[1]', '{"type":"x"}', deep, '{"type":16,"location":7}'];
     const { messages } = store.receive(payloads.map((payload, index) => packet(index + 1, { payload })));
-    expect(messages.map((message) => message.type)).toEqual([97, 97, 97, 0, 97, 16]);
+    expect(messages.map((message) => message.type)).toEqual([97, 97, 97, 97, 97, 16]);
     expect(db.all('SELECT count(*) FROM message')).toEqual([[6]]);
   });
 
@@ -274,9 +274,10 @@ describe('a page of history', () => {
     const answer = encodeMessagePayload({ ...TextContent.create({ text: 'why?' }), reply });
     store.receive([packet(1), packet(2, { payload: answer }), packet(3)]);
     store.saveMessageExtras([{ messageId: '1001', readed: true }]);
-    const [first] = store.saveMessageExtras([{ messageId: '1001', revoke: true }]);
+    const [first] = store.saveMessageExtras([{ messageId: '1001', revoke: true }]).messages;
     expect(first!.extra).toMatchObject({ readed: true, revoke: true });
-    expect(store.saveMessageExtras([{ messageId: '1003', isMutualDeleted: true }])).toHaveLength(1);
+    const { conversations } = store.saveMessageExtras([{ messageId: '1003', isMutualDeleted: true }]);
+    expect(conversations).toMatchObject([{ lastClientMsgNo: 'no-2' }]);
     const reaction = {
       ...chat,
       messageId: '1002',

@@ -20,9 +20,13 @@ import {
   type ReactionRecord,
 } from './records';
 import type { SqlHandle } from './SqlHandle';
-import { channelColumns, conversationColumns } from './tables';
+import { channelColumns, conversationColumns, IN_CHANNEL } from './tables';
 
-const IN_CHANNEL = 'channel_id = ? AND channel_type = ?';
+/** Messages that changed, as they are now, and the conversations that show one of them. */
+export interface MessageChanges {
+  messages: MessageRecord[];
+  conversations: ConversationItem[];
+}
 
 /**
  * The message database of one account. Each method is a whole operation: it runs as one transaction and without
@@ -79,7 +83,7 @@ export class ImStore {
     return this.messages.number(sql, [channelId, channelType]);
   }
 
-  saveExtraSync(extras: readonly MessageExtra[], channel: ChannelKey): MessageRecord[] {
+  saveExtraSync(extras: readonly MessageExtra[], channel: ChannelKey): MessageChanges {
     const changes = extras.map((extra) => ({
       ...extraFromServer(extra, channel),
       extraVersion: Number(extra.version),
@@ -152,31 +156,32 @@ export class ImStore {
       : undefined;
   }
 
-  /** Gives the messages as they are now, those deleted for both sides a last time. */
-  saveMessageExtras(changes: readonly ExtraChange[]): MessageRecord[] {
+  saveMessageExtras(changes: readonly ExtraChange[]): MessageChanges {
     this.messages.saveExtras(changes);
     const messages = this.messages.byMessageIds(changes.map((change) => change.messageId));
-    for (const { clientMsgNo, extra } of messages) {
-      if (extra.isMutualDeleted) this.messages.hide('client_msg_no = ?', [clientMsgNo]);
-    }
-    return messages;
+    const deleted = messages.filter((message) => message.extra.isMutualDeleted);
+    const movedBack = deleted.flatMap(
+      (message) => this.deleteMessage(message.clientMsgNo).conversation ?? [],
+    );
+    return { messages, conversations: [...movedBack, ...this.conversations.showing(messages)] };
   }
 
   saveReactions(reactions: readonly ReactionRecord[]): void {
     this.messages.saveReactions(reactions);
   }
 
-  /** A conversation that showed the message now shows the one before it. */
+  /** A conversation that showed the message then shows the one before it. */
   deleteMessage(clientMsgNo: string): { isDeleted: boolean; conversation?: ConversationItem } {
     if (!this.messages.hide('client_msg_no = ?', [clientMsgNo])) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
-    const wasLast = this.conversations.get(message)?.lastClientMsgNo === clientMsgNo;
-    const newest = wasLast ? this.messages.newest(message) : undefined;
-    return { isDeleted: true, conversation: newest && this.conversations.noteMessage(newest) };
+    const [conversation] = this.conversations.showing([message]);
+    const newest = conversation && this.messages.newest(message);
+    return { isDeleted: true, conversation: newest ? this.conversations.noteMessage(newest) : conversation };
   }
 
-  clearChannelMessages({ channelId, channelType }: ChannelKey): boolean {
-    return this.messages.hide(IN_CHANNEL, [channelId, channelType]);
+  clearChannelMessages(channel: ChannelKey): { isCleared: boolean; conversation?: ConversationItem } {
+    const isCleared = this.messages.hide(IN_CHANNEL, [channel.channelId, channel.channelType]);
+    return { isCleared, conversation: this.conversations.item(channel) };
   }
 
   /** One hit for each channel, that with the newest match first. Recalled texts are found no more. */

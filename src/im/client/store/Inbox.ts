@@ -34,7 +34,7 @@ export class Inbox {
     const arrivals = new Arrivals();
     const stored: MessageRecord[] = [];
     for (const packet of packets) {
-      const message = messageFromPacket(packet, this.uid);
+      const message = this.placed(messageFromPacket(packet, this.uid));
       if (message.type === CmdContent.type) arrivals.commands.push(message);
       else if (message.isDeleted) continue;
       else if (message.flags & MessageFlag.noPersist) arrivals.messages.push(message);
@@ -68,10 +68,14 @@ export class Inbox {
     return messages;
   }
 
+  /** A message without a number stands at the end of its chat. */
+  private placed(message: MessageRecord): MessageRecord {
+    return message.orderSeq > 0 ? message : { ...message, orderSeq: this.messages.nextOrderSeq(message) };
+  }
+
   /** Gives the message if it is new here and meant to be seen. */
   private deliver(message: MessageRecord, arrivals: Arrivals): MessageRecord[] {
-    const orderSeq = message.orderSeq || this.messages.nextOrderSeq(message);
-    const delivered = this.messages.deliver({ ...message, orderSeq });
+    const delivered = this.messages.deliver(message);
     if (delivered.kind === 'accepted') arrivals.accepted.push(delivered.message);
     if (delivered.kind !== 'new' || message.isDeleted) return [];
     // Who sent it and what became of the message that it quotes stand in other tables.

@@ -104,11 +104,8 @@ export class MessageDao {
     const stored = this.byClientMsgNo(message.clientMsgNo)!;
     const { messageId, messageSeq, orderSeq, clientMsgNo } = message;
     if (stored.messageSeq === messageSeq) return { kind: 'copy' };
-    if (
-      stored.messageSeq === 0 &&
-      stored.fromUid === message.fromUid &&
-      stored.status !== MessageStatus.sent
-    ) {
+    const isUnsent = stored.messageSeq === 0 && stored.status !== MessageStatus.sent;
+    if (isUnsent && stored.fromUid === message.fromUid) {
       // The server's answer got lost, not the message.
       const accepted = { ...stored, messageId, messageSeq, orderSeq, status: MessageStatus.sent };
       this.saveResult(accepted);
@@ -120,19 +117,12 @@ export class MessageDao {
   }
 
   /** Notes how a sending ended. One that succeeded never turns into a failure. */
-  saveResult({
-    clientSeq,
-    clientMsgNo,
-    fromUid,
-    status,
-    messageId,
-    messageSeq,
-    orderSeq,
-  }: SendResult): boolean {
+  saveResult(result: SendResult): boolean {
+    const { clientSeq, clientMsgNo, fromUid, status } = result;
     const sql = `UPDATE message SET status = ?, message_id = ?, message_seq = ?, order_seq = ?
       WHERE client_seq = ? AND client_msg_no = ? AND from_uid = ? AND (status <> ${MessageStatus.sent} OR ? = status)`;
-    const args = [status, messageId, messageSeq, orderSeq, clientSeq, clientMsgNo, fromUid, status];
-    return this.db.run(sql, args) > 0;
+    const changes = [status, result.messageId, result.messageSeq, result.orderSeq];
+    return this.db.run(sql, [...changes, clientSeq, clientMsgNo, fromUid, status]) > 0;
   }
 
   saveContent(clientMsgNo: string, content: MessageContent): boolean {

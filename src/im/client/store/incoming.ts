@@ -1,7 +1,7 @@
 import type { MessageExtra, MessageInfo } from '@/api/schema/gen/im/v1/im_pb';
 import { searchText } from '@/im/contents';
 import { type JsonMap, parseJsonMap, readIntFromJson, readStringFromJson } from '@/im/contents/json';
-import { UnknownContent } from '@/im/contents/kinds';
+import { CmdContent, UnknownContent } from '@/im/contents/kinds';
 import { decodeContent, stripLocalPaths } from '@/im/contents/payload';
 import { MessageFlag, type RecvPacket } from '../wire/packets';
 import { type ChannelKey, ChannelType, type ExtraChange, type MessageRecord, MessageStatus } from './records';
@@ -79,7 +79,7 @@ function readPayload(uid: string, message: MessageRecord): MessageRecord {
   const payload = withoutLocalPaths(message.content);
   if (!payload) return { ...inOwnChannel(arrived, uid), type: UNREADABLE };
   const fromUid = message.fromUid || readStringFromJson(payload.json, 'from_uid');
-  const type = readIntFromJson(payload.json, 'type');
+  const type = readIntFromJson(payload.json, 'type') || UNREADABLE;
   const body = readBody(type, payload.json);
   return {
     ...inOwnChannel({ ...arrived, fromUid }, uid),
@@ -87,7 +87,7 @@ function readPayload(uid: string, message: MessageRecord): MessageRecord {
     content: payload.text,
     body,
     searchableWord: searchText(body),
-    isDeleted: message.isDeleted || !isVisibleTo(uid, payload.json),
+    isDeleted: message.isDeleted || type === CmdContent.type || !isVisibleTo(uid, payload.json),
   };
 }
 

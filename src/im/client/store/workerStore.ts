@@ -37,7 +37,7 @@ class WorkerStore implements StorePort {
   }
 
   async call<Name extends StoreOperation>(name: Name, ...args: StoreArgs<Name>): Promise<StoreAnswer<Name>> {
-    return (await this.ask(name, args.map(plain))) as StoreAnswer<Name>;
+    return (await this.ask(name, args)) as StoreAnswer<Name>;
   }
 
   async close(): Promise<void> {
@@ -53,8 +53,17 @@ class WorkerStore implements StorePort {
       if (this.isClosing) throw new Error('IM database is not open');
       const id = ++this.lastId;
       this.waiting.set(id, { resolve, reject });
-      this.worker.postMessage({ id, name, args } satisfies Request);
+      this.post({ id, name, args });
     });
+  }
+
+  /** Views hand in observable objects, which can't be sent to a worker: then copies go. */
+  private post(request: Request): void {
+    try {
+      this.worker.postMessage(request);
+    } catch {
+      this.worker.postMessage({ ...request, args: request.args.map(plain) });
+    }
   }
 
   private receive({ id, answer, error }: Reply): void {
@@ -74,7 +83,6 @@ class WorkerStore implements StorePort {
   }
 }
 
-/** Views hand in observable objects, which can't be sent to a worker. */
 function plain(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(plain);
   if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value;

@@ -1,0 +1,182 @@
+import { makeObservable, observable, runInAction } from 'mobx';
+import { ImUser } from '@/api/client/im';
+import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
+import type { Services } from '@/app/services';
+import type { ImSession } from '@/app/session/ImSession';
+import { validateImTcpAddress } from '@/im/client/connection/address';
+import { ConnectionStatus } from '@/im/client/connection/status';
+import { ImClient } from '@/im/client/ImClient';
+import { ImOptions } from '@/im/client/ImOptions';
+import type { ImPorts } from '@/im/client/ports';
+import type { OpenStore } from '@/im/client/store/StorePort';
+import { backEnd } from './backEnd';
+import { ImUsers } from './ImUsers';
+import { OpenChats } from './OpenChats';
+import { SharedRun } from './SharedRun';
+import { UnreadTotal } from './UnreadTotal';
+import { UnseenVisits } from './UnseenVisits';
+
+/**
+ * Instant messaging for the whole app: one connection and one database, those of the signed-in account. Screens
+ * wait for `openLocalStore` and then read and write through `messages`, `conversations` and `channels`; what
+ * happens comes to a chat through `openChats`, to a list through `events`.
+ */
+export class ImController implements ImSession {
+  readonly openChats: OpenChats;
+  readonly users: ImUsers;
+  readonly visits: UnseenVisits;
+  networkOffline = false;
+  private readonly client: ImClient;
+  private readonly unread: UnreadTotal;
+  private readonly starting = new SharedRun(() => this.start());
+  private readonly opening = new SharedRun(() => this.open());
+  /** Another object after each logout: work that began before must leave nothing to the next account. */
+  private session = {};
+
+  constructor(
+    private readonly services: Services,
+    ports: ImPorts,
+    openStore: OpenStore,
+  ) {
+    const { store, cache, currentUser, reportError } = services;
+    this.client = new ImClient(ports, openStore, {
+      ...backEnd,
+      uploadAttachment: async () => ({ failedWith: 2 }),
+    });
+    this.openChats = new OpenChats(this.events);
+    this.users = new ImUsers(cache, this.channels, reportError);
+    this.visits = new UnseenVisits(store, currentUser);
+    this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
+    makeObservable(this, { networkOffline: observable });
+    this.connection.statusChanged.add('home', (status) => this.onConnectionStatus(status));
+  }
+
+  get messages() {
+    return this.client.messages;
+  }
+
+  get conversations() {
+    return this.client.conversations;
+  }
+
+  get channels() {
+    return this.client.channels;
+  }
+
+  get connection() {
+    return this.client.connection;
+  }
+
+  /** Listeners add themselves under a name of their own and remove it when they close. */
+  get events() {
+    return this.client.events;
+  }
+
+  get totalUnread(): number {
+    return this.unread.count;
+  }
+
+  isStoreOpen(): boolean {
+    return this.client.database.isOpenForCurrentUser;
+  }
+
+  /**
+   * Starts the session of the signed-in user, or goes on with it. False when nobody is signed in, or the phone has
+   * neither a token nor a database for him. Without a network, what is on the phone can be read all the same.
+   */
+  ensureStarted(): Promise<boolean> {
+    return this.starting.run();
+  }
+
+  /** Opens the account's database. Lists and chats wait for nothing else. */
+  async openLocalStore(): Promise<boolean> {
+    return this.isStoreOpen() || this.opening.run();
+  }
+
+  refreshTotalUnread(force = false): Promise<void> {
+    return this.unread.refresh(force);
+  }
+
+  onAppPaused({ keepConnection }: { keepConnection: boolean }): void {
+    this.connection.setBackground(true);
+    if (!keepConnection) void this.connection.disconnect(false);
+  }
+
+  onAppResumed(): void {
+    this.connection.setBackground(false);
+  }
+
+  async resetSession(): Promise<void> {
+    const { store, currentUser } = this.services;
+    this.session = {};
+    this.starting.forget();
+    this.opening.forget();
+    this.users.clear();
+    await this.connection.disconnect(true);
+    this.unread.clear();
+    await store.remove(currentUser.userKey('_im_token'));
+    await store.remove(currentUser.userKey('_im_tcp_addr'));
+  }
+
+  private async start(): Promise<boolean> {
+    const { session } = this;
+    if (!this.hasLoggedInUser()) return false;
+    // What the phone remembers opens lists and chats before the server has answered.
+    void this.openLocalStore();
+    const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
+    if (session !== this.session) return false;
+    if (info) this.remember(info);
+    if (!(await this.openLocalStore()) || session !== this.session) return false;
+    this.connect();
+    return true;
+  }
+
+  private async open(): Promise<boolean> {
+    const options = this.rememberedOptions();
+    if (!this.hasLoggedInUser() || !options.token) return false;
+    this.visits.restore();
+    try {
+      return await this.client.setup(options);
+    } catch (error) {
+      this.services.reportError(error);
+      return false;
+    }
+  }
+
+  private connect(): void {
+    if (this.connection.isSessionReady()) return;
+    const { token, address } = this.rememberedOptions();
+    Object.assign(this.client.options, { token, address });
+    void this.connection.connect();
+  }
+
+  private hasLoggedInUser(): boolean {
+    const { currentUser } = this.services;
+    return currentUser.hasSession && !currentUser.loggingOut;
+  }
+
+  private remember({ tcpAddr, token }: GetConnInfoReply): void {
+    const { store, currentUser } = this.services;
+    const address = validateImTcpAddress(tcpAddr);
+    if (address) void store.setString(currentUser.userKey('_im_tcp_addr'), address);
+    if (token) void store.setString(currentUser.userKey('_im_token'), token);
+  }
+
+  /** What the back end said last of where to connect, now or in an earlier run. */
+  private rememberedOptions(): ImOptions {
+    const { store, currentUser } = this.services;
+    const token = store.getString(currentUser.userKey('_im_token'));
+    return new ImOptions(
+      currentUser.profile.imUid,
+      token,
+      store.getString(currentUser.userKey('_im_tcp_addr')),
+    );
+  }
+
+  private onConnectionStatus(status: number): void {
+    runInAction(() => {
+      this.networkOffline = this.connection.offline;
+    });
+    if (status === ConnectionStatus.connected) void this.refreshTotalUnread();
+  }
+}

@@ -1,0 +1,35 @@
+import { makeObservable, observableRef, runInAction } from 'mobx';
+import type { ImSession } from '@/app/session/ImSession';
+
+/** Stands for the instant messaging in the first screens. The code itself, larger than they are, comes when a session starts. */
+export class LazyIm implements ImSession {
+  private controller?: ImSession;
+
+  constructor(private readonly load: () => Promise<ImSession>) {
+    makeObservable<this, 'controller'>(this, { controller: observableRef });
+  }
+
+  get totalUnread(): number {
+    return this.controller?.totalUnread ?? 0;
+  }
+
+  async ensureStarted(): Promise<boolean> {
+    const controller = await this.load();
+    runInAction(() => {
+      this.controller = controller;
+    });
+    return controller.ensureStarted();
+  }
+
+  onAppPaused(options: { keepConnection: boolean }): void {
+    this.controller?.onAppPaused(options);
+  }
+
+  onAppResumed(): void {
+    this.controller?.onAppResumed();
+  }
+
+  async resetSession(): Promise<void> {
+    await this.controller?.resetSession();
+  }
+}

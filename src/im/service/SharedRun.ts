@@ -1,0 +1,20 @@
+/** Work that several may ask for at the same time, and that runs once for all of them. */
+export class SharedRun<Result> {
+  private running?: Promise<Result>;
+
+  constructor(private readonly work: () => Promise<Result>) {}
+
+  run(): Promise<Result> {
+    if (this.running) return this.running;
+    const running = this.work().finally(() => {
+      if (this.running === running) this.forget();
+    });
+    this.running = running;
+    return running;
+  }
+
+  /** Whoever asks next starts anew. */
+  forget(): void {
+    this.running = undefined;
+  }
+}

@@ -1,0 +1,17 @@
+import { type Services, useServices } from '@/app/services';
+import { openWorkerStore } from '@/im/client/store/workerStore';
+import { ImController } from './ImController';
+import { phonePorts } from './phonePorts';
+
+const controllers = new WeakMap<Services, ImController>();
+
+/** The app's instant messaging. Only pages that load on demand import this: the IM client comes with it. */
+export function imOf(services: Services, make = onThisPhone): ImController {
+  const controller = controllers.get(services) ?? make(services);
+  controllers.set(services, controller);
+  return controller;
+}
+
+export const useIm = () => imOf(useServices());
+
+const onThisPhone = (services: Services) => new ImController(services, phonePorts(services), openWorkerStore);

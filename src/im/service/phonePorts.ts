@@ -1,0 +1,21 @@
+import type { Services } from '@/app/services';
+import type { KeyOf } from '@/app/stores/storedKeys';
+import { networkKinds } from '@/device/connectivity';
+import { openSocket } from '@/device/socket';
+import { type ImPorts, systemClock } from '@/im/client/ports';
+
+/** The phone, as the IM client asks for it. */
+export function phonePorts({ store }: Services): ImPorts {
+  return {
+    openSocket,
+    networkKinds,
+    clock: systemClock,
+    random: Math.random,
+    randomBytes: (length) => crypto.getRandomValues(new Uint8Array(length)),
+    preferences: {
+      get: async (key) => store.getString(key as KeyOf<'string'>) || undefined,
+      set: (key, value) => store.setString(key as KeyOf<'string'>, value),
+    },
+    log: console,
+  };
+}
