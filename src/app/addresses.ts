@@ -9,3 +9,12 @@ export const website = {
   terms: `${site}/terms/user.html`,
   privacy: `${site}/terms/privacy.html`,
 };
+
+/** Where files are uploaded to: the bucket's name comes first. */
+export const storeEndpoint = `oss.${webDomain}`;
+
+/** Where uploaded files are read. The address alone tells a picture that nobody has approved yet. */
+export const mediaHosts = {
+  underReview: `https://oss.${webDomain}`,
+  chat: `https://media.${webDomain}`,
+};

@@ -1,3 +1,5 @@
+import { uploadImage } from './upload/uploadImage';
+
 /** A picture on the phone. */
 export interface LocalImage {
   file: Blob;
@@ -16,6 +18,5 @@ export async function pickAvatarPhoto(): Promise<LocalImage | undefined> {
   return file && { file, address: URL.createObjectURL(file) };
 }
 
-export async function uploadAvatar(_image: LocalImage): Promise<string> {
-  throw new Error('No object store client');
-}
+/** Gives the object path that the profile takes. */
+export const uploadAvatar = ({ file }: LocalImage): Promise<string> => uploadImage(file, 'profile');

@@ -1,5 +1,6 @@
-import { Oss, Sms, type SmsTemplate, Sts } from '@/api/schema/gen/third/v1/third_pb';
+import { type AliCredentialReply, Oss, Sms, type SmsTemplate, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { callApi } from './callApi';
+import { apiEnvironment } from './environment';
 
 export const ThirdOss = {
   /** The web address of a stored file, for a while. An empty bucket or a width of 0 leaves the choice to the server. */
@@ -13,5 +14,13 @@ export const ThirdSms = {
 };
 
 export const ThirdSts = {
-  getAliCredential: () => callApi(Sts.method.getAliCredential, {}),
+  getAliCredential: () => callApi(Sts.method.getAliCredential, {}, { onReply: storeStsCredential }),
 };
+
+function storeStsCredential(credential: AliCredentialReply): void {
+  const { store } = apiEnvironment();
+  store.setString('oss_key_id', credential.accessKeyId);
+  store.setString('oss_key_secret', credential.accessKeySecret);
+  store.setString('oss_expiration', credential.expiration);
+  store.setString('oss_security_token', credential.securityToken);
+}

@@ -1,0 +1,70 @@
+import { hmac } from '@noble/hashes/hmac.js';
+import { sha1 } from '@noble/hashes/legacy.js';
+import { utf8ToBytes } from '@noble/hashes/utils.js';
+import { storeEndpoint } from '@/app/addresses';
+import { upload } from '@/device/http';
+import { credentialsFromStore, forgetCredentials, type ObjectStoreCredential } from './credentials';
+
+export type OnProgress = (sentBytes: number, totalBytes: number) => void;
+
+/** An upload of which nothing has moved for so long has failed. */
+const IDLE_MS = 60_000;
+
+/** Puts one file into a bucket. Fails unless the store took it. */
+export async function putObject(
+  bucket: string,
+  key: string,
+  file: Blob,
+  contentType: string,
+  onProgress?: OnProgress,
+): Promise<void> {
+  const headers = signRequest(await credentialsFromStore(), `/${bucket}/${key}`, {
+    'cache-control': 'public',
+    'content-disposition': `attachment; filename=${key.split('/').at(-1)}`,
+    'content-encoding': 'utf-8',
+    'content-type': contentType,
+    'x-oss-forbid-overwrite': 'false',
+    'x-oss-object-acl': 'default',
+    'x-oss-storage-class': 'Standard',
+  });
+  const idle = new AbortController();
+  const stop = () => idle.abort(new Error('The upload stood still'));
+  let timer = setTimeout(stop, IDLE_MS);
+  const moveOn: OnProgress = (sent, total) => {
+    clearTimeout(timer);
+    timer = setTimeout(stop, IDLE_MS);
+    onProgress?.(sent, total);
+  };
+  const address = `https://${bucket}.${storeEndpoint}/${key}`;
+  try {
+    await upload(address, file, { headers, onProgress: moveOn, signal: idle.signal });
+  } catch (error) {
+    // The store may have refused the credential, and would do so until it expires.
+    forgetCredentials();
+    throw error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** The headers of a PUT with those that prove who sends it. Everything that the store acts on is signed. */
+export function signRequest(
+  { accessKeyId, accessKeySecret, securityToken }: ObjectStoreCredential,
+  resource: string,
+  headers: Record<string, string>,
+): Record<string, string> {
+  const date = new Date().toUTCString();
+  const dated: Record<string, string> = {
+    ...headers,
+    'x-oss-date': date,
+    'x-oss-security-token': securityToken,
+  };
+  const storeHeaders = Object.keys(dated)
+    .filter((name) => name.startsWith('x-oss-'))
+    .sort()
+    .map((name) => `${name}:${dated[name]}`);
+  const { 'content-md5': md5 = '', 'content-type': type = '' } = headers;
+  const text = ['PUT', md5, type, date, ...storeHeaders, resource].join('\n');
+  const signature = hmac(sha1, utf8ToBytes(accessKeySecret), utf8ToBytes(text));
+  return { ...dated, authorization: `OSS ${accessKeyId}:${btoa(String.fromCharCode(...signature))}` };
+}
