@@ -16,7 +16,7 @@ export function followLifecycle({ device, im, push, notifications, reportError }
     } else {
       return;
     }
-    notifications.setBadge(im.unreadTotal).catch(reportError);
+    notifications.setBadge(im.totalUnread).catch(reportError);
   };
   return device.lifecycle.listen(onAppLifecycleChanged);
 }

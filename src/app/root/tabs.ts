@@ -6,7 +6,7 @@ const load = () => import('./EmptyTab');
 export const rootTabs: readonly RootTab[] = [
   { label: 'text00020', icon: 'map', load },
   { label: 'text01055', icon: 'near', load },
-  { label: 'text00022', icon: 'post', load },
-  { label: 'text00012', icon: 'chat', load, badge: ({ im }) => im.unreadTotal },
+  { label: 'text00022', icon: 'post', load: () => import('@/feed/page/CommunityPage') },
+  { label: 'text00012', icon: 'chat', load, badge: ({ im }) => im.totalUnread },
   { label: 'text00023', icon: 'me', load },
 ];

@@ -1,9 +1,9 @@
 /** What start-up, logout and the app's way to the background need of the instant messaging. */
 export interface ImSession {
   /** Unread messages of all conversations, observable. */
-  readonly unreadTotal: number;
-  /** Starts it for the signed-in user, once, however often it is asked. */
-  ensureStarted(): Promise<void>;
+  readonly totalUnread: number;
+  /** Starts it for the signed-in user, once, however often it is asked. False: there is nothing to read or write. */
+  ensureStarted(): Promise<boolean>;
   /** Without push notifications the connection stays up, so that new messages can still be announced. */
   onAppPaused(options: { keepConnection: boolean }): void;
   onAppResumed(): void;

@@ -3,13 +3,13 @@ import type { Device } from '@/device/device';
 import type { readDeviceModel } from '@/device/info';
 import type { Notifications } from '@/device/notifications';
 import type { Table } from '@/device/storage/Table';
+import { LazyIm } from '@/im/service/LazyIm';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppLinks } from '../links/AppLinks';
 import { PushService } from '../push/PushService';
 import type { Services } from '../services';
 import { Bans } from '../session/Bans';
 import { CurrentUserController } from '../session/CurrentUserController';
-import { noIm } from '../session/noIm';
 import { AppSettingsService, type PhoneSettings } from '../settings/AppSettingsService';
 import { KeyValueStore } from '../stores/KeyValueStore';
 import { LocalCacheService } from '../stores/LocalCacheService';
@@ -61,7 +61,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     },
   });
 
-  const im = noIm;
+  const im = new LazyIm(async () => (await import('@/im/service/imOf')).imOf(services));
   currentUser.onLogout(() => im.resetSession());
   const links = new AppLinks(currentUser);
   const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
