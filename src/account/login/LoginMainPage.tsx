@@ -17,35 +17,37 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
   const { weChatInstalled, qqInstalled } = login.connect;
   return (
     <Page bar={false} scrolls={false} statusBar="light" testId="login_main">
-      <AppImage className={styles.night} source="asset" path="assets/source/login_bg.webp" />
-      <AppImage
-        className={styles.logo}
-        source="asset"
-        path="assets/source/login_logo.png"
-        width={97}
-        height={55}
-        alt="Quon"
-      />
-      <div className={styles.phone}>
-        <GradientActionButton width={305} height={42} radius={50} onClick={login.loginWithSimCard}>
-          {t('text00001')}
-        </GradientActionButton>
-      </div>
-      <div className={styles.agreement}>
-        <AppCheckbox
-          checked={login.agreed}
-          onChange={(agreed) => login.setAgreed(agreed)}
-          label={t('text00397') + t('text00398')}
-          unchecked="assets/images/checkbox_false_white.png"
-          size={12}
-          top={1.5}
+      <div className={styles.page}>
+        <AppImage className={styles.night} source="asset" path="assets/source/login_bg.webp" />
+        <AppImage
+          className={styles.logo}
+          source="asset"
+          path="assets/source/login_logo.png"
+          width={97}
+          height={55}
+          alt="Quon"
         />
-        <AgreementText />
-      </div>
-      <div className={styles.ways}>
-        <Way icon="account" label={t('text00005')} onClick={login.loginWithPassword} />
-        {weChatInstalled && <Way icon="wechat" label={t('text00525')} onClick={login.loginWithWechat} />}
-        {qqInstalled && <Way icon="qq" label="QQ" onClick={login.loginWithQq} />}
+        <div className={styles.phone}>
+          <GradientActionButton width={305} height={42} radius={50} onClick={login.loginWithSimCard}>
+            {t('text00001')}
+          </GradientActionButton>
+        </div>
+        <div className={styles.agreement}>
+          <AppCheckbox
+            checked={login.agreed}
+            onChange={(agreed) => login.setAgreed(agreed)}
+            label={t('text00397') + t('text00398')}
+            unchecked="assets/images/checkbox_false_white.png"
+            size={12}
+            top={1.5}
+          />
+          <AgreementText />
+        </div>
+        <div className={styles.ways}>
+          <Way icon="account" label={t('text00005')} onClick={login.loginWithPassword} />
+          {weChatInstalled && <Way icon="wechat" label={t('text00525')} onClick={login.loginWithWechat} />}
+          {qqInstalled && <Way icon="qq" label="QQ" onClick={login.loginWithQq} />}
+        </div>
       </div>
     </Page>
   );
