@@ -68,5 +68,6 @@ test('websites open in the same browser can’t pull the levers', async () => {
     });
   expect(await send({ origin: 'https://evil.example' })).toBe(403);
   expect(await send({ host: 'rebound.example' })).toBe(403);
+  expect(await send({ via: '1.1 quon-host' })).toBe(403);
   expect(await send({})).toBe(200);
 });

@@ -71,6 +71,8 @@ async function answer(backend: Backend, request: IncomingMessage, response: Serv
   if (!site) throw new WebError(404, 'No such site');
   if ((site === sdk || site === control) && !isFromHere(request))
     throw new WebError(403, 'Only for this machine');
+  // The host marks what it carries: a picture's address in a chat must not pull a lever.
+  if (site === control && request.headers.via) throw new WebError(403, 'Not for the app');
   await site({ backend, request, response, path: decode(path), query });
 }
 

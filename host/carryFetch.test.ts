@@ -15,9 +15,9 @@ async function startStore(
 describe('a request through the host', () => {
   it("carries the headers that a page can't set, and a part of a file back", async () => {
     const ask = await startStore((request, response) => {
-      const { referer, 'user-agent': agent, range, cookie } = request.headers;
+      const { referer, 'user-agent': agent, range, cookie, via } = request.headers;
       response.writeHead(206, { 'content-range': 'bytes 2-3/9', 'set-cookie': 'a=b' });
-      response.end(JSON.stringify({ url: request.url, referer, agent, range, cookie }));
+      response.end(JSON.stringify({ url: request.url, referer, agent, range, cookie, via }));
     });
     const query = new URLSearchParams({
       url: 'https://cdn.quon.test/a%20b.jpg?w=1&h=2',
@@ -33,6 +33,7 @@ describe('a request through the host', () => {
       referer: 'https://android-241.quon.test?userId=7',
       agent: 'QuonMap/1.0',
       range: 'bytes=2-3',
+      via: '1.1 quon-host',
     });
   });
 

@@ -22,6 +22,7 @@ export async function carryFetch(
   }
   const { request: send } = address.protocol === 'https:' ? https : http;
   const headers = pick(request.headers, /^(accept|authorization|cache-control|content-.+|if-.+|range|x-.+)$/);
+  headers.via = '1.1 quon-host';
   for (const name of ['referer', 'user-agent']) if (query.has(name)) headers[name] = query.get(name)!;
   const outgoing = send(address, { method: request.method, headers });
   // The page has gone away: nobody needs the rest.
