@@ -3,7 +3,12 @@ import type { Connection } from './connection';
 
 /** A device that is back this soon gets again what it hasn't acknowledged; later, its sync brings it. */
 const SHORT_ABSENCE = 60_000;
-/** How much text may wait for a device's acknowledgement, connected or not. Beyond it, the sync must help. */
+/**
+ * So many messages are on their way at a time; the next ones follow the acknowledgements. On a network that
+ * breaks again and again, a device thus gets on by these steps instead of seeing the same beginning each time.
+ */
+const WINDOW = 100;
+/** How much text may wait for a device, connected or not. Beyond it, the sync must help. */
 const MOST_WAITING = 4 * 1024 * 1024;
 /** What a packet takes beside its content, roughly. */
 const PACKET_SIZE = 200;
@@ -14,8 +19,9 @@ const LOGGED_IN_ELSEWHERE = 3;
 /** One installation of the app, with an account logged in. */
 export class Device {
   private connection?: Connection;
-  /** Sent but not acknowledged, oldest first: a connection may be dead long before anybody notices. */
-  private readonly waiting = new Map<string, RecvPacket>();
+  private queue: RecvPacket[] = [];
+  /** Sent but not acknowledged: a connection may be dead long before anybody notices. */
+  private readonly underway = new Map<string, RecvPacket>();
   private waitingSize = 0;
   private forgetting?: NodeJS.Timeout;
 
@@ -31,7 +37,9 @@ export class Device {
     // Most likely dead; but if it is another window, the two would drive each other out for ever.
     this.connection?.sendOff(LOGGED_IN_ELSEWHERE);
     this.connection = connection;
-    for (const packet of this.waiting.values()) connection.write(packet);
+    this.queue.unshift(...this.underway.values());
+    this.underway.clear();
+    this.work();
   }
 
   detach(connection: Connection): void {
@@ -41,19 +49,19 @@ export class Device {
   }
 
   deliver(packet: RecvPacket): void {
-    if (!(packet.flags & MessageFlag.noPersist)) {
-      this.waiting.set(packet.messageId, packet);
-      this.waitingSize += sizeOf(packet);
-    }
-    this.connection?.write(packet);
+    if (!this.connection && !needsAnswer(packet)) return;
+    this.queue.push(packet);
+    this.waitingSize += sizeOf(packet);
+    this.work();
     if (this.waitingSize > MOST_WAITING) this.leave();
   }
 
   acknowledge(messageId: string): void {
-    const packet = this.waiting.get(messageId);
+    const packet = this.underway.get(messageId);
     if (!packet) return;
-    this.waiting.delete(messageId);
+    this.underway.delete(messageId);
     this.waitingSize -= sizeOf(packet);
+    this.work();
   }
 
   /** Ends the connection, if there is one, and keeps nothing for a return. */
@@ -70,8 +78,18 @@ export class Device {
     this.connection?.sendOff(LOGGED_IN_ELSEWHERE);
     this.leave();
   }
+
+  private work(): void {
+    while (this.connection && this.queue.length > 0 && this.underway.size < WINDOW) {
+      const packet = this.queue.shift()!;
+      if (needsAnswer(packet)) this.underway.set(packet.messageId, packet);
+      else this.waitingSize -= sizeOf(packet);
+      this.connection.write(packet);
+    }
+  }
 }
 
+const needsAnswer = (packet: RecvPacket) => !(packet.flags & MessageFlag.noPersist);
 const sizeOf = (packet: RecvPacket) => PACKET_SIZE + packet.payload.length;
 
 /** Everybody's devices that are connected or only just away. */

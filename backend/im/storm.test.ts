@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { type Listener, startGateway } from '../gateway';
 import { Random } from '../seed/random';
@@ -66,27 +66,22 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }
   await Promise.all(phones.map((phone) => phone.start()));
   const [a, b] = phones as [StormPhone, StormPhone];
 
-  const write = async (phone: StormPhone, partner: string, killedAt: number) => {
+  let restarts = Promise.resolve();
+  const write = async (phone: StormPhone, partner: string, killedAt: number, restartsAt: number[] = []) => {
     for (let n = 1; n <= MESSAGES / 2; n++) {
       await phone.say(`${phone.login.uid} ${n}`, partner);
       if (n === killedAt) {
         phone.kill();
         await phone.start();
       }
+      if (restartsAt.includes(n)) restarts = restarts.then(restartServer);
       // Nobody types 5,000 messages in one breath: the others get their turn.
       if (n % 10 === 0) await new Promise((resolve) => setImmediate(resolve));
     }
   };
-  const restartAt = async (written: number) => {
-    await vi.waitUntil(() => a.announced.length > written, { timeout: 60_000 });
-    await restartServer();
-  };
-  await Promise.all([
-    write(a, ben.uid, 1000 + random.below(3000)),
-    write(b, anna.uid, 1000 + random.below(3000)),
-    restartAt(1000),
-    restartAt(3000),
-  ]);
+  const place = () => 500 + random.below(MESSAGES / 2 - 1000);
+  await Promise.all([write(a, ben.uid, place(), [place(), place()]), write(b, anna.uid, place())]);
+  await restarts;
   isStormy = false;
 
   let seen: MessageRecord[][] = [];

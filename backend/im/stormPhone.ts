@@ -5,15 +5,13 @@ import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImApi } from '@/im/client/messages/ImApi';
 import { openNodeSocket } from '@/im/client/nodeSocket';
-import type { Clock, ImPorts, ImSocket, Timer } from '@/im/client/ports';
+import type { ImPorts, ImSocket } from '@/im/client/ports';
 import { memoryStores } from '@/im/client/store/memoryStore';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
 import { TextContent } from '@/im/contents';
+import { PhoneClock } from './phoneClock';
 import type { Login } from './testClient';
-
-/** The clients' time runs this much faster, so that waits between attempts don't fill the test. */
-const SPEED = 20;
 
 /** What the app asks the gateway for; a call that fails gives undefined, as in the app. */
 export function gatewayApi(port: number, token: string): ImApi {
@@ -54,27 +52,33 @@ export function gatewayApi(port: number, token: string): ImApi {
 /** One run of the app's process. Killed, it does nothing more: no timer fires, no byte leaves, no row is written. */
 class Process {
   isDead = false;
-  private readonly timers = new Set<Timer>();
+  readonly clock = new PhoneClock();
   private readonly sockets = new Set<ImSocket>();
 
   kill(): void {
     this.isDead = true;
-    for (const timer of this.timers) clearTimeout(timer);
+    this.clock.stop();
     for (const socket of this.sockets) socket.close();
   }
-
-  readonly clock: Clock = {
-    now: () => Math.round(performance.timeOrigin + performance.now() * SPEED),
-    setTimeout: (callback, ms) => this.keep(setTimeout(callback, ms / SPEED)),
-    clearTimeout: (timer) => this.drop(timer),
-    setInterval: (callback, ms) => this.keep(setInterval(callback, ms / SPEED)),
-    clearInterval: (timer) => this.drop(timer),
-  };
 
   async openSocket(host: string, port: number): Promise<ImSocket> {
     const socket = await this.whileAlive(openNodeSocket(host, port));
     this.sockets.add(socket);
-    return socket;
+    return {
+      listen: (listeners) =>
+        socket.listen({
+          ...listeners,
+          data: (chunk) => {
+            this.clock.noteTraffic();
+            listeners.data(chunk);
+          },
+        }),
+      write: (bytes) => {
+        this.clock.noteTraffic();
+        return this.whileAlive(socket.write(bytes));
+      },
+      close: () => socket.close(),
+    };
   }
 
   /** The database as this run sees it. */
@@ -91,17 +95,6 @@ class Process {
   private async whileAlive<T>(work: Promise<T>): Promise<T> {
     const result = await work;
     return this.isDead ? new Promise(() => {}) : result;
-  }
-
-  private keep(timer: Timer): Timer {
-    if (this.isDead) clearTimeout(timer);
-    else this.timers.add(timer);
-    return timer;
-  }
-
-  private drop(timer: Timer | undefined): void {
-    clearTimeout(timer);
-    if (timer) this.timers.delete(timer);
   }
 }
 

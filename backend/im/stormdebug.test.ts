@@ -1,0 +1,122 @@
+import { afterEach, expect, test } from 'vitest';
+import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { type Listener, startGateway } from '../gateway';
+import { Random } from '../seed/random';
+import { CuttingProxy, type Fate } from './cuttingProxy';
+import { gatewayApi, StormPhone } from './stormPhone';
+import { TestWorld } from './testWorld';
+
+const MESSAGES = 10_000;
+/** How long the clients may take to find together again. */
+const PATIENCE = 20_000;
+/** QUON_STORM repeats the storm that a failed run has named. */
+const seed = Number(process.env.QUON_STORM) || Math.floor(Math.random() * 1e9);
+
+let world: TestWorld;
+let gateway: Listener;
+let proxy: CuttingProxy;
+let conns = 0;
+const phones: StormPhone[] = [];
+/** Client numbers of the messages that a user had to send again by hand. */
+const resent = new Set<string>();
+
+afterEach(async () => {
+  for (const phone of phones) phone.kill();
+  await proxy.close();
+  await gateway.close();
+  await world.end();
+});
+
+/** Most connections break after a while, some during the handshake, and some go silent unnoticed. */
+function drawFate(random: Random): Fate {
+  const isEarly = random.next() < 0.2;
+  return { bytes: 1 + random.below(isEarly ? 600 : 120_000), isSilent: random.next() < 0.15 };
+}
+
+async function restartServer(): Promise<void> {
+  const { port } = gateway;
+  await gateway.close();
+  await world.restart();
+  gateway = await startGateway(world.backend, { host: '127.0.0.1', port });
+}
+
+/** What the user does when the storm is over: scrolls through the whole chat and sends again what failed. */
+async function tidyUp(phone: StormPhone, partner: string): Promise<MessageRecord[]> {
+  const chat = await phone.scroll(partner);
+  const failed = chat.filter((message) => message.status === MessageStatus.failed);
+  for (const message of failed) {
+    resent.add(message.clientMsgNo);
+    await phone.im.messages.resend(message);
+  }
+  return chat;
+}
+
+test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }, async () => {
+  const random = new Random(seed);
+  world = await TestWorld.start();
+  gateway = await startGateway(world.backend, { host: '127.0.0.1', port: 0 });
+  let isStormy = true;
+  const calm: Fate = { bytes: Number.POSITIVE_INFINITY, isSilent: false };
+  proxy = new CuttingProxy(world.address, () => { conns++; return isStormy ? drawFate(random) : calm; });
+  const address = await proxy.listen();
+  const [anna, ben] = [world.person(), world.person()];
+  for (const person of [anna, ben]) {
+    const session = world.backend.sessions.start(person.id);
+    phones.push(new StormPhone(person, address, gatewayApi(gateway.port, session), () => random.next()));
+  }
+  await Promise.all(phones.map((phone) => phone.start()));
+  const [a, b] = phones as [StormPhone, StormPhone];
+
+  let restarts = Promise.resolve();
+  const t0 = performance.now();
+  const written = new Map<string, number>();
+  setInterval(() => {
+    const room = world.backend.messenger.chats.log.in([anna.uid, ben.uid].sort().join('|')).length;
+    const dev = (u: string) => world.backend.messenger.chats.devices.of(u).map((d: any) => d.queue.length);
+    console.log(((performance.now() - t0) / 1000).toFixed(1), 'room', room, 'written', [...written.values()].join(), 'ann', a.announced.length, b.announced.length, 'ready', a.im.connection.isSessionReady(), b.im.connection.isSessionReady(), 'conn', conns, 'pend', (a.im.connection as any).sends.pending.size, (b.im.connection as any).sends.pending.size, 'waiting', dev(anna.uid).join(), dev(ben.uid).join(), 'resent', resent.size);
+  }, 2000).unref();
+  const write = async (phone: StormPhone, partner: string, killedAt: number, restartsAt: number[] = []) => {
+    for (let n = 1; n <= MESSAGES / 2; n++) {
+      await phone.say(`${phone.login.uid} ${n}`, partner);
+      written.set(partner, n);
+      if (n === killedAt) {
+        phone.kill();
+        await phone.start();
+      }
+      if (restartsAt.includes(n)) restarts = restarts.then(restartServer);
+      // Nobody types 5,000 messages in one breath: the others get their turn.
+      if (n % 10 === 0) await new Promise((resolve) => setImmediate(resolve));
+    }
+  };
+  const place = () => 500 + random.below(MESSAGES / 2 - 1000);
+  await Promise.all([write(a, ben.uid, place(), [place(), place()]), write(b, anna.uid, place())]);
+  await restarts;
+  isStormy = false;
+
+  let seen: MessageRecord[][] = [];
+  const isWhole = (chat: MessageRecord[]) =>
+    chat.length >= MESSAGES && chat.every((message) => message.status === MessageStatus.sent);
+  for (const end = Date.now() + PATIENCE; Date.now() < end && !(seen.length > 0 && seen.every(isWhole)); ) {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    seen = await Promise.all([tidyUp(a, ben.uid), tidyUp(b, anna.uid)]);
+  }
+
+  console.log('STAT conns', conns, 'resent', resent.size, 'announced', a.announced.length, b.announced.length, 'time', performance.now()|0, 'lengths', seen.map(c=>c.length));
+  const { chats } = world.backend.messenger;
+  const room = chats.log.in(chats.roomOf(anna.uid, ben.uid));
+  const kept = room.map(({ seq, id, clientMsgNo }) => `${seq} ${id} ${clientMsgNo} ${MessageStatus.sent}`);
+  expect(kept).toHaveLength(MESSAGES);
+  for (const chat of seen) {
+    const lines = chat.map(
+      ({ messageSeq, messageId, clientMsgNo, status }) =>
+        `${messageSeq} ${messageId} ${clientMsgNo} ${status}`,
+    );
+    expect(lines).toEqual(kept);
+  }
+  for (const { announced, login } of phones) {
+    expect(new Set(announced).size).toBe(announced.length);
+    const own = room.filter((message) => message.from === login.uid && !resent.has(message.clientMsgNo));
+    const places = own.map((message) => Number(message.content.match(/ (\d+)"/)?.[1]));
+    expect(places).toEqual([...places].sort((one, other) => one - other));
+  }
+});
