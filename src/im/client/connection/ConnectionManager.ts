@@ -150,8 +150,11 @@ export class ConnectionManager implements AttemptListener {
   }
 
   onPacket(packet: SendackPacket | DisconnectPacket): void {
-    if (packet.type === PacketType.sendack) this.sends.onSendack(packet);
-    else void this.leave(packet.reasonCode);
+    if (packet.type === PacketType.disconnect) void this.leave(packet.reasonCode);
+    else {
+      this.sends.onSendack(packet);
+      void this.sends.flush(this.attempt!);
+    }
   }
 
   private async open(attempt: ConnectionAttempt): Promise<void> {

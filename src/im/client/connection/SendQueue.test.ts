@@ -126,6 +126,24 @@ describe('without an answer', () => {
     expect(arrived()).toEqual([['m1'], ['m1'], ['m1'], []]);
   });
 
+  it('has 50 messages on their way at most, so that breaks cost the others no write', async () => {
+    for (let n = 1; n <= 60; n++) manager.enqueueSend(outgoing(n));
+    for (let breaks = 0; breaks < 3; breaks++) {
+      await seconds(5);
+      phone.server.end();
+    }
+    await seconds(10);
+    expect(arrived().map((messages) => messages.length)).toEqual([50, 50, 50, 10]);
+    expect(outcomes).toHaveLength(50);
+
+    for (let n = 61; n <= 110; n++) manager.enqueueSend(outgoing(n));
+    await seconds(0);
+    expect(arrived().at(-1)?.at(-1)).toBe('m100');
+    phone.server.acknowledge(51);
+    await seconds(0);
+    expect(arrived().at(-1)?.at(-1)).toBe('m101');
+  });
+
   it('gives up after a minute online, however long the app was away in between', async () => {
     phone.reachable = false;
     manager.enqueueSend(outgoing(1));

@@ -6,6 +6,8 @@ import type { ConnectionHooks } from './hooks';
 import { logFailure } from './logFailure';
 
 const MAX_WRITES = 3;
+/** So many messages are unanswered at a time. A break costs these a write, not everything that waits. */
+const MAX_IN_FLIGHT = 50;
 /** How long a message may wait, and how long for the answer to one write. Only online time counts. */
 const MAX_AGE = 60_000;
 const ACK_TIMEOUT = 10_000;
@@ -62,7 +64,7 @@ export class SendQueue {
     if (!uid) this.fail(send);
   }
 
-  /** Writes what waits, one after another, without waiting for the answers. */
+  /** Writes what waits, one after another, without waiting for each answer. */
   async flush(attempt: ConnectionAttempt): Promise<void> {
     if (this.flushing === attempt) return; // the running flush takes new messages along
     this.flushing = attempt;
@@ -111,7 +113,11 @@ export class SendQueue {
 
   private nextFor(attempt: ConnectionAttempt): PendingSend | undefined {
     if (!this.online || !attempt.isReady()) return undefined;
-    for (const send of this.pending.values()) if (!send.inFlight) return send;
+    let inFlight = 0;
+    for (const send of this.pending.values()) {
+      if (!send.inFlight) return send;
+      if (++inFlight === MAX_IN_FLIGHT) return undefined;
+    }
     return undefined;
   }
 
