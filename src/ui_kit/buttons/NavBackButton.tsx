@@ -1,4 +1,6 @@
+import { observer } from 'mobx-react-lite';
 import { navigator } from '@/app/navigation/Navigator';
+import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import { Pressable } from './Pressable';
 
@@ -11,11 +13,12 @@ export interface NavBackButtonProps {
 }
 
 /** At the start of a page's bar. */
-export function NavBackButton({ onClick, color = 'var(--text)', closes = false }: NavBackButtonProps) {
+export const NavBackButton = observer(function NavBackButton(props: NavBackButtonProps) {
+  const { onClick = () => navigator.back(), color = 'var(--text)', closes = false } = props;
   const icon = closes ? 'assets/images/button_clear_44.png' : 'assets/images/common_left.png';
   return (
-    <Pressable label={closes ? 'Close' : 'Back'} onClick={onClick ?? (() => navigator.back())}>
+    <Pressable label={t(closes ? 'text00037' : 'text00158')} onClick={onClick}>
       <Icon name={icon} width={44} color={color} />
     </Pressable>
   );
-}
+});

@@ -41,7 +41,7 @@ function pullDown(sheet: HTMLElement) {
 
 /** Content that has been scrolled goes back to its top before the sheet follows the finger. */
 function isScrolled(from: Element, sheet: Element) {
-  for (let part: Element | null = from; part && part !== sheet; part = part.parentElement)
+  for (let part = from; part !== sheet && part.parentElement; part = part.parentElement)
     if (part.scrollTop > 0) return true;
-  return false;
+  return sheet.scrollTop > 0;
 }

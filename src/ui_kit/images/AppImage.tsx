@@ -1,4 +1,5 @@
 import { type CSSProperties, useState } from 'react';
+import { isLocalPath } from '@/device/files';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
@@ -7,7 +8,7 @@ import { Icon } from './Icon';
 import { type Picture, usePicture } from './usePicture';
 
 export interface AppImageProps {
-  /** A picture of the app by its name, one from the web by its address, or a local file's address. */
+  /** A picture of the app by its name, one from the web by its address, or a file on the phone by its path. */
   source: 'asset' | 'network' | 'file' | 'svg';
   path: string;
   /** In design units; without them the picture fills its box. */
@@ -41,18 +42,15 @@ export function AppImage(props: AppImageProps) {
     );
   return (
     <span className={`${styles.box} ${className}`} style={style}>
-      {source === 'network' ? (
-        <NetworkPicture {...props} />
-      ) : (
-        <FadingPicture {...props} picture={{ address: path || undefined }} />
-      )}
+      <FetchedPicture {...props} />
     </span>
   );
 }
 
 /** Only full web addresses are fetched. */
-function NetworkPicture(props: AppImageProps) {
-  const picture = usePicture(props.path.includes('http') ? props.path : undefined);
+function FetchedPicture(props: AppImageProps) {
+  const { path } = props;
+  const picture = usePicture(isLocalPath(path) || path.includes('http') ? path : undefined);
   return <FadingPicture {...props} picture={picture} />;
 }
 

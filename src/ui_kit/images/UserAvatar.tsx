@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
@@ -58,7 +59,7 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   const open = () =>
     openNamedRoute('/user_user_home', { userId, shadowNumber, distance }, { skipIfCurrent: false });
   return (
-    <Pressable className={`${styles.avatar} ${className}`} press="none" label="Profile" onClick={open}>
+    <Pressable className={`${styles.avatar} ${className}`} press="none" label={t('text00388')} onClick={open}>
       {content}
     </Pressable>
   );

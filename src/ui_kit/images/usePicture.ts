@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
-import { useServices } from '@/app/services';
+import { type Services, useServices } from '@/app/services';
+import { isLocalPath, type LocalPath } from '@/device/files';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 import { buildReferer } from './referer';
 
@@ -11,15 +12,17 @@ export interface Picture {
   failed?: boolean;
 }
 
-/** A picture from the web, from the phone's own copy if there is one. */
+/** A picture on the phone, or one from the web, of which the phone may have a copy. */
 export function usePicture(url: string | undefined): Picture {
   const { device, currentUser } = useServices();
   const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   useLayoutEffect(() => {
-    const key = url && imageCacheKeyFromUrl(url);
+    const key = url && (isLocalPath(url) ? url : imageCacheKeyFromUrl(url));
     if (!key) return;
     const media = device.mediaAddresses.show(key, () =>
-      device.mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) }),
+      isLocalPath(url)
+        ? openFile(device, url)
+        : device.mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) }),
     );
     let left = false;
     const show = (picture: Picture) => !left && setShown({ url, picture });
@@ -35,4 +38,10 @@ export function usePicture(url: string | undefined): Picture {
     };
   }, [url, device, currentUser]);
   return shown.url === url ? shown.picture : {};
+}
+
+async function openFile({ files }: Services['device'], path: LocalPath): Promise<Blob> {
+  const file = await files.find(path);
+  if (!file) throw new Error('The file has left the phone');
+  return file;
 }

@@ -1,4 +1,6 @@
-import { type HTMLAttributes, type ReactNode, type Ref, useRef } from 'react';
+import { observer } from 'mobx-react-lite';
+import { type HTMLAttributes, type ReactNode, type Ref, useId, useRef } from 'react';
+import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { Icon } from '../images/Icon';
 import styles from './AppTextField.module.css';
@@ -35,15 +37,23 @@ export interface AppTextFieldProps {
   ref?: Ref<HTMLInputElement & HTMLTextAreaElement>;
 }
 
-export function AppTextField(props: AppTextFieldProps) {
+export const AppTextField = observer(function AppTextField(props: AppTextFieldProps) {
   const { value, onChange, maxLines = 1, minLines = 1, clearable = false, wrong = false, format } = props;
+  const id = useId();
   const own = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const field = (props.ref as typeof own | undefined) ?? own;
   const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
   return (
-    <div className={`${styles.field} ${props.className ?? ''}`} data-wrong={wrong} data-lines={maxLines > 1}>
+    // A tap beside the text belongs to the field, too.
+    <label
+      htmlFor={id}
+      className={`${styles.field} ${props.className ?? ''}`}
+      data-wrong={wrong}
+      data-lines={maxLines > 1}
+    >
       {props.start}
       <Tag
+        id={id}
         ref={field}
         className={styles.text}
         value={value}
@@ -75,7 +85,7 @@ export function AppTextField(props: AppTextFieldProps) {
       />
       {clearable && value !== '' && (
         <Pressable
-          label="Clear"
+          label={t('text00024')}
           className={styles.clear}
           // Taking the focus away would close the keyboard.
           onPointerDown={(event) => event.preventDefault()}
@@ -88,6 +98,6 @@ export function AppTextField(props: AppTextFieldProps) {
         </Pressable>
       )}
       {props.end}
-    </div>
+    </label>
   );
-}
+});

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
 import { useStatusBar } from '../layout/statusBarTone';
 import { moveDrawer } from './moveDrawer';
 import styles from './SlidingPanel.module.css';
@@ -27,7 +28,7 @@ export const SlidingPanel = observer(function SlidingPanel({ state, drawer, chil
         <button
           type="button"
           className={styles.scrim}
-          aria-label="Close"
+          aria-label={t('text00158')}
           inert={!state.shown}
           onClick={() => state.hidePanel()}
         />

@@ -1,0 +1,60 @@
+import { navigator } from '@/app/navigation/Navigator';
+import type { Services } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { openAppSettings } from '@/device/appSettings';
+import { permissions } from '@/device/permissions';
+import { showConfirmDialog } from '../dialogs/showConfirmDialog';
+import { notices, type PermissionNoticeKind } from './notices';
+import { PermissionNoticeDialog } from './PermissionNoticeDialog';
+
+/** What the phone is asked for, one after the other, and what a refusal is answered with. */
+const requests = {
+  album: [['album', 'text00108']],
+  cameraPhoto: [['camera', 'text00110']],
+  cameraVideo: [
+    ['camera', 'text00110'],
+    ['microphone', 'text00080'],
+  ],
+  audio: [['microphone', 'text00080']],
+} as const satisfies Partial<
+  Record<PermissionNoticeKind, (readonly [request: keyof typeof permissions, refused: TextKey])[]>
+>;
+
+type Needed = Pick<Services, 'store'>;
+
+/**
+ * Whether the app may use something of the phone. The first time the app explains itself; then the phone asks, and
+ * a refusal leads to the phone's settings.
+ */
+export async function askPermission(services: Needed, kind: keyof typeof requests): Promise<boolean> {
+  if (!(await explainPermission(services, kind))) return false;
+  for (const [request, refused] of requests[kind]) {
+    if (await permissions[request]()) continue;
+    void offerSettings(t(refused));
+    return false;
+  }
+  return true;
+}
+
+/** Whether the user has agreed to be asked, now or earlier. */
+export async function explainPermission({ store }: Needed, kind: PermissionNoticeKind): Promise<boolean> {
+  const { consent } = notices[kind];
+  if (store.getBool(consent)) return true;
+  const agreed = await navigator.openLayer({
+    kind: 'dialog',
+    view: () => <PermissionNoticeDialog kind={kind} />,
+    barrierCloses: false,
+    backCloses: false,
+  });
+  if (agreed) await store.setBool(consent, true);
+  return agreed === true;
+}
+
+async function offerSettings(reason: string): Promise<void> {
+  const goes = await showConfirmDialog({
+    title: t('text00091'),
+    content: reason,
+    confirmText: t('text00109'),
+  });
+  if (goes) openAppSettings();
+}
