@@ -1,4 +1,4 @@
-import { type ConnectRouter, createRouterTransport } from '@connectrpc/connect';
+import { type ConnectRouter, createRouterTransport, type Transport } from '@connectrpc/connect';
 import type { Device } from '@/device/device';
 import type { AppState } from '@/device/lifecycle';
 import type { Notifications } from '@/device/notifications';
@@ -15,6 +15,8 @@ export interface TestAppOptions {
   replies?: Record<string, unknown>;
   /** The back end; whatever it doesn't answer is refused. */
   backEnd?: (router: ConnectRouter) => void;
+  /** The way to a real one, in its place. */
+  gateway?: Transport;
   language?: string;
   isDark?: boolean;
 }
@@ -35,16 +37,18 @@ export async function startTestApp(options: TestAppOptions = {}) {
   let openLink = (_link: string) => {};
 
   const device = {
-    gateway: createRouterTransport(backEnd, {
-      transport: {
-        interceptors: [
-          (next) => (call) => {
-            told.push(call.method.name);
-            return next(call);
-          },
-        ],
-      },
-    }),
+    gateway:
+      options.gateway ??
+      createRouterTransport(backEnd, {
+        transport: {
+          interceptors: [
+            (next) => (call) => {
+              told.push(call.method.name);
+              return next(call);
+            },
+          ],
+        },
+      }),
     preferences: new PlainStorage(tables.preferences),
     protectedPreferences: new PlainStorage(tables.protected),
     channel: {

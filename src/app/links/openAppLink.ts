@@ -1,6 +1,6 @@
-import { create } from '@bufbuild/protobuf';
 import { ClubClub } from '@/api/client/club';
-import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { ChannelType } from '@/im/client/store/records';
+import { openChannel } from '@/im/service/openChannel';
 import { navigator } from '../navigation/Navigator';
 import { openNamedRoute } from '../navigation/openNamedRoute';
 import type { RouteName } from '../navigation/routeTable';
@@ -53,9 +53,9 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
   } else if (Object.hasOwn(pages, name)) {
     await openNamedRoute(pages[name as keyof typeof pages]);
   } else if (host === 'convo') {
-    const channelID = query.get('imid');
-    const userBase = create(UserMetaExtendedSchema);
-    if (channelID) await openNamedRoute('/convo_convo_person', { channelID, userBase }, anew);
+    const channelId = query.get('imid');
+    const channelType = Number(query.get('type')) || ChannelType.person;
+    if (channelId) await openChannel({ channelId, channelType });
   } else {
     const id = Number(query.get('id'));
     if (Number.isInteger(id) && id > 0) await (things.get(name) ?? things.get(host))?.(id);

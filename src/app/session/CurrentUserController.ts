@@ -1,6 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { ApiSession } from '@/api/client/environment';
+import { Product } from '@/api/client/product';
 import { SnsSetting } from '@/api/client/sns';
 import { User, UserSetting } from '@/api/client/user';
 import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
@@ -118,6 +119,10 @@ export class CurrentUserController implements ApiSession {
 
   async refreshPrivacySetting(): Promise<void> {
     await this.refreshPart('privacy', SnsSetting.getUserPrivacySetting);
+  }
+
+  async refreshMemberInfo(): Promise<void> {
+    await this.refreshPart('membership', Product.getMemberInfo);
   }
 
   /**

@@ -49,9 +49,11 @@ export interface StoredKeys {
 
   /** The notice that explains a permission was shown. */
   permission_album: 'bool';
+  permission_audio: 'bool';
   permission_camera_photo: 'bool';
   permission_camera_video: 'bool';
   permission_location: 'bool';
+  permission_storage: 'bool';
 
   /** The guide was dismissed. */
   is_show_guid_map: 'bool';
@@ -83,11 +85,15 @@ export interface StoredKeys {
   oss_key_secret: 'string';
   oss_security_token: 'string';
 
-  sync_cmd_version: 'int';
   contact_list_last_update: 'int';
   [safetyTipShown: `safety_tip_showed_${string}`]: 'bool';
   [lastAlbumRequest: `album_request_date_${number}`]: 'string';
 
+  /** By which the IM server knows this phone, and the form of the database, for each of its IM users. */
+  [imDevice: `${string}_device_id`]: 'string';
+  [imSchema: `sv_max_sql_version_${string}`]: 'string';
+  /** The last command that was obeyed. */
+  [imCommand: `${number}_sync_cmd_version`]: 'int';
   [imAddress: `${number}_im_tcp_addr`]: 'string';
   [imToken: `${number}_im_token`]: 'string';
   [sparkBalance: `${number}_spark_balance`]: 'double';

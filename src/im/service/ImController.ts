@@ -1,4 +1,4 @@
-import { makeObservable, observable, runInAction } from 'mobx';
+import { autorun, makeObservable, observable, runInAction } from 'mobx';
 import { ImUser } from '@/api/client/im';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
@@ -9,7 +9,11 @@ import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
 import type { OpenStore } from '@/im/client/store/StorePort';
+import { banners } from '@/ui_kit/feedback/banners';
+import { Announcer } from './Announcer';
+import { askToReconnect } from './askToReconnect';
 import { backEnd } from './backEnd';
+import { CommandReceiver } from './CommandReceiver';
 import { ImUsers } from './ImUsers';
 import { OpenChats } from './OpenChats';
 import { SharedRun } from './SharedRun';
@@ -24,6 +28,7 @@ import { UnseenVisits } from './UnseenVisits';
 export class ImController implements ImSession {
   readonly openChats: OpenChats;
   readonly users: ImUsers;
+  readonly announcer: Announcer;
   readonly visits: UnseenVisits;
   networkOffline = false;
   private readonly client: ImClient;
@@ -32,6 +37,7 @@ export class ImController implements ImSession {
   private readonly opening = new SharedRun(() => this.open());
   /** Another object after each logout: work that began before must leave nothing to the next account. */
   private session = {};
+  private mayRenewToken = true;
 
   constructor(
     private readonly services: Services,
@@ -47,8 +53,11 @@ export class ImController implements ImSession {
     this.users = new ImUsers(cache, this.channels, reportError);
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
+    this.announcer = new Announcer(services, this);
+    new CommandReceiver({ services, im: this });
     makeObservable(this, { networkOffline: observable });
-    this.connection.statusChanged.add('home', (status) => this.onConnectionStatus(status));
+    this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
+    this.followUnread();
   }
 
   get messages() {
@@ -93,10 +102,6 @@ export class ImController implements ImSession {
     return this.isStoreOpen() || this.opening.run();
   }
 
-  refreshTotalUnread(force = false): Promise<void> {
-    return this.unread.refresh(force);
-  }
-
   onAppPaused({ keepConnection }: { keepConnection: boolean }): void {
     this.connection.setBackground(true);
     if (!keepConnection) void this.connection.disconnect(false);
@@ -104,6 +109,8 @@ export class ImController implements ImSession {
 
   onAppResumed(): void {
     this.connection.setBackground(false);
+    const { token, address } = this.rememberedOptions();
+    if (!token || !address) void this.ensureStarted();
   }
 
   async resetSession(): Promise<void> {
@@ -112,6 +119,8 @@ export class ImController implements ImSession {
     this.starting.forget();
     this.opening.forget();
     this.users.clear();
+    banners.dismiss('message');
+    banners.dismiss('fresher');
     await this.connection.disconnect(true);
     this.unread.clear();
     await store.remove(currentUser.userKey('_im_token'));
@@ -136,7 +145,9 @@ export class ImController implements ImSession {
     if (!this.hasLoggedInUser() || !options.token) return false;
     this.visits.restore();
     try {
-      return await this.client.setup(options);
+      const isOpen = await this.client.setup(options);
+      void this.unread.refresh();
+      return isOpen;
     } catch (error) {
       this.services.reportError(error);
       return false;
@@ -173,10 +184,32 @@ export class ImController implements ImSession {
     );
   }
 
-  private onConnectionStatus(status: number): void {
+  private onConnectionStatus(status: number, reasonCode?: number): void {
     runInAction(() => {
       this.networkOffline = this.connection.offline;
     });
-    if (status === ConnectionStatus.connected) void this.refreshTotalUnread();
+    if (status === ConnectionStatus.connected) this.mayRenewToken = true;
+    if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.renewToken();
+    if (status === ConnectionStatus.kicked) void askToReconnect(() => this.ensureStarted());
+  }
+
+  /** The server has refused the token. If it refuses the next one too, only another start helps. */
+  private async renewToken(): Promise<void> {
+    const { store, currentUser } = this.services;
+    await store.remove(currentUser.userKey('_im_token'));
+    if (!this.mayRenewToken) return;
+    this.mayRenewToken = false;
+    await this.ensureStarted();
+  }
+
+  /** The sum at the tab and at the app's icon. */
+  private followUnread(): void {
+    const refresh = () => void this.unread.refresh();
+    this.events.conversationsRefreshed.add('unread', refresh);
+    this.events.conversationDeleted.add('unread', refresh);
+    this.events.channelRefreshed.add('unread', refresh);
+    this.events.allConversationsCleared.add('unread', () => this.unread.clear());
+    const { notifications, reportError } = this.services;
+    autorun(() => notifications.setBadge(this.totalUnread).catch(reportError));
   }
 }

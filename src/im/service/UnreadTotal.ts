@@ -1,38 +1,46 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 
-/** Answers that follow each other this closely would be the same. */
-const THROTTLE = 1000;
-
 /** The unread messages of all conversations that aren't muted, as the database counts them. */
 export class UnreadTotal {
   count = 0;
-  private lastRefresh = Number.NEGATIVE_INFINITY;
+  private isOutdated = false;
+  private isCounting = false;
+  /** Grows when what was counted until then has lost its meaning. */
   private round = 0;
 
   constructor(private readonly countUnread: () => Promise<number>) {
-    makeAutoObservable<this, 'countUnread' | 'lastRefresh' | 'round'>(this, {
+    makeAutoObservable<this, 'countUnread' | 'isOutdated' | 'isCounting' | 'round'>(this, {
       countUnread: false,
-      lastRefresh: false,
+      isOutdated: false,
+      isCounting: false,
       round: false,
     });
   }
 
-  /** With `force`, something has changed for certain. */
-  async refresh(force = false): Promise<void> {
-    const now = performance.now();
-    if (!force && now - this.lastRefresh < THROTTLE) return;
-    this.lastRefresh = now;
-    const round = ++this.round;
+  /** Many changes at once cost two counts at most. */
+  async refresh(): Promise<void> {
+    this.isOutdated = true;
+    if (this.isCounting) return;
+    this.isCounting = true;
+    try {
+      while (this.isOutdated) await this.countOnce();
+    } finally {
+      this.isCounting = false;
+    }
+  }
+
+  /** Nothing is unread any more. */
+  clear(): void {
+    this.round++;
+    this.count = 0;
+  }
+
+  private async countOnce(): Promise<void> {
+    this.isOutdated = false;
+    const { round } = this;
     const count = await this.countUnread();
     runInAction(() => {
       if (round === this.round) this.count = count;
     });
-  }
-
-  /** Nothing is unread any more; a count that still runs is outdated. */
-  clear(): void {
-    this.round++;
-    this.lastRefresh = Number.NEGATIVE_INFINITY;
-    this.count = 0;
   }
 }

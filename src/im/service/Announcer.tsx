@@ -1,0 +1,97 @@
+import type { Services } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { ChannelType, type ConversationItem, type MessageRecord } from '@/im/client/store/records';
+import { previewText } from '@/im/contents';
+import { banners } from '@/ui_kit/feedback/banners';
+import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
+import type { ImController } from './ImController';
+import { openChannel } from './openChannel';
+import { SUPPORT, systemChannelOf } from './systemChannels';
+
+const SHOWN_FOR = 3000;
+
+/** Tells the user of messages that no open page shows: over whatever is on the screen, or from the background. */
+export class Announcer {
+  constructor(
+    private readonly services: Services,
+    private readonly im: ImController,
+  ) {
+    im.events.newMessages.add('announcer', (messages, isCatchUp) => {
+      const newest = messages.at(-1);
+      if (newest && !isCatchUp) this.notifyNewMessage(newest).catch(services.reportError);
+    });
+  }
+
+  /** In the background, a notification of the message may still stand there: this one takes its place. */
+  async notifyRecalledMessage(message: MessageRecord): Promise<void> {
+    const { currentUser, push } = this.services;
+    if (!this.isAway || !push.notifiesItself || message.fromUid === currentUser.profile.imUid) return;
+    const { nickname } = await this.im.users.get(message.channelId);
+    await this.showMessageNotification(message, nickname, '[撤回了一条消息]');
+  }
+
+  private async notifyNewMessage(message: MessageRecord): Promise<void> {
+    const isOwn = message.fromUid === this.services.currentUser.profile.imUid;
+    if (isOwn || message.channelId === SUPPORT || this.isShown(message)) return;
+    const conversation = await this.im.conversations.getConversation(message);
+    // It may have been read on another phone.
+    if (!conversation?.unreadCount) return;
+    const sender = await this.senderOf(conversation);
+    const preview = previewText(message.body, (key) => t(key as TextKey));
+    if (this.isAway) await this.showMessageNotification(message, sender.name, preview);
+    else if (!conversation.channel.mute) this.showBanner(message, sender, preview);
+  }
+
+  private get isAway(): boolean {
+    const { state } = this.services.device.lifecycle;
+    return state !== 'resumed' && state !== 'inactive';
+  }
+
+  private isShown(message: MessageRecord): boolean {
+    return this.im.openChats.of(message).length > 0;
+  }
+
+  private async senderOf({ channel }: ConversationItem) {
+    const system = systemChannelOf(channel.channelId);
+    if (system) return { name: t(system.title), avatar: system.avatar };
+    const { channelName: name, avatar } = channel;
+    if (channel.channelType === ChannelType.group) return { name, avatar };
+    const user = await this.im.users.get(channel.channelId);
+    return { name: user.nickname || name, avatar: user.avatar, user };
+  }
+
+  private showBanner(
+    message: MessageRecord,
+    { name, avatar, user }: Awaited<ReturnType<Announcer['senderOf']>>,
+    preview: string,
+  ): void {
+    const { root } = this.services;
+    if (banners.message || !root || root.showsSplashAd || this.isShown(message)) return;
+    const onTap = () => {
+      banners.dismiss('message');
+      void openChannel(message, user);
+    };
+    const content = <MessageBanner name={name} avatar={avatar} preview={preview} onTap={onTap} />;
+    void banners.show('message', { content, duration: SHOWN_FOR });
+  }
+
+  private async showMessageNotification(
+    { messageId, channelId, channelType }: MessageRecord,
+    title: string,
+    body: string,
+  ): Promise<void> {
+    const link = `quonapp://convo/chat?imid=${channelId}&type=${channelType}`;
+    await this.services.notifications.show({
+      id: notificationId(messageId),
+      title: title || 'Quon',
+      body,
+      payload: JSON.stringify({ link }),
+    });
+  }
+}
+
+/** Phones take 31 bits. */
+function notificationId(messageId: string): number {
+  if (/^\d+$/.test(messageId)) return Number(BigInt.asUintN(31, BigInt(messageId)));
+  return Math.floor(Math.random() * 100_000);
+}

@@ -1,0 +1,96 @@
+import { runInAction } from 'mobx';
+import { Product } from '@/api/client/product';
+import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { Services } from '@/app/services';
+import { type ChannelKey, ChannelType } from '@/im/client/store/records';
+import { type JsonMap, readIntFromJson, readStringFromJson } from '@/im/contents/json';
+import type { ImController } from './ImController';
+import { showNewUserOrClubBanner } from './showNewUserOrClubBanner';
+
+/** What a command can reach. */
+export interface CommandContext {
+  services: Services;
+  im: ImController;
+}
+
+type Effect = (context: CommandContext, param: JsonMap) => unknown;
+type ChannelEffect = (context: CommandContext, channel: ChannelKey, param: JsonMap) => unknown;
+
+/** Whoever asks for a profile right after it was changed may still get the old one. */
+const PROFILE_DELAY = 1000;
+
+const nothing: Effect = () => {};
+const syncExtras: ChannelEffect = ({ im }, channel) => im.messages.syncMessageExtras(channel);
+
+/**
+ * What each command of the server does. Chats and lists follow the database by themselves. `SyncCmd` and `Block`
+ * are only for the moment in which they arrive, and stand with the one who receives them.
+ */
+export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>, Effect> = {
+  CMD_UNSPECIFIED: nothing,
+  SyncProfile: nothing,
+  SyncMemberInfo: nothing,
+  SyncConversationExtra: nothing,
+
+  SyncBanInfo: ({ services }) => services.bans.refresh(),
+  Avatar: ({ services }) => setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY),
+  FaceSuccess: ({ services }) =>
+    runInAction(() => {
+      services.currentUser.profile.isVerified = true;
+    }),
+  PayMember: ({ services }) => services.currentUser.refreshMemberInfo(),
+  PayShadow: ({ services }) => services.currentUser.refreshCurrentUserIfSet(),
+  PayCoin: () => Product.getCoin(),
+
+  NewVisitor: ({ im }) => im.visits.set(im.visits.count + 1),
+  NewUser: ({ services }, param) =>
+    showNewUserOrClubBanner(services, {
+      kind: 'user',
+      id: readIntFromJson(param, 'id'),
+      avatar: readStringFromJson(param, 'avatar'),
+      title: readStringFromJson(param, 'nickname'),
+    }),
+  NewClub: ({ services }, param) =>
+    showNewUserOrClubBanner(services, {
+      kind: 'place',
+      id: readIntFromJson(param, 'quonId'),
+      avatar: readStringFromJson(param, 'logo'),
+      title: readStringFromJson(param, 'name'),
+    }),
+
+  SyncFollow: showFollower(true),
+  SyncUnFollow: showFollower(false),
+
+  SyncMessageExtra: inChannel(syncExtras),
+  SyncImageExchange: inChannel(syncExtras),
+  MessageFlamed: inChannel(syncExtras),
+  MessageRevoke: inChannel(async ({ im }, channel, param) => {
+    const changed = await im.messages.syncMessageExtras(channel);
+    const messageId = readStringFromJson(param, 'message_id');
+    const recalled = changed.find((message) => message.messageId === messageId);
+    if (recalled) await im.announcer.notifyRecalledMessage(recalled);
+  }),
+  MessageDeleted: inChannel(({ im }, channel, param) => {
+    const ids = Array.isArray(param.message_ids) ? param.message_ids : [];
+    return im.messages.saveMessageExtras(
+      ids.map((id) => ({ ...channel, messageId: String(id), isMutualDeleted: true })),
+    );
+  }),
+  UnreadClear: inChannel(({ im }, channel) => im.conversations.updateRedDot(channel)),
+};
+
+/** For commands about one channel; without a whole one they mean nothing. */
+function inChannel(effect: ChannelEffect): Effect {
+  return (context, param) => {
+    const channelId = readStringFromJson(param, 'channel_id');
+    const channelType = readIntFromJson(param, 'channel_type');
+    return channelId && channelType ? effect(context, { channelId, channelType }, param) : undefined;
+  };
+}
+
+function showFollower(isFollower: boolean): Effect {
+  return ({ im }, param) => {
+    const channel = { channelId: readStringFromJson(param, 'imUid'), channelType: ChannelType.person };
+    for (const chat of im.openChats.of(channel)) chat.onFollowerChanged?.(isFollower);
+  };
+}

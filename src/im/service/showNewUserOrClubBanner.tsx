@@ -1,0 +1,31 @@
+import { navigator } from '@/app/navigation/Navigator';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { banners } from '@/ui_kit/feedback/banners';
+import { FresherBanner } from '@/ui_kit/feedback/FresherBanner';
+
+const SHOWN_FOR = 8000;
+
+interface Newcomer {
+  kind: 'user' | 'place';
+  id: number;
+  avatar: string;
+  title: string;
+}
+
+/** Announces who or what has just appeared on the user's map, one at a time. */
+export function showNewUserOrClubBanner({ root }: Services, { kind, id, avatar, title }: Newcomer): void {
+  if (banners.fresher || !root || root.showsSplashAd) return;
+  const onTap = () => {
+    if (id === 0 || (kind === 'place' && isPlaceOpen(id))) return;
+    banners.dismiss('fresher');
+    const anew = { replaceCurrent: true };
+    if (kind === 'place') void openNamedRoute('/nearby_club_index', { clubId: id }, anew);
+    else void openNamedRoute('/user_user_home', { userId: id }, anew);
+  };
+  const content = <FresherBanner kind={kind} avatar={avatar} title={title} onTap={onTap} />;
+  void banners.show('fresher', { content, duration: SHOWN_FOR });
+}
+
+const isPlaceOpen = (id: number) =>
+  navigator.open.some(({ name, props }) => name === '/nearby_club_index' && props.clubId === id);

@@ -1,0 +1,98 @@
+import { createGrpcTransport } from '@connectrpc/connect-node';
+import type { RootController } from '@/app/root/RootController';
+import { startTestApp } from '@/app/testApp';
+import type { LocalNotification } from '@/device/notifications';
+import { TestPhone } from '@/im/client/connection/testServer';
+import { openNodeSocket } from '@/im/client/nodeSocket';
+import { memoryStores } from '@/im/client/store/memoryStore';
+import { type Listener, startGateway } from '../../../backend/gateway';
+import { TestWorld } from '../../../backend/im/testWorld';
+import { ImController } from './ImController';
+import { imOf } from './imOf';
+
+export type Person = ReturnType<TestWorld['person']>;
+export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
+
+/**
+ * For tests of everything that chats: a back end with gateway and IM server over real sockets, and the app on a
+ * phone in memory. Only the app that was opened last can call the gateway; let other people `say` something.
+ */
+export class AppWorld {
+  private readonly apps: ImController[] = [];
+
+  private constructor(
+    private readonly server: TestWorld,
+    private readonly gateway: Listener,
+  ) {}
+
+  static async start(): Promise<AppWorld> {
+    const server = await TestWorld.start();
+    return new AppWorld(server, await startGateway(server.backend, { host: '127.0.0.1', port: 0 }));
+  }
+
+  async end(): Promise<void> {
+    await Promise.all(this.apps.map((im) => im.connection.disconnect(false)));
+    await this.gateway.close();
+    await this.server.end();
+  }
+
+  get backend() {
+    return this.server.backend;
+  }
+
+  person(nickname = ''): Person {
+    const person = this.server.person({ profileComplete: true });
+    const { users } = this.backend;
+    users.patch(person.id, { profile: { ...users.get(person.id)!.profile, nickname } });
+    return person;
+  }
+
+  say(from: Person, to: Person, text: string) {
+    return this.backend.messenger.sendAs(from.uid, to.uid, { type: 11, text: { content: text } });
+  }
+
+  /**
+   * The app with this person logged in, its session not started yet. `kept` is the phone's memory from an earlier
+   * run; without a network, neither server can be reached.
+   */
+  async openApp(person: Person, { kept = new KeptOnPhone(), offline = false } = {}) {
+    const { id, uid } = person;
+    const port = offline ? 1 : this.gateway.port;
+    const app = await startTestApp({
+      gateway: createGrpcTransport({ baseUrl: `http://127.0.0.1:${port}` }),
+      preferences: { ...(await kept.preferences()), token: this.backend.sessions.start(id), user_status: 4 },
+      replies: { profile: { userId: id, imUid: uid } },
+    });
+    kept.tables = app.tables;
+    const { services } = app;
+    const notifications: LocalNotification[] = [];
+    const shown = { badge: 0 };
+    Object.assign(services.notifications, {
+      show: async (notification: LocalNotification) => notifications.push(notification) > 0,
+      setBadge: async (count: number) => {
+        shown.badge = count;
+      },
+    });
+    services.root = { showsSplashAd: false } as RootController;
+    const phone = new TestPhone();
+    if (offline) phone.network = ['none'];
+    const im = imOf(
+      services,
+      () => new ImController(services, { ...phone.ports, openSocket: openNodeSocket }, kept.stores),
+    );
+    this.apps.push(im);
+    return { ...app, im, phone, notifications, shown };
+  }
+}
+
+/** What outlives a run of the app. */
+export class KeptOnPhone {
+  readonly stores = memoryStores();
+  tables?: Awaited<ReturnType<typeof startTestApp>>['tables'];
+
+  async preferences(): Promise<Record<string, unknown>> {
+    const texts = [...((await this.tables?.preferences.readAll()) ?? [])];
+    const secrets = [...((await this.tables?.protected.readAll()) ?? [])];
+    return Object.fromEntries([...texts, ...secrets].map(([key, text]) => [key, JSON.parse(text)]));
+  }
+}
