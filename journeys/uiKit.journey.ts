@@ -30,6 +30,8 @@ it('measures every screen in its own units', async () => {
   expect(await measure(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
   // Lower than 700 a screen counts as 700 high.
   expect(await measure(375, 667)).toEqual({ w: 1, h: 0.862, r: 0.862 });
+  // A keyboard makes it no lower.
+  expect(await measure(375, 400)).toEqual({ w: 1, h: 0.862, r: 0.862 });
   expect(await measure(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
 });
 

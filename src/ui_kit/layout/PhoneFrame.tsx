@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { texts } from '@/app/texts/texts';
 import styles from './PhoneFrame.module.css';
 import { StatusBar } from './StatusBar';
@@ -9,16 +9,12 @@ import { StatusBar } from './StatusBar';
  * status bar. Everything inside measures in the units that are set here.
  */
 export const PhoneFrame = observer(function PhoneFrame({ children }: { children: ReactNode }) {
+  const phone = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => keepFullHeight(phone.current!), []);
   return (
     <div className={styles.desk}>
-      <div className={styles.phone}>
-        <div
-          // Other companies' screens and the phone's own messages lie on it too.
-          id="screen"
-          className={styles.screen}
-          lang={texts.language === 'en' ? 'en' : 'zh-CN'}
-          data-testid="screen"
-        >
+      <div ref={phone} className={styles.phone}>
+        <div className={styles.screen} lang={texts.language === 'en' ? 'en' : 'zh-CN'} data-testid="screen">
           {children}
           <StatusBar />
         </div>
@@ -26,3 +22,16 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
     </div>
   );
 });
+
+/** A keyboard takes part of the screen, but nothing on it may shrink for that: heights go by the whole screen. */
+function keepFullHeight(phone: HTMLElement): () => void {
+  let full = { width: 0, height: 0 };
+  const observer = new ResizeObserver(() => {
+    const [width, height] = [phone.clientWidth, phone.clientHeight];
+    if (width === full.width && height <= full.height) return;
+    full = { width, height };
+    phone.style.setProperty('--full-height', `${height}px`);
+  });
+  observer.observe(phone);
+  return () => observer.disconnect();
+}

@@ -4,6 +4,8 @@ import { DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
 
 /** The drawer runs a little ahead of the finger. */
 const AHEAD = 1.107;
+/** The main content reaches under the drawer's round corners. */
+const PUSHED = (DRAWER_WIDTH - 20) / DRAWER_WIDTH;
 
 /** Lets a finger move the drawer; its parts follow without React, and style sheets bring them to rest. */
 export function moveDrawer(panel: HTMLElement, state: SlidingPanelState): () => void {
@@ -23,8 +25,8 @@ export function moveDrawer(panel: HTMLElement, state: SlidingPanelState): () => 
     begins: ({ x, y }) => state.shown && Math.abs(x) > Math.abs(y),
     moves: ({ x }) => {
       position = Math.min(Math.max((-x * AHEAD) / width(), 0), 1);
-      const shift = position * width();
-      place('none', `translateX(${-shift}px)`, `translateX(${width() - shift}px)`, String(1 - position));
+      const [out, away] = [(1 - position) * width(), position * width()];
+      place('none', `translateX(${-away}px)`, `translateX(${out * PUSHED}px)`, String(1 - position));
     },
     ends: ({ speedX }) => {
       state.letGo(position, speedX / pixelsPerUnit(panel));
