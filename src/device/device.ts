@@ -1,5 +1,7 @@
 import type { Transport } from '@connectrpc/connect';
 import { AppLinkSource } from './appLinks';
+import { LocalFiles } from './files';
+import { Gallery, type GalleryEntry } from './gallery';
 import { openGateway } from './gateway';
 import { QuonChannel } from './info';
 import { Lifecycle } from './lifecycle';
@@ -26,6 +28,8 @@ export interface Device {
   channel: QuonChannel;
   preferences: TextStorage;
   protectedPreferences: TextStorage;
+  files: LocalFiles;
+  gallery: Gallery;
   mediaCache: MediaCache;
   mediaAddresses: MediaAddresses;
   crashReporting: CrashReporting;
@@ -40,13 +44,16 @@ export interface Device {
 }
 
 export async function openDevice(): Promise<Device> {
-  const [identity, preferences, secrets, keys] = await Promise.all([
+  const [identity, preferences, secrets, keys, blobs, entries] = await Promise.all([
     openTable<string>('identity'),
     openTable<string>('preferences'),
     openTable<SealedText>('protected'),
     openTable<CryptoKey>('keys'),
+    openTable<Blob>('files'),
+    openTable<GalleryEntry>('gallery'),
   ]);
   const channel = new QuonChannel(new PlainStorage(identity));
+  const files = new LocalFiles(blobs);
   const owner = () => channel.getAndroidId();
   return {
     gateway: openGateway(),
@@ -55,6 +62,8 @@ export async function openDevice(): Promise<Device> {
     channel,
     preferences: new PlainStorage(preferences),
     protectedPreferences: await ProtectedStorage.open(secrets, keys),
+    files,
+    gallery: new Gallery(files, entries),
     mediaCache: new MediaCache(),
     mediaAddresses: new MediaAddresses(),
     crashReporting: new ConsoleCrashReporting(),

@@ -1,22 +1,16 @@
+import type { Services } from '@/app/services';
+import type { LocalFile } from '@/device/files';
+import { cropImageForUpload } from './cropImageForUpload';
+import { pickPhoto } from './pickPhoto';
 import { uploadImage } from './upload/uploadImage';
 
-/** A picture on the phone. */
-export interface LocalImage {
-  file: Blob;
-  address: string;
-}
+const LARGEST = { width: 750, height: 750 };
 
-export async function pickAvatarPhoto(): Promise<LocalImage | undefined> {
-  const input = document.createElement('input');
-  input.type = 'file';
-  input.accept = 'image/*';
-  const file = await new Promise<File | undefined>((resolve) => {
-    input.onchange = () => resolve(input.files?.[0]);
-    input.oncancel = () => resolve(undefined);
-    input.click();
-  });
-  return file && { file, address: URL.createObjectURL(file) };
+/** A square picture from the album or the camera; nothing when the user leaves on the way. */
+export async function pickAvatarPhoto(services: Pick<Services, 'store'>): Promise<LocalFile | undefined> {
+  const picture = await pickPhoto(services);
+  return picture && cropImageForUpload({ picture, most: LARGEST, round: true });
 }
 
 /** Gives the object path that the profile takes. */
-export const uploadAvatar = ({ file }: LocalImage): Promise<string> => uploadImage(file, 'profile');
+export const uploadAvatar = ({ file }: LocalFile): Promise<string> => uploadImage(file, 'profile');

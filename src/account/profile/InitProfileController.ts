@@ -4,7 +4,8 @@ import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { formatDate } from '@/app/dates';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { type LocalImage, pickAvatarPhoto, uploadAvatar } from '@/media/avatar';
+import type { LocalFile } from '@/device/files';
+import { pickAvatarPhoto, uploadAvatar } from '@/media/avatar';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
@@ -17,7 +18,7 @@ const SHORTEST_NICKNAME = 2;
 
 /** What the app wants to know of a new user before it opens: a nickname, the birthday and, if they like, a face. */
 export class InitProfileController {
-  avatar?: LocalImage;
+  avatar?: LocalFile;
   /** Looking for a face takes a while: it begins while the user still types. */
   private isFace: Promise<boolean> = Promise.resolve(false);
   nickname = '';
@@ -60,7 +61,7 @@ export class InitProfileController {
   }
 
   async pickAvatar(): Promise<void> {
-    const photo = await pickAvatarPhoto();
+    const photo = await pickAvatarPhoto(this.services);
     if (photo) this.setAvatar(photo);
   }
 
@@ -72,7 +73,9 @@ export class InitProfileController {
     await this.work.run(async () => {
       if (!(await User.initProfile({ nickname, birthday, ...(await this.sendAvatar()) }))) return;
       this.report('init_profile');
-      if (!(await User.initComplete())) return;
+      const isComplete = await User.initComplete();
+      if (isComplete === false) showToast(t('text00055'));
+      if (!isComplete) return;
       this.report('init_complete');
       // From now on a start leads straight into the app.
       await this.services.store.setInt('user_status', UserStatus.NormalUser);
@@ -80,7 +83,7 @@ export class InitProfileController {
     });
   }
 
-  private setAvatar(photo: LocalImage): void {
+  private setAvatar(photo: LocalFile): void {
     this.avatar = photo;
     this.isFace = checkAvatarFace(photo.file);
   }

@@ -9,12 +9,14 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { AccountForm } from '../AccountForm';
+import { useLogoutOnBack } from '../useLogoutOnBack';
 import { BirthdayPickerSheet } from './BirthdayPickerSheet';
 import { InitProfileController } from './InitProfileController';
 import styles from './InitProfilePage.module.css';
 import { limitNickname } from './nickname';
 
 export default observer(function InitProfilePage() {
+  useLogoutOnBack();
   const profile = usePageController((services) => new InitProfileController(services));
   const { avatar, birthday } = profile;
   const openBirthdaySheet = () => showRoundedBottomSheet(<BirthdayPickerSheet profile={profile} />);
@@ -22,7 +24,7 @@ export default observer(function InitProfilePage() {
     <AccountForm title={t('text00386')} subtitle={t('text00387')} testId="init_profile">
       <Pressable className={styles.avatar} onClick={() => profile.pickAvatar()}>
         {avatar ? (
-          <AppImage source="file" path={avatar.address} width={98} />
+          <AppImage source="file" path={avatar.path} width={98} />
         ) : (
           <AppImage source="asset" path="assets/source/avatar_user.jpg" width={98} />
         )}

@@ -9,7 +9,7 @@ import { generateRandomNickname } from './randomNickname';
 
 vi.mock('./avatarFace', () => ({ checkAvatarFace: async () => true }));
 vi.mock('@/media/avatar', () => ({
-  pickAvatarPhoto: async () => ({ file: new Blob(['no picture']), address: 'blob:1' }),
+  pickAvatarPhoto: async () => ({ file: new Blob(['no picture']), path: 'local:1' }),
   uploadAvatar: async () => {
     throw new Error('The upload broke off');
   },

@@ -3,6 +3,7 @@ import type { GetDetailReply, PostPublicInfo, PostVideo } from '@/api/schema/gen
 import type { CallingUserInfo, ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { GetHomepageReply, UserMetaExtended } from '@/api/schema/gen/user/v1/user_pb';
+import type { GalleryAsset } from '@/device/gallery';
 import type { UserFilter } from '@/map/UserFilter';
 
 /**
@@ -53,7 +54,7 @@ export interface RouteTable {
   '/community_post_report': Route<{ postId: number }>;
   '/community_comment_report': Route<{ commentId: number }>;
   '/community_publish': Route<{ clubId?: number }>;
-  '/other_common_video_edit': Route<{ asset: GalleryAsset; file: Blob }, { video: PostVideo }>;
+  '/other_common_video_edit': Route<{ asset: GalleryAsset }, { video: PostVideo }>;
   '/other_common_video_show': Route<{ nickName: string; useCache: boolean; url?: string; path?: string }>;
 
   '/convo_message_main': Route;
@@ -154,16 +155,6 @@ export interface ChosenPlace {
   latitude: number;
   name: string;
   address: string;
-}
-
-/** One entry of the phone's media library. */
-export interface GalleryAsset {
-  id: string;
-  kind: 'image' | 'video';
-  width: number;
-  height: number;
-  /** In whole seconds. */
-  duration: number;
 }
 
 /** What a page gets for arguments that its caller leaves out. */

@@ -9,7 +9,16 @@ export interface Table<Value> {
 }
 
 /** New ones go to the end: their number is the version of the database. */
-const names = ['identity', 'preferences', 'protected', 'keys', 'api_cache', 'im_user'] as const;
+const names = [
+  'identity',
+  'preferences',
+  'protected',
+  'keys',
+  'api_cache',
+  'im_user',
+  'files',
+  'gallery',
+] as const;
 export type TableName = (typeof names)[number];
 
 let database: Promise<IDBDatabase> | undefined;

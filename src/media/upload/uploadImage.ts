@@ -1,5 +1,5 @@
 import { formatDate } from '@/app/dates';
-import { compressImageToSize } from '../pictures/pictures';
+import { compressImageToSize } from '@/device/pictures/pictures';
 import { nameUpload } from './nameUpload';
 import { type OnProgress, putObject } from './objectStore';
 

@@ -1,0 +1,67 @@
+import { doWork } from '../workers';
+import { type Bounds, compressToSize } from './compressToSize';
+
+/* Decodes, scales and encodes pictures beside the app, which would stand still meanwhile. */
+
+/** The shorter side of a picture in an album; phones show four in a row. */
+const THUMBNAIL = 320;
+
+export const tasks = {
+  /** A JPEG below a size in bytes. */
+  async compress({ file, target, bounds }: { file: Blob; target: number; bounds?: Bounds }): Promise<Blob> {
+    const picture = await decode(file);
+    const encode = async (quality: number, least: Bounds) =>
+      encodeJpeg(await scale(picture, Math.max(...ratios(least, picture))), quality);
+    return compressToSize(file.size, target, encode, bounds);
+  },
+
+  /** A part of the picture in its own pixels, made smaller to fit into `most`, but never larger. */
+  async crop({ file, area, most }: { file: Blob; area: Area; most: Bounds }): Promise<Blob> {
+    const { x, y, width, height } = area;
+    const part = await createImageBitmap(await decode(file), x, y, width, height);
+    return encodeJpeg(await scale(part, Math.min(...ratios(most, area))), 90);
+  },
+
+  async inspect(file: Blob): Promise<Bounds & { thumbnail: Blob }> {
+    const picture = await decode(file);
+    const { width, height } = picture;
+    const thumbnail = await scale(picture, THUMBNAIL / Math.min(width, height));
+    return { width, height, thumbnail: await encodeJpeg(thumbnail, 80) };
+  },
+};
+
+export interface Area extends Bounds {
+  x: number;
+  y: number;
+}
+
+doWork(
+  ({ task, order }: { task: keyof typeof tasks; order: never }) => tasks[task](order) as Promise<unknown>,
+);
+
+/** Upright, as the camera noted it. */
+const decode = (file: Blob) => createImageBitmap(file);
+
+const ratios = (bounds: Bounds, picture: Bounds) => [
+  bounds.width / picture.width,
+  bounds.height / picture.height,
+];
+
+function scale(picture: ImageBitmap, factor: number): ImageBitmap | Promise<ImageBitmap> {
+  if (factor >= 1) return picture;
+  return createImageBitmap(picture, {
+    resizeWidth: Math.max(1, Math.round(picture.width * factor)),
+    resizeHeight: Math.max(1, Math.round(picture.height * factor)),
+    resizeQuality: 'high',
+  });
+}
+
+function encodeJpeg(picture: ImageBitmap, quality: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(picture.width, picture.height);
+  const context = canvas.getContext('2d')!;
+  // What is clear would turn black.
+  context.fillStyle = '#ffffff';
+  context.fillRect(0, 0, picture.width, picture.height);
+  context.drawImage(picture, 0, 0);
+  return canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });
+}

@@ -1,0 +1,104 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { t } from '@/app/texts/texts';
+import { chooseFiles } from '@/device/chooseFiles';
+import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { isBlocked, type Selection, toggled } from './selection';
+
+export interface AlbumOptions {
+  /** How many photos may be chosen. */
+  max: number;
+  /** One video may be chosen in their place. */
+  videos?: boolean;
+  /** Chosen from the start. */
+  selected?: Selection;
+}
+
+const PAGE = 20;
+
+/** The phone's library, from which the user chooses. */
+export class AlbumController {
+  /** Absent until it has been read. */
+  private entries?: GalleryEntry[];
+  private shownCount = PAGE;
+  selection: Selection;
+
+  constructor(
+    private readonly gallery: Gallery,
+    readonly options: AlbumOptions,
+    private readonly finish: (chosen: GalleryAsset[]) => void,
+  ) {
+    this.selection = options.selected ?? [];
+    makeAutoObservable<this, 'entries' | 'gallery' | 'finish'>(this, {
+      entries: observableRef,
+      selection: observableRef,
+      gallery: false,
+      options: false,
+      finish: false,
+    });
+  }
+
+  get picksOne(): boolean {
+    return this.options.max === 1;
+  }
+
+  get shown(): readonly GalleryEntry[] {
+    return this.entries?.slice(0, this.shownCount) ?? [];
+  }
+
+  get hasMore(): boolean {
+    return (this.entries?.length ?? 0) > this.shownCount;
+  }
+
+  async ready(): Promise<void> {
+    await this.load();
+    // Nobody wants to look at an empty album first.
+    if (this.shown.length === 0) await this.browse();
+  }
+
+  showMore(): void {
+    this.shownCount += PAGE;
+  }
+
+  isBlocked(entry: GalleryEntry): boolean {
+    return isBlocked(this.selection, entry, this.options.max);
+  }
+
+  async choose(entry: GalleryEntry): Promise<void> {
+    if (this.isBlocked(entry)) return showToast(t('text00543'));
+    this.selection = toggled(this.selection, entry, this.options.max);
+    if (this.picksOne) await this.confirm();
+  }
+
+  /** Brings files of the phone into the album, already chosen. */
+  async browse(): Promise<void> {
+    const { videos, max } = this.options;
+    const files = await chooseFiles(videos ? 'image/*,video/*' : 'image/*', max > 1);
+    if (files.length === 0) return;
+    showLoading();
+    try {
+      for (const file of files) await this.add(file);
+    } finally {
+      hideLoading();
+    }
+  }
+
+  async confirm(): Promise<void> {
+    const assets = await Promise.all(this.selection.map(({ path }) => this.gallery.find(path)));
+    this.finish(assets.filter((asset) => asset !== undefined));
+  }
+
+  private async load(): Promise<void> {
+    const all = await this.gallery.list();
+    runInAction(() => {
+      this.entries = all.filter(({ kind }) => kind === 'image' || this.options.videos);
+    });
+  }
+
+  private async add(file: File): Promise<void> {
+    const asset = await this.gallery.add(file).catch(() => undefined);
+    if (!asset) return showToast(t('text00883'));
+    await this.load();
+    if (!this.isBlocked(asset)) await this.choose(asset);
+  }
+}

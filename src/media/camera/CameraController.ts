@@ -1,0 +1,95 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { camera, type Lens } from '@/device/camera';
+import type { GalleryAsset } from '@/device/gallery';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+
+/** Shows what the camera sees, takes a picture, and keeps it once the user likes it. */
+export class CameraController {
+  lens: Lens = 'back';
+  hasSeveral = false;
+  stream?: MediaStream;
+  /** Taken, but not yet confirmed. */
+  picture?: Blob;
+  private readonly work: ButtonWork;
+  private readonly stopListening: () => void;
+  private closed = false;
+
+  constructor(
+    private readonly services: Pick<Services, 'device' | 'reportError'>,
+    private readonly finish: (picture?: GalleryAsset) => void,
+  ) {
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'finish' | 'work' | 'stopListening' | 'closed'>(this, {
+      stream: observableRef,
+      picture: observableRef,
+      services: false,
+      finish: false,
+      work: false,
+      stopListening: false,
+      closed: false,
+    });
+    // Other apps need the camera while this one isn't seen.
+    this.stopListening = services.device.lifecycle.listen((state) => {
+      if (state === 'hidden') this.stop();
+      else if (state === 'resumed') this.open();
+    });
+  }
+
+  ready(): Promise<void> {
+    return this.open();
+  }
+
+  close(): void {
+    this.closed = true;
+    this.stopListening();
+    this.stop();
+  }
+
+  async switchLens(): Promise<void> {
+    this.lens = this.lens === 'back' ? 'front' : 'back';
+    this.stop();
+    await this.open();
+  }
+
+  async capture(): Promise<void> {
+    const { stream } = this;
+    if (!stream || this.picture) return;
+    const picture = await camera.takePicture(stream);
+    runInAction(() => {
+      this.picture = picture;
+    });
+  }
+
+  retake(): void {
+    this.picture = undefined;
+  }
+
+  confirm(): Promise<void> {
+    return this.work.run(async () => {
+      if (this.picture) this.finish(await this.services.device.gallery.add(this.picture));
+    });
+  }
+
+  private async open(): Promise<void> {
+    if (this.stream) return;
+    const { lens } = this;
+    try {
+      const stream = await camera.open(lens);
+      const hasSeveral = await camera.hasSeveral();
+      if (this.closed || this.stream || lens !== this.lens) return camera.stop(stream);
+      runInAction(() => Object.assign(this, { stream, hasSeveral }));
+    } catch (error) {
+      if (this.closed) return;
+      showToast(t((error as DOMException).name === 'NotFoundError' ? 'text00715' : 'text00055'));
+      this.finish();
+    }
+  }
+
+  private stop(): void {
+    if (this.stream) camera.stop(this.stream);
+    this.stream = undefined;
+  }
+}

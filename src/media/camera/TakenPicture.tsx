@@ -1,0 +1,41 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import type { CameraController } from './CameraController';
+import styles from './CameraPage.module.css';
+
+interface TakenPictureProps {
+  camera: CameraController;
+  picture: Blob;
+}
+
+/** The picture that was just taken: keep it, or go back and take another. */
+export const TakenPicture = observer(function TakenPicture({ camera, picture }: TakenPictureProps) {
+  const address = useAddress(picture);
+  return (
+    <section className={styles.taken} aria-label={t('text00120')}>
+      {address && <img className={styles.picture} src={address} alt="" draggable={false} />}
+      <header className={styles.top}>
+        <NavBackButton color="#ffffff" onClick={() => camera.retake()} />
+      </header>
+      <footer className={styles.answers}>
+        <AppButton height={36} radius={18} labelSize={14} onClick={() => camera.confirm()}>
+          {t('text00111')}
+        </AppButton>
+      </footer>
+    </section>
+  );
+});
+
+/** An address for a file in memory, as long as the view shows it. */
+function useAddress(file: Blob): string | undefined {
+  const [address, setAddress] = useState<string>();
+  useEffect(() => {
+    const made = URL.createObjectURL(file);
+    setAddress(made);
+    return () => URL.revokeObjectURL(made);
+  }, [file]);
+  return address;
+}

@@ -1,0 +1,52 @@
+import { apiEnvironment } from '@/api/client/environment';
+import { ThirdOss } from '@/api/client/third';
+import { mediaHosts } from '@/app/addresses';
+
+const KEPT_MS = 60 * 60 * 1000;
+const MOST = 100;
+
+/** Answers by the address that was asked for, the oldest first. */
+const signed = new Map<string, { url: string; time: number }>();
+let owner = '';
+
+/** Files that aren't open to everybody have an address that works only with a signature. */
+export function needsSigning(url: string): boolean {
+  const isOurs = url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
+  return isOurs && !url.includes('x-oss-signature');
+}
+
+/** The address under which a picture, voice or video can be fetched now; undefined when the back end gives none. */
+export async function signUrlIfNeeded(url: string): Promise<string | undefined> {
+  if (!needsSigning(url)) return url;
+  const { session } = apiEnvironment();
+  const { token } = session;
+  dropOld(token);
+  const known = signed.get(url);
+  if (known) return known.url;
+  const fresh = await requestSignedUrl(url);
+  if (fresh && session.token === token) {
+    signed.delete(url);
+    signed.set(url, { url: fresh, time: Date.now() });
+    if (signed.size > MOST) signed.delete(signed.keys().next().value!);
+  }
+  return fresh;
+}
+
+export const forgetSignedUrls = () => signed.clear();
+
+/** What one account may see isn't for the next one. */
+function dropOld(token: string): void {
+  if (token !== owner) signed.clear();
+  owner = token;
+  for (const [url, { time }] of signed) if (Date.now() - time >= KEPT_MS) signed.delete(url);
+}
+
+async function requestSignedUrl(url: string): Promise<string | undefined> {
+  if (!URL.canParse(url)) return undefined;
+  const { pathname, searchParams } = new URL(url);
+  const key = pathname.slice(1);
+  if (!key) return undefined;
+  const bucket = url.startsWith(mediaHosts.chat) ? 'quon-im' : '';
+  const [, width = 0] = searchParams.get('x-oss-process')?.match(/w_(\d+)/) ?? [];
+  return ThirdOss.getSignedURL(bucket, key, Number(width));
+}
