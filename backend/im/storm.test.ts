@@ -29,7 +29,7 @@ afterEach(async () => {
 /** Most connections break after a while, some during the handshake, and some go silent unnoticed. */
 function drawFate(random: Random): Fate {
   const isEarly = random.next() < 0.2;
-  return { bytes: 1 + random.below(isEarly ? 300 : 400_000), isSilent: random.next() < 0.15 };
+  return { bytes: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.next() < 0.15 };
 }
 
 async function restartServer(): Promise<void> {
