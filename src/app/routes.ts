@@ -1,4 +1,5 @@
 import { accountRoutes } from '@/account/routes';
+import { feedRoutes } from '@/feed/routes';
 import { page } from './navigation/page';
 import { SplashPage } from './start/SplashPage';
 
@@ -10,4 +11,4 @@ const appRoutes = [
 ];
 
 /** Every page of the app, as the subsystems register them. */
-export const routes = [...appRoutes, ...accountRoutes];
+export const routes = [...appRoutes, ...accountRoutes, ...feedRoutes];

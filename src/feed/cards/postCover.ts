@@ -1,5 +1,5 @@
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { webDomain } from '@/app/addresses';
+import { mediaHosts } from '@/app/addresses';
 import type { Post } from '../store/Post';
 
 export interface Cover {
@@ -9,7 +9,7 @@ export interface Cover {
 }
 
 /** Nobody has approved these pictures yet: only their author sees them. */
-export const isUnderReview = (address: string) => address.startsWith(`https://oss.${webDomain}`);
+export const isUnderReview = (address: string) => address.startsWith(mediaHosts.underReview);
 
 /** The picture that stands for a post. Posts without one, or with one under review, show their text instead. */
 export function coverOf({ type, images, video }: Post): Cover | undefined {

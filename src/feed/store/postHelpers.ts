@@ -26,7 +26,10 @@ export function buildPostDetailRecord(posts: PostStore, postId: number): GetDeta
   return create(GetDetailReplySchema, { ...post, sourceId: postId, author, isFollowing, isFollower });
 }
 
-/** How far away a place is, such as "2.50km"; nothing beyond 10,000 km unless asked for. */
+/**
+ * How far away a place is, such as "2.50km"; nothing beyond 10,000 km unless asked for, and nothing while one of the
+ * two positions is unknown.
+ */
 export function formatDistanceFromMe(
   store: KeyValueStore,
   latitude: number,
@@ -34,12 +37,15 @@ export function formatDistanceFromMe(
   { showFar = false } = {},
 ): string {
   const me: Coordinates = [store.getDouble('location_latitude'), store.getDouble('location_longtitude')];
+  if (isUnknown(me) || isUnknown([latitude, longitude])) return '';
   const kilometres = distanceBetweenMeters(me, [latitude, longitude]) / 1000;
   return kilometres > 10_000 && !showFar ? '' : `${kilometres.toFixed(2)}km`;
 }
 
 /** Latitude and longitude in degrees. */
 type Coordinates = readonly [number, number];
+
+const isUnknown = ([latitude, longitude]: Coordinates) => latitude === 0 && longitude === 0;
 
 const EARTH_RADIUS = 6_378_137;
 

@@ -1,0 +1,62 @@
+import { makeAutoObservable } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import { GetListByFollowReplySchema, GetListByPublicReplySchema } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { PostList } from '../store/PostList';
+import { postStoreOf } from '../store/postStoreOf';
+import { HotFeed } from './HotFeed';
+
+export const HOT = 0;
+export const FOLLOW = 1;
+
+/** The Posts tab: everybody's posts, and those of the people whom the user follows. */
+export class CommunityController implements PageController {
+  currentTab = HOT;
+  /** Everybody's posts as a list in place of the waterfall. */
+  listStyle: boolean;
+  readonly hot: HotFeed;
+  readonly follow: PostList;
+  private readonly started = new Set<number>();
+
+  constructor(private readonly services: Services) {
+    const { cache, currentUser, store } = services;
+    const posts = postStoreOf(services);
+    this.listStyle = store.getBool('community_list_style');
+    this.hot = new HotFeed(posts, () => cache.readMessage('public_post_list', GetListByPublicReplySchema));
+    this.follow = new PostList(posts, {
+      load: FeedPost.getListByFollow,
+      cached: () => cache.readMessage(currentUser.userKey('_follow_post_list'), GetListByFollowReplySchema),
+    });
+    makeAutoObservable<this, 'services' | 'started'>(this, {
+      services: false,
+      started: false,
+      hot: false,
+      follow: false,
+      ready: false,
+    });
+  }
+
+  ready(): void {
+    const { root, store } = this.services;
+    if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
+    this.start(HOT);
+  }
+
+  selectTab(tab: number): void {
+    this.currentTab = tab;
+    this.start(tab);
+  }
+
+  toggleListStyle(): void {
+    this.listStyle = !this.listStyle;
+    this.services.store.setBool('community_list_style', this.listStyle);
+  }
+
+  /** Each tab loads when it is first shown. */
+  private start(tab: number): void {
+    if (this.started.has(tab)) return;
+    this.started.add(tab);
+    void (tab === HOT ? this.hot : this.follow).start();
+  }
+}

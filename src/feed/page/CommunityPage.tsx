@@ -1,0 +1,103 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { WaterfallSkeleton } from '@/ui_kit/placeholders/WaterfallSkeleton';
+import { Waterfall } from '../waterfall/Waterfall';
+import { CommunityController, FOLLOW, HOT } from './CommunityController';
+import styles from './CommunityPage.module.css';
+import { PostRows } from './PostRows';
+import { SwipeTabs } from './SwipeTabs';
+
+export default observer(function CommunityPage() {
+  const community = usePageController((services) => new CommunityController(services));
+  useStatusBar('theme');
+  const { currentTab, listStyle } = community;
+  return (
+    <div className={styles.page} data-ground={currentTab === HOT && !listStyle} data-testid="community_main">
+      <header className={styles.bar}>
+        <nav className={styles.tabs}>
+          <TabLabel community={community} tab={HOT} />
+          <TabLabel community={community} tab={FOLLOW} />
+        </nav>
+        {currentTab === HOT && (
+          <Pressable label="Layout" onClick={() => community.toggleListStyle()}>
+            <Icon name={`assets/svgs/post_mode_${listStyle ? 'fall' : 'list'}.svg`} width={44} />
+          </Pressable>
+        )}
+        <Pressable label={t('text00220')} onClick={() => openNamedRoute('/community_publish')}>
+          <AppImage source="asset" path="assets/images/button_publish_44.png" width={44} />
+        </Pressable>
+      </header>
+      <SwipeTabs selected={currentTab} onSelect={(tab) => community.selectTab(tab)}>
+        <HotFeedTab community={community} />
+        <FollowFeedTab community={community} />
+      </SwipeTabs>
+    </div>
+  );
+});
+
+interface TabProps {
+  community: CommunityController;
+}
+
+const TabLabel = observer(function TabLabel({ community, tab }: TabProps & { tab: number }) {
+  return (
+    <Pressable
+      className={styles.tab}
+      press="none"
+      role="tab"
+      aria-selected={community.currentTab === tab}
+      onClick={() => community.selectTab(tab)}
+    >
+      {t(tab === HOT ? 'text01049' : 'text00139')}
+    </Pressable>
+  );
+});
+
+const HotFeedTab = observer(function HotFeedTab({ community }: TabProps) {
+  const { hot, listStyle } = community;
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <RefreshListView
+      // Each way of showing has a place of its own to scroll.
+      key={listStyle ? 'list' : 'waterfall'}
+      ref={scroller}
+      list={hot}
+      skeleton={listStyle ? <RowsSkeleton /> : <WaterfallSkeleton />}
+      testId="public"
+    >
+      {listStyle ? (
+        <PostRows list={hot} scroller={scroller} withAds />
+      ) : (
+        <Waterfall list={hot} scroller={scroller} />
+      )}
+    </RefreshListView>
+  );
+});
+
+const FollowFeedTab = observer(function FollowFeedTab({ community }: TabProps) {
+  const { follow } = community;
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <RefreshListView
+      ref={scroller}
+      list={follow}
+      skeleton={<RowsSkeleton />}
+      placeholder={<EmptyPlaceholder text={t('text00970')} />}
+      testId="follow"
+    >
+      <PostRows list={follow} scroller={scroller} />
+    </RefreshListView>
+  );
+});
+
+const RowsSkeleton = () => <PostListSkeleton className={styles.skeleton} kind="post" count={8} />;

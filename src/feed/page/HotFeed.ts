@@ -1,0 +1,123 @@
+import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { MoreState } from '@/ui_kit/lists/PagedList';
+import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
+import type { PostPage } from '../store/PostList';
+import type { PostStore } from '../store/PostStore';
+
+/** A pull at the top asks until it has so many posts, but no more often than this. */
+const ENOUGH = 15;
+const REQUESTS = 3;
+/** The server may have nothing to say about one stretch of the feed and more after it. */
+const EMPTY_PAGES = 2;
+/** As long as a new post takes to rise into its place, and a little more. */
+const NEW_FOR = 400;
+
+/**
+ * Everybody's posts. There is one way through them, from a cursor that outlives the app: reading on at the end adds
+ * what comes next below, a pull at the top puts it above. After the last post the way begins anew, and what is new
+ * since then shows up.
+ */
+export class HotFeed implements RefreshableList {
+  loaded = false;
+  failed = false;
+  more: MoreState = 'idle';
+  /** Posts that have just come with a pull and may move into place. */
+  newIds: ReadonlySet<number> = new Set();
+  private listed: number[] = [];
+  private cursor = 0;
+
+  constructor(
+    private readonly posts: PostStore,
+    private readonly cached: () => Promise<PostPage | undefined>,
+  ) {
+    makeAutoObservable<this, 'posts' | 'cached' | 'listed' | 'cursor'>(this, {
+      posts: false,
+      cached: false,
+      newIds: observableRef,
+      listed: observableShallow,
+      cursor: false,
+    });
+  }
+
+  get ids(): number[] {
+    return this.listed.filter((postId) => !this.posts.isDeleted(postId));
+  }
+
+  get empty(): boolean {
+    return this.loaded && this.ids.length === 0;
+  }
+
+  /** Shows what the last visit left, then what comes after it. */
+  async start(): Promise<void> {
+    const page = await this.cached();
+    if (page?.list.length) {
+      runInAction(() => {
+        this.posts.addCached(page.list);
+        this.listed = page.list.map(({ postId }) => postId);
+        this.cursor = page.last;
+        this.loaded = true;
+      });
+    }
+    await this.refresh();
+  }
+
+  refresh = async (): Promise<void> => {
+    this.failed = false;
+    const found: PostPublicInfo[] = [];
+    let page: PostPage | undefined;
+    for (let asked = 0; asked < REQUESTS && found.length < ENOUGH; asked++) {
+      page = await this.ask();
+      found.push(...(page?.list ?? []));
+      if (!page || page.last === 0) break;
+    }
+    runInAction(() => {
+      const fresh = this.unlisted(found);
+      this.listed = [...fresh, ...this.listed];
+      this.failed = !page;
+      this.loaded ||= !this.failed || fresh.length > 0;
+      this.more = 'idle';
+      this.markNew(fresh);
+    });
+  };
+
+  loadMore = async (): Promise<void> => {
+    if (this.more === 'loading') return;
+    this.more = 'loading';
+    let more: MoreState = 'ended';
+    for (let asked = 0; asked < EMPTY_PAGES && this.cursor !== 0 && more === 'ended'; asked++) {
+      const page = await this.ask();
+      if (!page) more = 'failed';
+      else if (page.list.length > 0) {
+        runInAction(() => this.listed.push(...this.unlisted(page.list)));
+        more = 'idle';
+      }
+    }
+    runInAction(() => {
+      this.more = more;
+    });
+  };
+
+  /** The next stretch of the way. Nothing when it could not be had: whoever asked has told the user. */
+  private async ask(): Promise<PostPage | undefined> {
+    try {
+      const page = await this.posts.load(FeedPost.getListByPublic(this.cursor));
+      if (page) this.cursor = page.last;
+      return page;
+    } catch (error) {
+      console.error(error);
+      return undefined;
+    }
+  }
+
+  private unlisted(list: readonly PostPublicInfo[]): number[] {
+    const listed = new Set(this.listed);
+    return [...new Set(list.map(({ postId }) => postId))].filter((postId) => !listed.has(postId));
+  }
+
+  private markNew(ids: readonly number[]): void {
+    this.newIds = new Set(ids);
+    setTimeout(() => runInAction(() => (this.newIds = new Set())), NEW_FOR);
+  }
+}

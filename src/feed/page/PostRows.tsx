@@ -1,0 +1,44 @@
+import { observer } from 'mobx-react-lite';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import { PostCard } from '../cards/PostCard';
+import { AdSlot } from './AdSlot';
+import styles from './PostRows.module.css';
+
+interface PostRowsProps {
+  list: { readonly ids: readonly number[] };
+  scroller: RefObject<HTMLElement | null>;
+  withAds?: boolean;
+}
+
+/** A feed as a list of cards, of which only those in sight and near it are drawn. */
+export const PostRows = observer(function PostRows({ list, scroller, withAds = false }: PostRowsProps) {
+  const rows = withAds ? addAds(list.ids) : list.ids;
+  const isScrolled = (scroller.current?.scrollTop ?? 0) > 0;
+  const hasNewTop = useHasNewTop(rows);
+  return (
+    <div className={styles.rows}>
+      <Virtualizer data={rows} scrollRef={scroller} shift={hasNewTop && isScrolled}>
+        {(row) =>
+          typeof row === 'number' ? <PostCard key={row} postId={row} keepsLikes /> : <AdSlot key={row} />
+        }
+      </Virtualizer>
+    </div>
+  );
+});
+
+const POSTS_PER_AD = 4;
+
+/** An ad follows every fourth post. */
+export function addAds(ids: readonly number[]): (number | string)[] {
+  return ids.flatMap((id, index) => ((index + 1) % POSTS_PER_AD === 0 ? [id, `ad after ${id}`] : [id]));
+}
+
+/** Whether rows have just come above those that were there. */
+function useHasNewTop(rows: readonly unknown[]): boolean {
+  const top = useRef(rows[0]);
+  useLayoutEffect(() => {
+    top.current = rows[0];
+  });
+  return rows[0] !== top.current && rows.includes(top.current);
+}

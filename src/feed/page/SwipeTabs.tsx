@@ -1,0 +1,34 @@
+import { Children, type ReactNode, useEffect, useRef } from 'react';
+import styles from './SwipeTabs.module.css';
+
+interface SwipeTabsProps {
+  selected: number;
+  /** A swipe has come to rest on another tab. */
+  onSelect: (tab: number) => void;
+  children: ReactNode;
+}
+
+/** Pages side by side, one of them in sight: a swipe moves on to the next. Each keeps its own place. */
+export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
+  const strip = useRef<HTMLDivElement>(null);
+  const drawn = useRef(false);
+  useEffect(() => {
+    const { clientWidth } = strip.current!;
+    strip.current!.scrollTo({ left: selected * clientWidth, behavior: drawn.current ? 'smooth' : 'instant' });
+    drawn.current = true;
+  }, [selected]);
+  const settle = () => {
+    const { scrollLeft, clientWidth } = strip.current!;
+    const tab = Math.round(scrollLeft / clientWidth);
+    if (tab !== selected) onSelect(tab);
+  };
+  return (
+    <div ref={strip} className={styles.strip} onScrollEnd={settle}>
+      {Children.map(children, (page, tab) => (
+        <div className={styles.page} role="tabpanel" inert={tab !== selected}>
+          {page}
+        </div>
+      ))}
+    </div>
+  );
+}

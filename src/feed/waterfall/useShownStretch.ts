@@ -1,0 +1,43 @@
+import { type RefObject, useLayoutEffect, useState } from 'react';
+import { pixelsPerUnit } from '@/ui_kit/layout/units';
+
+interface Stretch {
+  /** In design units from the top of what scrolls. */
+  top: number;
+  bottom: number;
+}
+
+/** The stretch moves in steps of this: in between, scrolling draws nothing. */
+const STEP = 120;
+/** Drawn beyond the screen on both sides, so that a fast finger meets no empty place. */
+const AHEAD = 480;
+
+/** The part of a scroller's content that is worth drawing. */
+export function useShownStretch(scroller: RefObject<HTMLElement | null>): Stretch {
+  const [stretch, setStretch] = useState<Stretch>({ top: -AHEAD, bottom: 812 + AHEAD });
+  useLayoutEffect(() => {
+    const view = scroller.current;
+    if (!view) return;
+    let unit = 1;
+    let height = 0;
+    const follow = () => {
+      const place = Math.floor(view.scrollTop / unit / STEP) * STEP;
+      const top = place - AHEAD;
+      const bottom = place + STEP + height + AHEAD;
+      setStretch((last) => (last.top === top && last.bottom === bottom ? last : { top, bottom }));
+    };
+    const resized = new ResizeObserver(() => {
+      unit = pixelsPerUnit(view);
+      height = Math.ceil(view.clientHeight / unit);
+      // A hidden page has no size; it keeps what it showed.
+      if (height > 0) follow();
+    });
+    resized.observe(view);
+    view.addEventListener('scroll', follow, { passive: true });
+    return () => {
+      resized.disconnect();
+      view.removeEventListener('scroll', follow);
+    };
+  }, [scroller]);
+  return stretch;
+}
