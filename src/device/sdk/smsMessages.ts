@@ -1,5 +1,5 @@
-import { request } from '../http';
 import styles from './smsMessages.module.css';
+import { askStandIn } from './standIn';
 import { build, phoneScreen, say } from './vendorScreen';
 
 /** A phone shows the messages that it gets by itself. One without a SIM card has to be told of each. */
@@ -15,10 +15,8 @@ export class FetchedSmsMessages implements SmsMessages {
   private close = () => {};
 
   async expect(phone: string): Promise<void> {
-    const response = await request('https://control.quon.test/sms');
-    const sent: { phone: string; code: string }[] = response.ok ? await response.json() : [];
-    const message = sent.find((candidate) => candidate.phone === phone);
-    if (message) this.show(message.code);
+    const { code } = await askStandIn<{ code?: string }>('messages', { phone });
+    if (code) this.show(code);
   }
 
   private show(code: string): void {

@@ -63,8 +63,8 @@ export function signRequest(
     .filter((name) => name.startsWith('x-oss-'))
     .sort()
     .map((name) => `${name}:${dated[name]}`);
-  const { 'content-md5': md5 = '', 'content-type': type = '' } = headers;
-  const text = ['PUT', md5, type, date, ...storeHeaders, resource].join('\n');
+  // The second line is for a checksum, which the store can do without.
+  const text = ['PUT', '', headers['content-type'], date, ...storeHeaders, resource].join('\n');
   const signature = hmac(sha1, utf8ToBytes(accessKeySecret), utf8ToBytes(text));
   return { ...dated, authorization: `OSS ${accessKeyId}:${btoa(String.fromCharCode(...signature))}` };
 }

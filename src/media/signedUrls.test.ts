@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { fakeApi } from '@/api/client/fakeApi';
+import { type GetSignedURLRequest, Oss } from '@/api/schema/gen/third/v1/third_pb';
+import { signUrlIfNeeded } from './signedUrls';
+
+const picture = (name: string | number) => `https://oss.quon.test/ui/${name}.jpg`;
+
+function startApp() {
+  const asked: Omit<GetSignedURLRequest, '$typeName' | '$unknown'>[] = [];
+  const { session } = fakeApi((router) =>
+    router.service(Oss, {
+      getSignedURL: ({ objectKey, width, bucketName }) => {
+        asked.push({ objectKey, width, bucketName });
+        return { signedUrl: `signed ${asked.length}` };
+      },
+    }),
+  );
+  session.token = crypto.randomUUID();
+  return { asked, session };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+it('asks for files that aren’t open to everybody, in the size that is wanted', async () => {
+  const { asked } = startApp();
+  await signUrlIfNeeded(`${picture(1)}?x-oss-process=image/resize,w_750`);
+  await signUrlIfNeeded('https://media.quon.test/media/20250618/7_1.jpg?x-oss-process=image/blur');
+  expect(asked).toEqual([
+    { objectKey: 'ui/1.jpg', width: 750, bucketName: '' },
+    { objectKey: 'media/20250618/7_1.jpg', width: 0, bucketName: 'quon-im' },
+  ]);
+  const open = [
+    'https://cdn.quon.test/ui/1.jpg',
+    `${picture(1)}?x-oss-signature=a`,
+    'quon-audit-test/ui/1.jpg',
+  ];
+  expect(await Promise.all(open.map(signUrlIfNeeded))).toEqual(open);
+  expect(await signUrlIfNeeded('https://oss.quon.test/')).toBeUndefined();
+  expect(asked).toHaveLength(2);
+});
+
+it('remembers an answer for less than an hour, for one account, and 100 at most', async () => {
+  const { asked, session } = startApp();
+  const sign = async (name: string | number) => {
+    await signUrlIfNeeded(picture(name));
+    return asked.length;
+  };
+  expect(await sign('a')).toBe(1);
+  vi.advanceTimersByTime(59 * 60_000);
+  expect(await sign('a')).toBe(1);
+  vi.advanceTimersByTime(60_000);
+  expect(await sign('a')).toBe(2);
+  session.token = 'somebody else';
+  expect(await sign('a')).toBe(3);
+  for (let other = 0; other < 99; other++) await sign(other);
+  expect(await sign('a')).toBe(102);
+  expect(await sign('b')).toBe(103);
+  expect(await sign('a')).toBe(104);
+});

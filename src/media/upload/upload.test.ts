@@ -1,0 +1,151 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { fakeApi } from '@/api/client/fakeApi';
+import { Sts } from '@/api/schema/gen/third/v1/third_pb';
+import { signRequest } from './objectStore';
+import { uploadCompressed, uploadVideo } from './uploadImage';
+
+/** The requests that left the phone. They stay unanswered unless a test answers them. */
+let requests: FakeRequest[] = [];
+
+class FakeRequest {
+  upload: { onprogress?(event: { loaded: number; total: number }): void } = {};
+  headers: Record<string, string> = {};
+  url = '';
+  status = 0;
+  responseText = '';
+  onload = () => {};
+  onabort = () => {};
+  open = (_method: string, url: string) => {
+    this.url = new URLSearchParams(url.split('?')[1]).get('url')!;
+  };
+  setRequestHeader = (name: string, value: string) => {
+    this.headers[name] = value;
+  };
+  send = () => requests.push(this);
+  abort = () => this.onabort();
+  answer(status: number) {
+    this.status = status;
+    this.onload();
+  }
+}
+
+const file = new Blob(['a picture']);
+const credential = {
+  accessKeyId: 'id-1',
+  accessKeySecret: 'secret-1',
+  expiration: '2025-06-18T08:31:00Z',
+  securityToken: 'token-1',
+};
+
+function startApp() {
+  let issued = 0;
+  const getAliCredential = () => ({ ...credential, accessKeyId: `id-${++issued}` });
+  return fakeApi((router) => router.service(Sts, { getAliCredential }));
+}
+
+async function nextRequest(): Promise<FakeRequest> {
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  return requests.pop()!;
+}
+
+beforeEach(() => {
+  requests = [];
+  vi.useFakeTimers({ now: new Date('2025-06-18T08:30:00Z') });
+  vi.stubGlobal('XMLHttpRequest', FakeRequest);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it('signs what the store acts on', () => {
+  const headers = {
+    'content-type': 'image/jpeg',
+    'x-oss-storage-class': 'Standard',
+    'x-oss-forbid-overwrite': 'false',
+    'x-oss-object-acl': 'default',
+  };
+  // Made with openssl from the text that the store's documentation asks for.
+  expect(signRequest(credential, '/quon-im/media/7.jpg', headers)).toEqual({
+    ...headers,
+    'x-oss-date': 'Wed, 18 Jun 2025 08:30:00 GMT',
+    'x-oss-security-token': 'token-1',
+    authorization: 'OSS id-1:gxSRsgctOQAHpY7zKrK6kdeq6zo=',
+  });
+});
+
+it('names each file after its kind, month and owner, never two alike', async () => {
+  startApp();
+  const uploads = [uploadCompressed(file, 'comment'), uploadCompressed(file, 'comment'), uploadVideo(file)];
+  await vi.waitFor(() => expect(requests).toHaveLength(3));
+  for (const request of requests) request.answer(200);
+  const paths = await Promise.all(uploads);
+  expect(paths).toEqual([
+    expect.stringMatching(/^quon-audit-test\/ci\/2025-06\/7_1750235400000_\d\d?\.jpg$/),
+    expect.stringMatching(/^quon-audit-test\/ci\/2025-06\/7_1750235400001_\d\d?\.jpg$/),
+    'quon-audit-test/pv/2025-06/7_1750235400002.mp4',
+  ]);
+  expect(requests[2]).toMatchObject({
+    url: 'https://quon-audit-test.oss.quon.test/pv/2025-06/7_1750235400002.mp4',
+    headers: {
+      'content-type': 'video/mp4',
+      'content-disposition': 'attachment; filename=7_1750235400002.mp4',
+    },
+  });
+});
+
+describe('a credential', () => {
+  const usedId = async () => {
+    const upload = uploadVideo(file);
+    const request = await nextRequest();
+    request.answer(200);
+    await upload;
+    return request.headers.authorization!.match(/OSS (.*):/)![1];
+  };
+
+  it('serves until it expires, unless it can’t be read', async () => {
+    const { stored } = startApp();
+    expect(await usedId()).toBe('id-1');
+    vi.setSystemTime('2025-06-18T08:31:00Z');
+    expect(await usedId()).toBe('id-1');
+    vi.setSystemTime('2025-06-18T08:31:01Z');
+    expect(await usedId()).toBe('id-2');
+    vi.setSystemTime('2025-06-18T08:30:00Z');
+    stored.set('oss_expiration', 'tomorrow');
+    expect(await usedId()).toBe('id-3');
+    stored.delete('oss_key_secret');
+    expect(await usedId()).toBe('id-4');
+  });
+
+  it('that the store refuses is not offered again', async () => {
+    startApp();
+    const upload = uploadVideo(file);
+    (await nextRequest()).answer(403);
+    await expect(upload).rejects.toThrow('403');
+    expect(await usedId()).toBe('id-2');
+  });
+
+  it('that arrives after a logout is not kept for the next account', async () => {
+    const { session, stored } = startApp();
+    const upload = uploadVideo(file);
+    session.token = '';
+    (await nextRequest()).answer(200);
+    await upload;
+    expect([...stored.keys()]).toEqual([]);
+  });
+});
+
+it('gives up an upload that stands still, not one that is slow', async () => {
+  startApp();
+  const progress: number[] = [];
+  const upload = uploadVideo(file, (sent) => progress.push(sent));
+  const failure = expect(upload).rejects.toThrow('stood still');
+  const request = await nextRequest();
+  for (const loaded of [1, 2, 3]) {
+    await vi.advanceTimersByTimeAsync(59_000);
+    request.upload.onprogress!({ loaded, total: 9 });
+  }
+  await vi.advanceTimersByTimeAsync(60_000);
+  await failure;
+  expect(progress).toEqual([1, 2, 3]);
+});
