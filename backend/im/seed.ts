@@ -6,9 +6,13 @@ import { imUidOf, type User } from '../users';
 import type { Chats } from './chats';
 import type { Message } from './messageLog';
 import { groupChat, type Line, pairChat, personChats, type SeedChat, systemChats } from './seedTexts';
+import type { SystemChannel } from './systemChannels';
 
 /** Clients show no times before this one, so seeded messages are never older. */
 const EARLIEST = 1_777_887_777;
+
+/** Of each kind. */
+const UNREAD_NOTICES = 3;
 
 /** Fills the lists of the demo accounts, who stand first among the people, and brings the others to life. */
 export function seedChats(backend: Backend, people: readonly User[]): void {
@@ -20,12 +24,19 @@ export function seedChats(backend: Backend, people: readonly User[]): void {
   const characters = uids.slice(2);
   for (const uid of characters) backend.messenger.characters.add(uid);
 
+  for (const owner of people.slice(0, 2)) seeder.writeNotices(owner);
   owners.forEach((owner, place) => {
     for (const chat of personChats) seeder.write(owner, uidOf(chat.with?.[place]), chat);
     for (const [channel, chat] of Object.entries(systemChats)) seeder.write(owner, channel, chat);
   });
   seeder.write(owners[0]!, owners[1]!, pairChat);
   seeder.writeGroup([...owners, ...characters.slice(0, 3)]);
+}
+
+interface Deed {
+  from: number;
+  at: number;
+  text: string;
 }
 
 class ChatSeeder {
@@ -45,6 +56,31 @@ class ChatSeeder {
     const { length } = this.chats.log.in(this.chats.roomOf(owner, partner));
     this.chats.views.change(owner, partner, { readTo: length - unread, ...settings });
     this.chats.views.change(partner, owner, { readTo: length });
+  }
+
+  /** The latest deeds that the notice pages list, each as the line that came when it was done. */
+  writeNotices({ id }: User): void {
+    const { posts, relations } = this.backend;
+    const own = posts.of(id);
+    const replies = own.flatMap((post) => posts.commentsOf(post.id));
+    const deeds: Partial<Record<SystemChannel, Deed[]>> = {
+      QUON_PUSH_FOLLOW: relations.follows.to(id).map(({ from, at }) => ({ from, at, text: '关注了你' })),
+      QUON_PUSH_LIKE: own
+        .flatMap((post) => posts.likes.to(post.id))
+        .map(({ from, at }) => ({ from, at, text: '赞了你的动态' })),
+      QUON_PUSH_REPLY: replies.map(({ author, at, content }) => ({
+        from: author,
+        at,
+        text: `回复了你：${content}`,
+      })),
+    };
+    for (const [channel, all] of Object.entries(deeds)) {
+      const latest = all.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
+      for (const { from, at, text } of latest.slice(-UNREAD_NOTICES)) {
+        const name = this.backend.users.get(from)!.profile.nickname;
+        this.post(channel, imUidOf(id), contentOf(`${name} ${text}`), (this.backend.now() - at) / minute);
+      }
+    }
   }
 
   writeGroup(members: string[]): void {

@@ -157,13 +157,6 @@ export const pairChat: SeedChat = {
 
 /** From the product itself, by channel. */
 export const systemChats: Record<string, SeedChat> = {
-  QUON_PUSH_LIKE: {
-    minutesAgo: 95,
-    unread: 2,
-    lines: ['顾夏 赞了你的动态', 'Kevin Tan 赞了你的评论', '小满 赞了你的动态'],
-  },
-  QUON_PUSH_FOLLOW: { minutesAgo: 210, unread: 1, lines: ['江北 关注了你', 'Zed 关注了你'] },
-  QUON_PUSH_REPLY: { minutesAgo: 60 * 7, lines: ['Theo 回复了你：这条路线求分享！'] },
   QUON_PUSH_CALL: {
     minutesAgo: 60 * 24,
     lines: [
