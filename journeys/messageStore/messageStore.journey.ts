@@ -46,9 +46,9 @@ it('keeps messages when the app is closed and opened again', async () => {
 });
 
 it('holds whole batches only when the app is killed while it writes', async () => {
-  const first = await openStorePage();
+  let { page } = await openStorePage();
   for (let round = 0; round < 2; round++) {
-    const written = await first.page.evaluate(async (size) => {
+    const written = await page.evaluate(async (size) => {
       const { openWorkerStore, packet, range } = window.messageStore;
       const { store } = await openWorkerStore('quon-1', 0);
       const before = await store.call('getMaxMessageSeq', { channelId: 'quon-2', channelType: 1 });
@@ -61,18 +61,29 @@ it('holds whole batches only when the app is killed while it writes', async () =
       for (let batch = 1; batch < 100; batch++) void write(before + 1 + batch * size);
       return before + size;
     }, BATCH);
-    const cdp = await first.page.context().newCDPSession(first.page);
-    void cdp.send('Page.crash').catch(() => {});
-    await first.page.waitForEvent('crash');
-    await first.restart();
-    await ready(first.page);
-    const found = await look(first.page);
+    page = await kill(page);
+    const found = await look(page);
     expect(found.last).toBeGreaterThanOrEqual(written);
     expect(found.last % BATCH).toBe(0);
-    expect(found.last).toBeLessThan(written + 100 * BATCH);
+    expect(found.last).toBeLessThan(written + 99 * BATCH);
     expect(found.unread).toBe(found.last);
   }
 });
+
+/** Ends the page's process without a warning. Gives the same page, opened anew. */
+async function kill(page: Page): Promise<Page> {
+  const context = page.context();
+  const address = page.url();
+  const cdp = await context.newCDPSession(page);
+  const crashed = page.waitForEvent('crash');
+  void cdp.send('Page.crash').catch(() => {});
+  await crashed;
+  await page.close();
+  const next = await context.newPage();
+  await next.goto(address);
+  await ready(next);
+  return next;
+}
 
 it('goes to the page that opened it last', async () => {
   const first = await openStorePage();
