@@ -1,0 +1,98 @@
+import { when } from 'mobx';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { fakeApi } from '@/api/client/fakeApi';
+import { makePostPublicInfo } from '@/api/client/feedRecords';
+import { Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostStore } from '../store/PostStore';
+import { HotFeed } from './HotFeed';
+
+const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
+const pageOf = (ids: number[], last: number) => ({
+  last,
+  list: ids.map((postId) => makePostPublicInfo({ postId, sourceId: postId })),
+});
+
+/** The pages of a server by cursor; a cursor that isn't there fails. */
+function feedOf(pages: Record<number, ReturnType<typeof pageOf>>, cached?: ReturnType<typeof pageOf>) {
+  const api = fakeApi((router) => {
+    router.service(PostService, {
+      getListByPublic({ last }) {
+        if (!pages[last]) throw new Error('The server is away');
+        return pages[last];
+      },
+    });
+  });
+  const feed = new HotFeed(new PostStore(api.session), async () => cached as never);
+  return { feed, pages, asked: () => api.calls.length };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe("everybody's posts", () => {
+  it('are read once from the first to the last, whichever way the user asks for more', async () => {
+    const { feed } = feedOf({
+      0: pageOf(range(1, 20), 20),
+      20: pageOf(range(21, 40), 40),
+      40: pageOf(range(41, 60), 60),
+      60: pageOf(range(61, 65), 0),
+    });
+    await feed.start();
+    await feed.loadMore();
+    await feed.refresh();
+    expect(feed.ids).toEqual([...range(41, 60), ...range(1, 40)]);
+    await feed.loadMore();
+    expect(feed.ids).toEqual([...range(41, 60), ...range(1, 40), ...range(61, 65)]);
+    await feed.loadMore();
+    expect(feed.more).toBe('ended');
+  });
+
+  it('keep short pages that a pull collects before the end, and begin anew after it', async () => {
+    const { feed, pages } = feedOf({ 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], 0) });
+    await feed.start();
+    expect(feed.ids).toEqual([1, 2, 3, 4, 5]);
+    pages[0] = pageOf([6, 1, 2], 2);
+    await feed.refresh();
+    expect(feed.ids).toEqual([6, 1, 2, 3, 4, 5]);
+    expect([...feed.newIds]).toEqual([6]);
+    vi.advanceTimersByTime(400);
+    expect(feed.newIds.size).toBe(0);
+  });
+
+  it('go on where the last visit stopped', async () => {
+    const { feed } = feedOf({ 20: pageOf(range(21, 40), 40) }, pageOf(range(1, 20), 20));
+    const started = feed.start();
+    await when(() => feed.loaded);
+    expect(feed.ids).toEqual(range(1, 20));
+    await started;
+    expect(feed.ids).toEqual([...range(21, 40), ...range(1, 20)]);
+  });
+
+  it('say that nothing could be had, and come when asked again', async () => {
+    const { feed, pages } = feedOf({});
+    const first = feed.start();
+    await vi.advanceTimersByTimeAsync(2000);
+    await first;
+    expect(feed).toMatchObject({ loaded: false, failed: true });
+    pages[0] = pageOf([1], 0);
+    await feed.refresh();
+    expect(feed).toMatchObject({ loaded: true, failed: false, ids: [1] });
+  });
+
+  it('stop after two stretches without a post', async () => {
+    const { feed, asked } = feedOf({
+      0: pageOf(range(1, 20), 20),
+      20: pageOf([], 19),
+      19: pageOf([], 18),
+      18: pageOf([21], 0),
+    });
+    await feed.start();
+    await feed.loadMore();
+    expect(feed.more).toBe('ended');
+    expect(asked()).toBe(3);
+  });
+});

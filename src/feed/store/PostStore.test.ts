@@ -1,0 +1,138 @@
+import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
+import { autorun } from 'mobx';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { fakeApi } from '@/api/client/fakeApi';
+import { FeedPost } from '@/api/client/feed';
+import { makePostPublicInfo } from '@/api/client/feedRecords';
+import { Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { PostList } from './PostList';
+import { PostStore } from './PostStore';
+import { followAuthor } from './postHelpers';
+
+const author = { userId: 3, nickname: '南风' };
+const shown = { sourceId: 10, author, content: '早', likeCount: 4 };
+const original = makePostPublicInfo({ postId: 10, ...shown });
+const forward = makePostPublicInfo({ postId: 20, ...shown, forwardUser: { userId: 5 } });
+const other = makePostPublicInfo({ postId: 11, sourceId: 11, author, content: '晚' });
+
+const refuse = () => {
+  throw new ConnectError('不行', Code.Internal);
+};
+
+/** A store that has read one list: a post, somebody's forward of it, and another post of the same author. */
+async function filledStore(service: Partial<ServiceImpl<typeof PostService>> = {}, follow = () => ({})) {
+  const api = fakeApi((router) => {
+    router.service(PostService, {
+      getListByPublic: () => ({ list: [original, forward, other] }),
+      likePost: () => ({}),
+      ...service,
+    });
+    router.service(Relation, { follow });
+  });
+  const posts = new PostStore(api.session);
+  const list = new PostList(posts, { load: FeedPost.getListByPublic });
+  await list.refresh();
+  return { posts, list, ...api };
+}
+
+const like = (posts: PostStore, postId: number) => {
+  const { like, likeCount } = posts.entry(postId)!.post;
+  return [like, likeCount];
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe('a like', () => {
+  it('shows at once on the post and on forwards of it, and draws nothing else anew', async () => {
+    const { posts } = await filledStore();
+    const drawn: number[] = [];
+    for (const postId of [10, 20, 11]) autorun(() => posts.entry(postId) && drawn.push(postId));
+    drawn.length = 0;
+    posts.like(10, true);
+    expect(drawn).toEqual([10, 20]);
+    expect([like(posts, 10), like(posts, 20)]).toEqual([
+      [true, 5],
+      [true, 5],
+    ]);
+  });
+
+  it('is taken back everywhere when the server refuses it', async () => {
+    const { posts, toasts } = await filledStore({ likePost: refuse });
+    posts.like(10, true);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(like(posts, 20)).toEqual([false, 4]);
+    expect(toasts).toEqual(['不行']);
+  });
+
+  it('outlives a list that was asked for before the server knew of it', async () => {
+    const { posts, list } = await filledStore();
+    posts.like(10, true);
+    await list.refresh();
+    expect(like(posts, 10)).toEqual([true, 5]);
+
+    let answer = () => {};
+    const slow = new Promise<{ list: (typeof original)[] }>((resolve) => {
+      answer = () => resolve({ list: [original] });
+    });
+    const late = posts.load(slow);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(posts.likes.isPending(10)).toBe(false);
+    answer();
+    await late;
+    expect(like(posts, 10)).toEqual([true, 5]);
+
+    // Whoever asks now hears the newest.
+    await list.refresh();
+    expect(like(posts, 10)).toEqual([false, 4]);
+  });
+});
+
+describe('following an author', () => {
+  it('shows on all his posts', async () => {
+    const { posts } = await filledStore();
+    await followAuthor(posts, 3);
+    expect(posts.relationTo(3)).toEqual({ isSelf: false, isFollowing: true, isFollower: false });
+  });
+
+  it('changes nothing when the server refuses', async () => {
+    const { posts } = await filledStore({}, refuse);
+    expect(await followAuthor(posts, 3)).toBe(false);
+    expect(posts.relationTo(3).isFollowing).toBe(false);
+  });
+});
+
+describe('a deleted post', () => {
+  it('leaves every list with all its forwards, and a late reply does not bring it back', async () => {
+    const { posts, list } = await filledStore();
+    expect(list.ids).toEqual([10, 20, 11]);
+    posts.removeDeletedPost(10);
+    expect(list.ids).toEqual([11]);
+    await list.refresh();
+    expect(list.ids).toEqual([11]);
+  });
+
+  it('stays when only a forward of it was deleted', async () => {
+    const { posts, list } = await filledStore();
+    posts.removeDeletedPost(20);
+    expect(list.ids).toEqual([10, 11]);
+  });
+});
+
+describe('a list of posts', () => {
+  it('goes on over an empty stretch, keeps a last page that comes with the end, and shows no post twice', async () => {
+    const pages: Record<number, { last: number; list: (typeof original)[] }> = {
+      0: { last: 9, list: [original] },
+      9: { last: 8, list: [] },
+      8: { last: 0, list: [original, other] },
+    };
+    const { list } = await filledStore({ getListByPublic: ({ last }) => pages[last]! });
+    await list.loadMore();
+    expect(list).toMatchObject({ ids: [10, 11], more: 'ended' });
+  });
+});
