@@ -1,4 +1,4 @@
-/** What start-up, logout and the app's way to the background need of the instant messaging. */
+/** What start-up and the app's way to the background need of the instant messaging. */
 export interface ImSession {
   /** Unread messages of all conversations, observable. */
   readonly totalUnread: number;
@@ -7,6 +7,4 @@ export interface ImSession {
   /** Without push notifications the connection stays up, so that new messages can still be announced. */
   onAppPaused(options: { keepConnection: boolean }): void;
   onAppResumed(): void;
-  /** The account leaves: no listener, no connection, no unread count and no IM token of it stay. */
-  resetSession(): Promise<void>;
 }

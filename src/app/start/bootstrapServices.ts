@@ -62,7 +62,6 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   });
 
   const im = new LazyIm(async () => (await import('@/im/service/imOf')).imOf(services));
-  currentUser.onLogout(() => im.resetSession());
   const links = new AppLinks(currentUser);
   const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
   const services: Services = {

@@ -1,30 +1,113 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImUser } from '@/api/client/im';
 import { navigator } from '@/app/navigation/Navigator';
-import { banners } from '@/ui_kit/feedback/banners';
-import { AppWorld, KeptOnPhone, type Person } from './testWorld';
+import type { TextContent } from '@/im/contents';
+import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
 let ben: Person;
 
 vi.setConfig({ testTimeout: 30_000 });
-/** Real sockets take their time on a busy machine. */
-const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
 beforeEach(async () => {
+  navigator.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+  for (const layer of navigator.open) navigator.close(layer);
   world = await AppWorld.start();
   ann = world.person('安');
   ben = world.person('本');
 });
-afterEach(() => world.end());
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await world.end();
+});
 
-it('starts', async () => {
-  const { im, shown } = await world.openApp(ann);
-  const [one, other] = await Promise.all([im.ensureStarted(), im.ensureStarted()]);
-  expect([one, other]).toEqual([true, true]);
-  world.say(ben, ann, 'hello');
-  await eventually(() => expect(im.totalUnread).toBe(1));
-  expect(shown.badge).toBe(1);
-  await eventually(() => expect(banners.message).toBeDefined());
-  console.log((banners.message!.content as { props: unknown }).props);
+/** What is on the phone: each chat with its last message and its unread count. */
+async function listOf({ im }: TestApp) {
+  const conversations = await im.conversations.getAll();
+  return conversations.map(({ channelId, unreadCount, lastMessage }) => [
+    channelId,
+    (lastMessage?.body as TextContent | undefined)?.text,
+    unreadCount,
+  ]);
+}
+
+describe('a session', () => {
+  it('starts once for all who ask, and goes on when it is asked for again', async () => {
+    const asked = vi.spyOn(ImUser, 'getConnInfoNew');
+    const { im } = await world.openApp(ann);
+    expect(await Promise.all([im.ensureStarted(), im.ensureStarted()])).toEqual([true, true]);
+    expect(asked).toHaveBeenCalledTimes(1);
+    await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
+    const { generation } = im.connection;
+    expect(await im.ensureStarted()).toBe(true);
+    expect([im.connection.generation, im.connection.isSessionReady()]).toEqual([generation, true]);
+  });
+
+  it('has the chats of the last run without a network, and connects when there is one', async () => {
+    const kept = new KeptOnPhone();
+    const before = await world.startApp(ann, { kept });
+    world.say(ben, ann, 'hello');
+    await eventually(() => expect(before.im.totalUnread).toBe(1));
+    await before.im.connection.disconnect(false);
+
+    const app = await world.openApp(ann, { kept, offline: true });
+    expect(await app.im.openLocalStore()).toBe(true);
+    expect(await listOf(app)).toEqual([[ben.uid, 'hello', 1]]);
+    await eventually(() => expect([app.im.totalUnread, app.shown.badge]).toEqual([1, 1]));
+    expect(await app.im.ensureStarted()).toBe(true);
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+    app.phone.network = ['wifi'];
+    await eventually(() => expect(app.im.connection.isSessionReady()).toBe(true));
+    expect(app.im.networkOffline).toBe(false);
+  });
+
+  it('has nothing to open on a phone that never reached the server', async () => {
+    const { im } = await world.openApp(ann, { offline: true });
+    expect([await im.ensureStarted(), im.isStoreOpen()]).toEqual([false, false]);
+  });
+
+  it('gets itself another token when the server refuses the old one', async () => {
+    const { im } = await world.startApp(ann);
+    world.backend.messenger.disconnect(ann.id);
+    await eventually(() => expect(im.connection.isSessionReady()).toBe(false));
+    await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
+  });
+
+  it('ends when the account is used on another phone, until the user takes it back', async () => {
+    const app = await world.startApp(ann);
+    const other = await world.join(ann);
+    await eventually(() => expect(navigator.top?.props.title).toBe('您的账号已在其他设备登录'));
+    expect(app.im.isStoreOpen()).toBe(false);
+    app.im.onAppPaused({ keepConnection: true });
+    app.im.onAppResumed();
+    world.say(ben, ann, 'hello');
+    (navigator.top!.props.onConfirm as () => void)();
+    await eventually(() => expect(navigator.top).toBeUndefined());
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    expect(other.isClosed).toBe(true);
+  });
+});
+
+describe('after a logout', () => {
+  it('the next account finds nothing of the last one', async () => {
+    const app = await world.startApp(ann);
+    const { currentUser, store } = app.services;
+    world.say(ben, ann, 'for Ann');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    await app.im.users.load([ben.uid]);
+    const late = app.im.ensureStarted();
+    await currentUser.logout({ skipServer: true });
+    expect(await late).toBe(false);
+    expect([app.im.totalUnread, app.shown.badge, app.im.isStoreOpen()]).toEqual([0, 0, false]);
+    expect(app.im.users.of(ben.uid)).toBeUndefined();
+    expect(store.getString(`${ann.id}_im_token`)).toBe('');
+    expect(await app.im.ensureStarted()).toBe(false);
+
+    await app.logIn(ben);
+    expect(await app.im.ensureStarted()).toBe(true);
+    world.say(ann, ben, 'for Ben');
+    await eventually(async () => expect(await listOf(app)).toContainEqual([ann.uid, 'for Ben', 1]));
+    expect(await listOf(app)).toHaveLength(1);
+  });
 });

@@ -29,6 +29,7 @@ export class ImController implements ImSession {
   readonly openChats: OpenChats;
   readonly users: ImUsers;
   readonly announcer: Announcer;
+  readonly commands: CommandReceiver;
   readonly visits: UnseenVisits;
   networkOffline = false;
   private readonly client: ImClient;
@@ -54,10 +55,11 @@ export class ImController implements ImSession {
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
     this.announcer = new Announcer(services, this);
-    new CommandReceiver({ services, im: this });
+    this.commands = new CommandReceiver({ services, im: this });
     makeObservable(this, { networkOffline: observable });
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
     this.followUnread();
+    currentUser.onLogout(() => this.resetSession());
   }
 
   get messages() {
@@ -113,7 +115,8 @@ export class ImController implements ImSession {
     if (!token || !address) void this.ensureStarted();
   }
 
-  async resetSession(): Promise<void> {
+  /** The account leaves, and nothing of it stays. */
+  private async resetSession(): Promise<void> {
     const { store, currentUser } = this.services;
     this.session = {};
     this.starting.forget();

@@ -28,8 +28,4 @@ export class LazyIm implements ImSession {
   onAppResumed(): void {
     this.controller?.onAppResumed();
   }
-
-  async resetSession(): Promise<void> {
-    await this.controller?.resetSession();
-  }
 }

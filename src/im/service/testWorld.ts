@@ -1,4 +1,5 @@
 import { createGrpcTransport } from '@connectrpc/connect-node';
+import { expect, vi } from 'vitest';
 import type { RootController } from '@/app/root/RootController';
 import { startTestApp } from '@/app/testApp';
 import type { LocalNotification } from '@/device/notifications';
@@ -9,6 +10,9 @@ import { type Listener, startGateway } from '../../../backend/gateway';
 import { TestWorld } from '../../../backend/im/testWorld';
 import { ImController } from './ImController';
 import { imOf } from './imOf';
+
+/** Real sockets take their time on a busy machine. */
+export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
 export type Person = ReturnType<TestWorld['person']>;
 export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
@@ -51,6 +55,19 @@ export class AppWorld {
     return this.backend.messenger.sendAs(from.uid, to.uid, { type: 11, text: { content: text } });
   }
 
+  /** Another phone of this person. */
+  join(person: Person) {
+    return this.server.join({ ...person, deviceID: 'another phone' });
+  }
+
+  /** The app with this person logged in and connected. */
+  async startApp(person: Person, options?: Parameters<AppWorld['openApp']>[1]) {
+    const app = await this.openApp(person, options);
+    await app.im.ensureStarted();
+    await eventually(() => expect(app.im.connection.isSessionReady()).toBe(true));
+    return app;
+  }
+
   /**
    * The app with this person logged in, its session not started yet. `kept` is the phone's memory from an earlier
    * run; without a network, neither server can be reached.
@@ -81,7 +98,11 @@ export class AppWorld {
       () => new ImController(services, { ...phone.ports, openSocket: openNodeSocket }, kept.stores),
     );
     this.apps.push(im);
-    return { ...app, im, phone, notifications, shown };
+    const logIn = async (next: Person) => {
+      await services.currentUser.setToken(this.backend.sessions.start(next.id));
+      await services.currentUser.refreshCurrentUserIfSet();
+    };
+    return { ...app, im, phone, notifications, shown, logIn };
   }
 }
 

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { navigator } from '@/app/navigation/Navigator';
+import { banners } from '@/ui_kit/feedback/banners';
+import { AppWorld, eventually, type Person, type TestApp } from './testWorld';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+let app: TestApp;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  const load = async () => ({ default: () => null });
+  navigator.register([
+    { name: '/', load },
+    { name: '/convo_convo_person', load },
+    { name: '/convo_message_admin', load },
+  ]);
+  await navigator.replaceAll('/');
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+  app = await world.startApp(ann);
+});
+afterEach(async () => {
+  banners.dismiss('message');
+  await world.end();
+});
+
+type Shown = { name: string; preview: string; onTap(): void };
+const banner = () => (banners.message?.content as { props: Shown } | undefined)?.props;
+const enter = (state: string) => Object.assign(app.services.device.lifecycle, { state });
+/** Everything that was said until now has been counted and, if so, announced. */
+async function settled(unread: number) {
+  await eventually(() => expect(app.im.totalUnread).toBe(unread));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+}
+
+it('a banner names who wrote what, and opens that chat in place of another one', async () => {
+  navigator.openPage('/convo_convo_person', { channelID: 'quon-9' });
+  world.say(ben, ann, '[微笑] 在吗？');
+  await eventually(() => expect(banner()).toMatchObject({ name: '本', preview: '[微笑] 在吗？' }));
+  world.say(ben, ann, 'second');
+  await settled(2);
+  expect(banner()?.preview).toBe('[微笑] 在吗？');
+  banner()!.onTap();
+  expect(banners.message).toBeUndefined();
+  expect(navigator.open.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
+  expect(navigator.top?.props.userBase).toMatchObject({ nickname: '本' });
+});
+
+it('in the background a notification takes its place, whose tap opens the right page', async () => {
+  enter('hidden');
+  world.say(ben, ann, 'hello');
+  await eventually(() => expect(app.notifications).toHaveLength(1));
+  expect(app.notifications[0]).toMatchObject({ title: '本', body: 'hello' });
+  expect(banner()).toBeUndefined();
+  app.services.links.openGate();
+  app.services.links.handleNotificationTap(app.notifications[0]!.payload);
+  expect(navigator.top?.props).toMatchObject({ channelID: ben.uid });
+
+  world.backend.messenger.write('QUON_ADMIN', ann.id, { type: 11, text: { content: '欢迎' } });
+  await eventually(() => expect(app.notifications).toHaveLength(2));
+  expect(app.notifications[1]).toMatchObject({ title: 'Quon通知', body: '欢迎' });
+  app.services.links.handleNotificationTap(app.notifications[1]!.payload);
+  expect(navigator.currentRouteName).toBe('/convo_message_admin');
+});
+
+it('a recalled message takes its notification back', async () => {
+  enter('hidden');
+  app.services.push.notifiesItself = true;
+  const { message } = world.say(ben, ann, 'oops');
+  await eventually(() => expect(app.notifications).toHaveLength(1));
+  world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+  await eventually(() => expect(app.notifications).toHaveLength(2));
+  expect(app.notifications[1]).toMatchObject({
+    id: app.notifications[0]!.id,
+    title: '本',
+    body: '[撤回了一条消息]',
+  });
+});
+
+it.each<[string, () => unknown, unread: number]>([
+  [
+    'the chat is open',
+    () => {
+      const onNewMessages = () => {};
+      app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, { onNewMessages } as never);
+    },
+    1,
+  ],
+  [
+    'the chat is muted',
+    () => app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true }),
+    0,
+  ],
+  ['the splash ad is still there', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
+])('no banner while %s', async (_, prepare, unread) => {
+  await prepare();
+  const arrived = vi.fn();
+  app.im.events.newMessages.add('test', arrived);
+  world.say(ben, ann, 'hello');
+  await eventually(() => expect(arrived).toHaveBeenCalled());
+  await settled(unread);
+  expect(banner()).toBeUndefined();
+});
+
+it('what the user wrote on another phone is no news, nor is what the support says', async () => {
+  const arrived = vi.fn();
+  app.im.events.newMessages.add('test', arrived);
+  world.say(ann, ben, 'from elsewhere');
+  await eventually(() => expect(arrived).toHaveBeenCalledTimes(1));
+  world.backend.messenger.write('quon-30', ann.id, { type: 11, text: { content: '您好' } });
+  await settled(1);
+  expect(banner()).toBeUndefined();
+});

@@ -1,0 +1,74 @@
+import type { ConnectRouter } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { startTestApp } from '@/app/testApp';
+import type { ChannelManager } from '@/im/client/messages/ChannelManager';
+import { ImUsers } from './ImUsers';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function start() {
+  const asked: string[][] = [];
+  const answers: (() => void)[] = [];
+  const backEnd = (router: ConnectRouter) =>
+    router.service(User, {
+      async getMetaByImUids({ imUids }) {
+        asked.push(imUids);
+        await new Promise<void>((resolve) => answers.push(resolve));
+        const known = imUids.filter((uid) => uid !== 'nobody');
+        return { userMetaMap: Object.fromEntries(known.map((uid) => [uid, { nickname: `name of ${uid}` }])) };
+      },
+    });
+  const { services } = await startTestApp({ backEnd, preferences: { token: 'token-7' } });
+  const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
+  const make = () => new ImUsers(services.cache, channels, services.reportError);
+  const answer = async () => {
+    await vi.waitFor(() => expect(answers).not.toEqual([]));
+    for (const resolve of answers.splice(0)) resolve();
+  };
+  return { asked, answer, make, users: make() };
+}
+const nameOf = (users: ImUsers, uid: string) => users.of(uid)?.nickname;
+
+it('many rows that ask for people cost one request, and the next start none', async () => {
+  const { asked, answer, make, users } = await start();
+  const loads = [users.loadSoon(['a', 'b'])];
+  await vi.advanceTimersByTimeAsync(900);
+  loads.push(users.loadSoon(['b', 'c', '']));
+  await vi.advanceTimersByTimeAsync(900);
+  expect(asked).toEqual([]);
+  await vi.advanceTimersByTimeAsync(100);
+  await answer();
+  await Promise.all(loads);
+  expect(asked).toEqual([['a', 'b', 'c']]);
+  expect(nameOf(users, 'c')).toBe('name of c');
+
+  const later = make();
+  await later.load(['a', 'c']);
+  expect(nameOf(later, 'a')).toBe('name of a');
+  expect(asked).toHaveLength(1);
+});
+
+it('one who is needed now waits for nobody, and is an empty record when nobody knows him', async () => {
+  const { answer, users } = await start();
+  void users.loadSoon(['a']);
+  const nobody = users.get('nobody');
+  await answer();
+  expect((await nobody).nickname).toBe('');
+  expect(nameOf(users, 'a')).toBe('name of a');
+});
+
+it('an answer that comes after the logout is for nobody', async () => {
+  const { asked, answer, users } = await start();
+  const load = users.load(['a']);
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  users.clear();
+  await answer();
+  await load;
+  expect(users.of('a')).toBeUndefined();
+});

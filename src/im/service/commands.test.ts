@@ -1,0 +1,139 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImConversation } from '@/api/client/im';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import type { MessageRecord } from '@/im/client/store/records';
+import { TextContent } from '@/im/contents';
+import { banners } from '@/ui_kit/feedback/banners';
+import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  navigator.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+});
+afterEach(async () => {
+  banners.dismiss('fresher');
+  await world.end();
+});
+
+const command = (cmd: CmdType, param = {}) => world.backend.messenger.command(ann.id, cmd, param);
+
+/** A chat page that keeps what it hears. */
+function openChat({ im }: TestApp, { uid }: Person) {
+  const messages = new Map<string, MessageRecord>();
+  const heard: string[] = [];
+  const put = (message: MessageRecord) => messages.set(message.clientMsgNo, message);
+  const chat = {
+    heard,
+    only: () => [...messages.values()][0],
+    onNewMessages: (arrived: readonly MessageRecord[]) => arrived.forEach(put),
+    onMessageRefreshed: put,
+    onMessageDeleted: (clientMsgNo: string) => messages.delete(clientMsgNo),
+    onHistoryCleared: () => messages.clear(),
+    onFollowerChanged: (isFollower: boolean) => heard.push(isFollower ? 'follows' : 'follows no more'),
+  };
+  im.openChats.add({ channelId: uid, channelType: 1 }, chat);
+  return chat;
+}
+
+describe('an open chat', () => {
+  it('hears that its message was sent and read, and nothing of other chats', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app, ben);
+    const other = openChat(app, world.person());
+    const { actions } = world.backend.messenger;
+    await app.im.messages.sendMessage(TextContent.create({ text: 'hi' }), {
+      channelId: ben.uid,
+      channelType: 1,
+    });
+    await eventually(() => expect(chat.only()?.status).toBe(1));
+    actions.read(ben.uid, ann.uid, chat.only()!.messageId);
+    await eventually(() => expect(chat.only()?.extra.readed).toBe(true));
+
+    expect(other.only()).toBeUndefined();
+  });
+
+  it('follows what becomes of a received message, and who follows whom', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app, ben);
+    const { actions } = world.backend.messenger;
+    const { message } = world.say(ben, ann, 'oops');
+    const id = String(message!.id);
+    await eventually(() => expect(chat.only()?.messageId).toBe(id));
+    actions.revoke(ben.uid, ann.uid, id);
+    await eventually(() => expect(chat.only()?.extra.revoke).toBe(true));
+    actions.deleteMessages(ann.uid, ben.uid, [id]);
+    await eventually(() => expect(chat.only()).toBeUndefined());
+    expect((await app.im.conversations.getAll())[0]?.lastMessage).toBeUndefined();
+
+    command(CmdType.SyncFollow, { imUid: ben.uid });
+    command(CmdType.SyncUnFollow, { imUid: ben.uid });
+    await eventually(() => expect(chat.heard).toEqual(['follows', 'follows no more']));
+  });
+});
+
+it('a chat read on another phone is read here too', async () => {
+  const app = await world.startApp(ann);
+  world.say(ben, ann, 'one');
+  world.say(ben, ann, 'two');
+  await eventually(() => expect(app.im.totalUnread).toBe(2));
+  await ImConversation.clearUnread(ben.uid, 1);
+  await eventually(() => expect([app.im.totalUnread, app.shown.badge]).toEqual([0, 0]));
+});
+
+it('the own account changes', async () => {
+  const { services } = await world.startApp(ann);
+  const { currentUser } = services;
+  command(CmdType.FaceSuccess);
+  await eventually(() => expect(currentUser.profile.isVerified).toBe(true));
+  world.backend.memberships.extend(ann.id, 1, 1, 'month');
+  command(CmdType.PayMember);
+  await eventually(() => expect(currentUser.membership.vipLevel).toBeGreaterThan(0));
+});
+
+describe('commands for an absent phone', () => {
+  it('are obeyed once, in each account its own', async () => {
+    const kept = new KeptOnPhone();
+    command(CmdType.NewVisitor);
+    command(CmdType.NewVisitor);
+    const first = await world.startApp(ann, { kept });
+    await eventually(() => expect(first.im.visits.count).toBe(2));
+    command(CmdType.NewVisitor);
+    await eventually(() => expect(first.im.visits.count).toBe(3));
+    await first.im.connection.disconnect(false);
+
+    const second = await world.startApp(ann, { kept });
+    command(CmdType.NewVisitor);
+    await eventually(() => expect(second.im.visits.count).toBe(4));
+    second.im.visits.set(0);
+
+    await second.services.currentUser.logout({ skipServer: true });
+    world.backend.messenger.command(ben.id, CmdType.NewVisitor);
+    await second.logIn(ben);
+    await second.im.ensureStarted();
+    await eventually(() => expect(second.im.visits.count).toBe(1));
+  });
+});
+
+it('a newcomer is announced one at a time', async () => {
+  await world.startApp(ann);
+  command(CmdType.NewUser, { id: 5, avatar: '', nickname: '林' });
+  command(CmdType.NewClub, { quonId: 6, logo: '', name: '湖边' });
+  const title = () => (banners.fresher?.content as { props: { title: string } } | undefined)?.props.title;
+  await eventually(() => expect(title()).toBe('林'));
+});
+
+it('a blocked account is logged out and told why', async () => {
+  const { services } = await world.startApp(ann);
+  const logout = vi.spyOn(services.currentUser, 'logout');
+  command(CmdType.Block, { reason: '骚扰' });
+  await eventually(() => expect(logout).toHaveBeenCalledWith({ message: '由于骚扰，您的账号已被封禁' }));
+});
