@@ -50,6 +50,16 @@ export class LocalCacheService {
     );
   }
 
+  /** The same for a list of messages. */
+  async readMessages<Schema extends DescMessage>(
+    key: string,
+    schema: Schema,
+  ): Promise<MessageShape<Schema>[] | undefined> {
+    const list = await this.readCachedList(key);
+    const options = { ignoreUnknownFields: true };
+    return list && attempt(() => list.map((json) => mergeProto3Json(schema, create(schema), json, options)));
+  }
+
   async remove(key: string): Promise<void> {
     await this.replies.remove([key]);
   }

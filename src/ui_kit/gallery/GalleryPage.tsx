@@ -4,6 +4,7 @@ import { Demos } from './Demos';
 import { Lists } from './Lists';
 import { Overlays } from './Overlays';
 import { People } from './People';
+import { Texts } from './Texts';
 
 /** Every piece of the kit in all its states, to judge the look by. Only development builds know this page. */
 export default function GalleryPage() {
@@ -12,6 +13,7 @@ export default function GalleryPage() {
       <Controls />
       <Lists />
       <People />
+      <Texts />
       <Overlays />
       <Demos />
     </Page>

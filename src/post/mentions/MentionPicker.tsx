@@ -1,0 +1,55 @@
+import { observer } from 'mobx-react-lite';
+import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import styles from './MentionPicker.module.css';
+import { MentionPickerController } from './MentionPickerController';
+
+/** The sheet in which somebody is chosen to be mentioned. */
+export const MentionPicker = observer(function MentionPicker() {
+  const picker = usePageController(({ cache }) => new MentionPickerController(cache));
+  const close = useClose<UserMeta>();
+  const searching = picker.searchText !== '';
+  const pick = (user: UserMeta) => {
+    picker.rememberPick(user);
+    close(user);
+  };
+  return (
+    <div className={styles.picker} data-testid="mention_picker">
+      <div className={styles.handle}>
+        <Icon name="assets/images/amap_arrow_down.png" width={39} height={11} />
+      </div>
+      <AppTextField
+        value={picker.searchText}
+        onChange={(text) => picker.search(text)}
+        hint={t('text00410')}
+        maxLength={20}
+        action="done"
+        className={styles.search}
+        start={<Icon name="assets/svgs/icon_search.svg" width={17} color="var(--placeholder)" />}
+      />
+      {!searching && <h2 className={styles.title}>{t('text00857')}</h2>}
+      <RefreshListView list={picker.suggestions} refreshes={false} loads={!searching} lowFooter>
+        {picker.users.map((user) => (
+          <Pressable key={user.userId} press="row" className={styles.row} onClick={() => pick(user)}>
+            <UserAvatar avatar={user.avatar} size={40} seal={user.isVerified ? 12 : undefined} />
+            <UserNameText
+              name={user.nickname}
+              vipLevel={user.vipLevel}
+              badgeHeight={14}
+              gap={4}
+              maxWidth={190}
+              className={styles.name}
+            />
+          </Pressable>
+        ))}
+      </RefreshListView>
+    </div>
+  );
+});

@@ -1,0 +1,80 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { messageToJsonMap } from '@/api/client/protoJson';
+import { SnsRelation } from '@/api/client/sns';
+import { GetMentionListReplySchema, type UserMeta, UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { LocalCacheService } from '@/app/stores/LocalCacheService';
+import { PagedList } from '@/ui_kit/lists/PagedList';
+
+const RECENT = 'at_users_nearly';
+const SEARCH_DELAY = 1000;
+
+/** Whom the user may mention: those of the last times first, then whom the back end suggests, or a search. */
+export class MentionPickerController {
+  recentUsers: UserMeta[] = [];
+  readonly suggestions: PagedList<UserMeta>;
+  searchText = '';
+  /** Nothing until a search has been answered. */
+  searchResults?: UserMeta[] = undefined;
+  private searchTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly cache: LocalCacheService) {
+    this.suggestions = new PagedList<UserMeta>({
+      load: async (page = 1) => {
+        const reply = await SnsRelation.getMentionList(undefined, page);
+        return reply && { items: reply.users, next: reply.users.length > 0 ? page + 1 : undefined };
+      },
+      cached: async () => (await cache.readMessage('at_users_list', GetMentionListReplySchema))?.users,
+      key: ({ userId }) => userId,
+    });
+    makeAutoObservable<this, 'cache' | 'searchTimer'>(this, {
+      recentUsers: observableRef,
+      suggestions: false,
+      searchResults: observableRef,
+      cache: false,
+      searchTimer: false,
+    });
+  }
+
+  ready(): void {
+    void this.restoreRecent();
+    void this.suggestions.start();
+  }
+
+  close(): void {
+    clearTimeout(this.searchTimer);
+  }
+
+  /** Nobody is listed twice. */
+  get users(): UserMeta[] {
+    if (this.searchText !== '') return this.searchResults ?? [];
+    const recent = new Set(this.recentUsers.map(({ userId }) => userId));
+    return [...this.recentUsers, ...this.suggestions.items.filter(({ userId }) => !recent.has(userId))];
+  }
+
+  search(text: string): void {
+    this.searchText = text;
+    clearTimeout(this.searchTimer);
+    if (text === '') this.searchResults = undefined;
+    else this.searchTimer = setTimeout(() => void this.searchKeyword(text), SEARCH_DELAY);
+  }
+
+  rememberPick(user: UserMeta): void {
+    this.recentUsers = [user, ...this.recentUsers.filter(({ userId }) => userId !== user.userId)];
+    const list = this.recentUsers.map((recent) => messageToJsonMap(UserMetaSchema, recent));
+    void this.cache.cacheReplyJson(RECENT, list);
+  }
+
+  private async searchKeyword(keyword: string): Promise<void> {
+    const reply = await SnsRelation.getMentionList(keyword, 1);
+    runInAction(() => {
+      if (reply && this.searchText === keyword) this.searchResults = reply.users;
+    });
+  }
+
+  private async restoreRecent(): Promise<void> {
+    const users = await this.cache.readMessages(RECENT, UserMetaSchema);
+    runInAction(() => {
+      if (users) this.recentUsers = users;
+    });
+  }
+}

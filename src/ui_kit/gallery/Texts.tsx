@@ -1,0 +1,71 @@
+import { useState } from 'react';
+import { AppButton } from '../buttons/AppButton';
+import { CommentRichText } from '../richtext/CommentRichText';
+import { ExpandableText } from '../richtext/ExpandableText';
+import { KeywordHighlightText } from '../richtext/KeywordHighlightText';
+import { RichInput } from '../richtext/RichInput';
+import { RichInputState } from '../richtext/RichInputState';
+import { LinkifiedText, MentionRichText } from '../richtext/RichText';
+import styles from './gallery.module.css';
+import { Section } from './Section';
+
+const long =
+  '第二次走这条山路，第一次带上咖啡。@林屿 背着炉子，所以最好的位置归他。雾散开的时候，对面的山脊一层一层地露出来，像有人把窗帘拉开。我们在石头上坐了一个多小时，谁也没说话，只听见水开的声音。下山的时候膝盖有点抖，但是已经开始商量下个周末去哪里了：也许是湖边，也许还是这里。';
+const mentions = { 林屿: 7, 'A Che': 8 };
+
+/** Texts that hold more than letters, and the field in which they are written. */
+export function Texts() {
+  return (
+    <>
+      <Section title="Rich texts">
+        <div className={`${styles.stack} ${styles.texts}`}>
+          <LinkifiedText text="[1003]" />
+          <LinkifiedText text="路线在 https://example.com/trail?id=12 里 [1008][1009]" />
+          <LinkifiedText text="请先完成<uri=quonapp://setting/verify>真人认证</uri>。" />
+          <MentionRichText text="Lunch with @A Che and @林屿 today 🏔️" mentions={mentions} />
+          <CommentRichText
+            text="@林屿 明天见"
+            mentions={mentions}
+            replyTo={{ userId: 8, nickname: 'A Che' }}
+          />
+          <KeywordHighlightText text="周六去看海，周日去爬山" keyword="周" bold />
+        </div>
+      </Section>
+      <Section title="Folded texts">
+        <div className={`${styles.stack} ${styles.texts}`} data-testid="folded">
+          <ExpandableText text={long} mentions="any" />
+          <ExpandableText text={long} toggle="once" maxLines={3} />
+          <ExpandableText text={long} toggle="arrow" maxLines={2} />
+          <ExpandableText text="Short enough. #coffee #hiking " topics />
+        </div>
+      </Section>
+      <Section title="Rich field">
+        <FieldDemo />
+      </Section>
+    </>
+  );
+}
+
+function FieldDemo() {
+  const [input] = useState(() => new RichInputState(60));
+  const small = { kind: 'secondary', height: 38, radius: 19, labelSize: 13 } as const;
+  return (
+    <div className={styles.stack}>
+      <RichInput input={input} hint="真诚才是必杀技" className={styles.field} testId="rich_input" />
+      <div className={styles.two}>
+        <AppButton {...small} onClick={() => input.append('[1003]')}>
+          Emoji
+        </AppButton>
+        <AppButton {...small} onClick={() => input.addMention({ nickname: '林屿', userId: 7 })}>
+          Mention
+        </AppButton>
+        <AppButton {...small} onClick={() => input.deleteBackward()}>
+          Delete
+        </AppButton>
+        <AppButton {...small} onClick={() => input.reset()}>
+          Clear
+        </AppButton>
+      </div>
+    </div>
+  );
+}

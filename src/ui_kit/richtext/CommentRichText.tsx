@@ -1,0 +1,27 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import styles from './CommentRichText.module.css';
+import type { Mentions } from './parseRichText';
+import { RichText, UserLink } from './RichText';
+
+export interface CommentRichTextProps {
+  text: string;
+  mentions: Mentions;
+  /** Whom the comment answers. */
+  replyTo?: { userId: number; nickname: string };
+  className?: string;
+}
+
+/** A comment with the people whom it mentions, and before it the one whom it answers. */
+export const CommentRichText = observer(function CommentRichText(props: CommentRichTextProps) {
+  const { replyTo, ...text } = props;
+  const before = replyTo?.nickname && (
+    <>
+      {`${t('text00038')} `}
+      <UserLink userId={replyTo.userId} className={styles.answered}>
+        {`${replyTo.nickname} `}
+      </UserLink>
+    </>
+  );
+  return <RichText {...text} before={before} />;
+});

@@ -1,0 +1,139 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import { applyChange, backspace, type Change, changeBetween, type Draft } from './editText';
+import { findTokens, type Token } from './inputTokens';
+import type { Mentions } from './parseRichText';
+
+/**
+ * The text of a `RichInput` with its selection, owned by the page's controller. What is stored or sent is `text`
+ * and `mentions`: both are plain values, and `tokens` follows from them.
+ */
+export class RichInputState {
+  text = '';
+  start = 0;
+  end = 0;
+  /** The ids of those who were picked, by name. */
+  mentions: Mentions = {};
+  /** Whether the keyboard belongs to this field. */
+  focused = false;
+  /** The text as it was when the input method began to compose a word. */
+  private composedFrom?: string = undefined;
+  private past: Draft[] = [];
+  private future: Draft[] = [];
+  private typedUpTo = -1;
+
+  constructor(readonly maxLength = Number.POSITIVE_INFINITY) {
+    makeAutoObservable<this, 'composedFrom' | 'past' | 'future' | 'typedUpTo'>(this, {
+      maxLength: false,
+      composedFrom: true,
+      mentions: observableRef,
+      past: false,
+      future: false,
+      typedUpTo: false,
+    });
+  }
+
+  get tokens(): Token[] {
+    return findTokens(this.text, this.mentions);
+  }
+
+  get composing(): boolean {
+    return this.composedFrom !== undefined;
+  }
+
+  get selectedText(): string {
+    return this.text.slice(this.start, this.end);
+  }
+
+  /** Another text altogether: a draft that comes back, or an empty field after sending. */
+  reset(text = '', mentions: Mentions = {}): void {
+    this.mentions = mentions;
+    this.composedFrom = undefined;
+    this.past = [];
+    this.future = [];
+    this.show({ text, start: text.length, end: text.length });
+  }
+
+  /** At the caret, in place of what is selected. */
+  insert(text: string): void {
+    this.change({ from: this.start, to: this.end, insert: text });
+  }
+
+  append(text: string): void {
+    this.change({ from: this.text.length, to: this.text.length, insert: text });
+  }
+
+  addMention({ nickname, userId }: { nickname: string; userId: number }): void {
+    this.mentions = { ...this.mentions, [nickname]: userId };
+    this.insert(`@${nickname} `);
+  }
+
+  /** What the backspace key does. */
+  deleteBackward(): void {
+    this.change(backspace(this));
+  }
+
+  select(start: number, end: number): void {
+    this.start = start;
+    this.end = end;
+  }
+
+  /** Calls the keyboard. */
+  focus(): void {
+    this.focused = true;
+  }
+
+  /** Sends the keyboard away; the caret keeps its place for what is inserted meanwhile. */
+  blur(): void {
+    this.focused = false;
+  }
+
+  undo(): void {
+    this.travel(this.past, this.future);
+  }
+
+  redo(): void {
+    this.travel(this.future, this.past);
+  }
+
+  /** The field has changed by itself, as fields do under a keyboard. */
+  typed(text: string, caret: number): void {
+    if (this.composing) this.show({ text, start: caret, end: caret });
+    else this.change(changeBetween(this.text, text, caret));
+  }
+
+  startComposing(): void {
+    this.composedFrom = this.text;
+  }
+
+  /** Only now is the word judged: nothing may touch it while the input method works on it. */
+  endComposing(text: string, caret: number): void {
+    const before = this.composedFrom ?? this.text;
+    this.composedFrom = undefined;
+    this.text = before;
+    this.change(changeBetween(before, text, caret));
+  }
+
+  private change(change: Change): void {
+    const { text, start, end } = this;
+    // Letters typed in one go are undone in one go.
+    const goesOn = /^\S$/u.test(change.insert) && change.from === this.typedUpTo && change.to === change.from;
+    if (!goesOn) this.past.push({ text, start, end });
+    this.future = [];
+    this.show(applyChange(text, this.tokens, change, this.maxLength));
+    this.typedUpTo = change.insert === '' ? -1 : this.end;
+  }
+
+  private travel(from: Draft[], to: Draft[]): void {
+    const draft = from.pop();
+    if (!draft) return;
+    to.push({ text: this.text, start: this.start, end: this.end });
+    this.typedUpTo = -1;
+    this.show(draft);
+  }
+
+  private show({ text, start, end }: Draft): void {
+    this.text = text;
+    this.start = start;
+    this.end = end;
+  }
+}

@@ -1,0 +1,20 @@
+import type { ComponentType } from 'react';
+import { t } from '@/app/texts/texts';
+import { showRoundedBottomSheet } from '../dialogs/showRoundedBottomSheet';
+import { showToast } from '../feedback/overlay';
+
+type TopicPage = () => Promise<{ default: ComponentType<{ tag: string }> }>;
+
+let topicPage: TopicPage | undefined;
+
+/** Who knows the people behind a tag registers the view that lists them. */
+export function registerTopicPage(page: TopicPage) {
+  topicPage = page;
+}
+
+/** Shows the people who carry a tag. */
+export async function openTopic(tag: string): Promise<void> {
+  if (!topicPage) return showToast(t('text00060'));
+  const { default: People } = await topicPage();
+  await showRoundedBottomSheet(<People tag={tag} />);
+}

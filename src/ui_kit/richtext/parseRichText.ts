@@ -1,0 +1,95 @@
+import { type Sticker, stickerOfCode } from './stickers';
+
+/** User ids by the names under which people are mentioned. */
+export type Mentions = Readonly<Record<string, number>>;
+
+export type Piece =
+  | { kind: 'text'; text: string }
+  | { kind: 'sticker'; text: string; sticker: Sticker }
+  | { kind: 'web'; text: string }
+  | { kind: 'app'; text: string; link: string }
+  | { kind: 'mention'; text: string; userId?: number }
+  | { kind: 'topic'; text: string; tag: string };
+
+/** What is recognised in a text; all else stays as it was written. */
+export interface Marks {
+  /** Sticker codes, web addresses and the app's own links. */
+  links?: boolean;
+  /** People, by name; "any" takes every word after an at sign for one. */
+  mentions?: Mentions | 'any';
+  topics?: boolean;
+}
+
+interface Pass {
+  pattern: RegExp;
+  build: (match: RegExpMatchArray) => Piece;
+}
+
+const plain = (text: string): Piece => ({ kind: 'text', text });
+
+const stickers: Pass = {
+  pattern: /\[.*?\]/g,
+  build: ([code]) => {
+    const sticker = stickerOfCode(code);
+    return sticker ? { kind: 'sticker', text: code, sticker } : plain(code);
+  },
+};
+const appLinks: Pass = {
+  pattern: /<uri=(.+?)>(.+?)<\/uri>/g,
+  build: ([, link = '', label = '']) => ({ kind: 'app', text: label, link: link.replaceAll('"', '') }),
+};
+const webAddresses: Pass = {
+  pattern: /(http|ftp|https):\/\/[\w\-_]+(\.[\w\-_]+)+([\w\-.,@?^=%&amp;:/~+#]*[\w\-@?^=%&amp;/~+#])?/g,
+  build: ([text]) => ({ kind: 'web', text }),
+};
+const topics: Pass = {
+  pattern: /#\S+? /g,
+  build: ([text]) => ({ kind: 'topic', text, tag: text.slice(1, -1) }),
+};
+
+/** A name may hold spaces when it is known; any other ends at the first one. */
+function people(mentions: Mentions | 'any'): Pass {
+  const names = mentions === 'any' ? [] : Object.keys(mentions).filter((name) => /\s/.test(name));
+  const known = names.sort((a, b) => b.length - a.length).map((name) => `${escaped(name)}|`);
+  return {
+    pattern: new RegExp(`@(${known.join('')}\\S+?)(?=\\s|$)`, 'g'),
+    build: ([text, name = '']) => {
+      if (mentions === 'any') return { kind: 'mention', text };
+      return Object.hasOwn(mentions, name) ? { kind: 'mention', text, userId: mentions[name] } : plain(text);
+    },
+  };
+}
+
+const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+
+/** Cuts a text into what is drawn as written and what is drawn as something else. */
+export function parseRichText(text: string, { links, mentions, topics: tags }: Marks): Piece[] {
+  const passes = [
+    ...(links ? [stickers, appLinks, webAddresses] : []),
+    ...(mentions ? [people(mentions)] : []),
+    ...(tags ? [topics] : []),
+  ];
+  const found: { at: number; end: number; piece: Piece }[] = [];
+  // Each pass looks at what lies before the finds of the earlier ones: a link's target holds no second link,
+  // and an address after a sticker stays text, as every client shows it.
+  let searched = text;
+  for (const { pattern, build } of passes) {
+    const matches = [...searched.matchAll(pattern)];
+    found.unshift(
+      ...matches.map((match) => ({
+        at: match.index,
+        end: match.index + match[0].length,
+        piece: build(match),
+      })),
+    );
+    searched = searched.slice(0, matches[0]?.index);
+  }
+  const pieces: Piece[] = [];
+  let done = 0;
+  for (const { at, end, piece } of found) {
+    pieces.push(plain(text.slice(done, at)), piece);
+    done = end;
+  }
+  pieces.push(plain(text.slice(done)));
+  return pieces.filter((piece) => piece.text !== '');
+}
