@@ -24,7 +24,7 @@ export function appFiles(folder: string): RequestListener {
       'cache-control',
       path.startsWith('/build/') ? 'max-age=31536000, immutable' : 'no-cache',
     );
-    response.setHeader('content-security-policy', "frame-ancestors 'self'");
+    response.setHeader('content-security-policy', "frame-ancestors 'self'; frame-src 'none'");
     if (request.headers['if-none-match'] === etag) {
       response.writeHead(304).end();
       return;

@@ -21,7 +21,10 @@ export async function carryFetch(
     return;
   }
   const { request: send } = address.protocol === 'https:' ? https : http;
-  const headers = pick(request.headers, /^(accept|authorization|cache-control|content-.+|if-.+|range|x-.+)$/);
+  const headers = pick(
+    request.headers,
+    /^(accept|accept-language|authorization|cache-control|content-.+|if-.+|range|x-.+)$/,
+  );
   headers.via = '1.1 quon-host';
   for (const name of ['referer', 'user-agent']) if (query.has(name)) headers[name] = query.get(name)!;
   const outgoing = send(address, { method: request.method, headers });

@@ -8,10 +8,14 @@ import { terms } from './terms';
 const visitor = 0;
 
 /** The product's website: a home page, its terms, and what people share outside the app. */
-export function pages({ backend, response, path }: WebRequest): void {
+export function pages({ backend, request, response, path }: WebRequest): void {
   const [kind = '', name = ''] = path.split('/');
   const content =
-    kind === '' ? home() : kind === 'terms' ? document(name) : shared(backend, kind, Number(name));
+    kind === ''
+      ? home()
+      : kind === 'terms'
+        ? document(name, request.headers['accept-language'])
+        : shared(backend, kind, Number(name));
   if (!content) throw new WebError(404, 'No such page');
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(content.text);
 }
@@ -26,15 +30,17 @@ function home(): Markup {
   );
 }
 
-function document(file: string): Markup | undefined {
+/** In both languages, the reader's first. */
+function document(file: string, language = 'zh'): Markup | undefined {
   const name = file.replace(/\.html$/, '');
   const found = Object.hasOwn(terms, name) ? terms[name] : undefined;
   if (!found) return undefined;
+  const [first, second] = language.startsWith('en') ? ([1, 0] as const) : ([0, 1] as const);
   const list = (language: 0 | 1) =>
     html`<ol>${found.clauses.map((clause) => html`<li>${clause[language]}</li>`)}</ol>`;
   return page(
-    found.title[0],
-    html`<h1>${found.title[0]}</h1>${list(0)}<h2 lang="en">${found.title[1]}</h2>${list(1)}`,
+    found.title[first],
+    html`<h1>${found.title[first]}</h1>${list(first)}<h2>${found.title[second]}</h2>${list(second)}`,
   );
 }
 

@@ -10,6 +10,12 @@ export const website = {
   privacy: `${site}/terms/privacy.html`,
 };
 
+/** Sites whose pages the app shows itself. */
+export const trustedDomains = [webDomain];
+
+/** Where apps are found: links there open outside. */
+export const outsideSites = ['apps.apple.com', 'testflight.apple.com'];
+
 /** Where files are uploaded to: the bucket's name comes first. */
 export const storeEndpoint = `oss.${webDomain}`;
 

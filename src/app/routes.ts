@@ -1,5 +1,6 @@
 import { accountRoutes } from '@/account/routes';
 import { feedRoutes } from '@/feed/routes';
+import { websiteRoutes } from '@/ui_kit/website/routes';
 import { page } from './navigation/page';
 import { SplashPage } from './start/SplashPage';
 
@@ -11,4 +12,4 @@ const appRoutes = [
 ];
 
 /** Every page of the app, as the subsystems register them. */
-export const routes = [...appRoutes, ...accountRoutes, ...feedRoutes];
+export const routes = [...appRoutes, ...accountRoutes, ...feedRoutes, ...websiteRoutes];

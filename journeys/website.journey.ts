@@ -1,0 +1,63 @@
+import { describe, expect, it } from 'vitest';
+import { phone } from './support/phone';
+
+/** The terms, opened from the consent. `page` stands in their place. */
+async function openTerms({ html, ...options }: Parameters<typeof phone>[0] & { html?: string } = {}) {
+  const opened = await phone(options);
+  const { page } = opened;
+  if (html) {
+    await page.route('**/fetch?url=*terms*', (route) =>
+      route.fulfill({ contentType: 'text/html', body: html }),
+    );
+  }
+  await page
+    .getByRole('link', { name: options.language === 'en' ? /Terms/ : '《用户协议》' })
+    .first()
+    .click();
+  return { ...opened, website: page.getByTestId('website'), text: page.frameLocator('iframe >> nth=-1') };
+}
+
+it('shows the terms in the app’s language and colours, and lets go when the user leaves', async () => {
+  const { page, website, text } = await openTerms({ language: 'en', theme: 'dark' });
+  await text.getByRole('heading', { level: 1, name: 'Terms of User Service' }).waitFor();
+  const ground = await text.locator('body').evaluate((body) => getComputedStyle(body).backgroundColor);
+  expect(ground).toBe('rgb(30, 30, 30)');
+  await page.goBack();
+  await website.waitFor({ state: 'detached' });
+  await page.getByTestId('consent').waitFor();
+});
+
+describe('a page can’t lead the user away', () => {
+  it('with its links', async () => {
+    const { page, website, text } = await openTerms({
+      html: '<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>',
+    });
+    await text.getByText('elsewhere').click();
+    await website.getByText('https://example.org/', { exact: true }).waitFor();
+    await website.getByRole('button', { name: '返回' }).click();
+    await page.unrouteAll();
+    await text.getByText('rules').click();
+    await text.getByRole('heading', { name: '内容审核规则' }).waitFor();
+    await page.goBack();
+    await text.getByText('elsewhere').waitFor();
+  });
+
+  it('with its scripts', async () => {
+    const attempt = (way: string) => `try { ${way} } catch {}`;
+    const { page, errors, website } = await openTerms({
+      html: `<script>
+        ${attempt('parent.document.title = "mine"')}
+        ${attempt('top.location = "https://example.org/"')}
+        ${attempt('open("https://example.org/")')}
+        setTimeout(() => { location = "https://example.org/" }, 100);
+      </script>`,
+    });
+    const asked: string[] = [];
+    page.context().on('request', (request) => asked.push(request.url()));
+    await website.getByText('/terms/user.html').waitFor();
+    expect(errors.splice(0).join()).toContain('frame-src');
+    expect(asked.filter((url) => url.includes('example.org'))).toEqual([]);
+    expect(page.context().pages()).toHaveLength(1);
+    expect(await page.title()).toBe('Quon');
+  });
+});

@@ -1,0 +1,42 @@
+import { request } from './http';
+
+const RESOURCES = 'img[src], script[src], link[rel="stylesheet"][href]';
+/** Whatever else is missing from a page, it can be read without it. */
+const MISSING = 404;
+
+/**
+ * A page of one of the product's websites with all that it needs inside: a frame that may not reach the app can't
+ * reach the host either. Fails when the page or a part of it can't be had.
+ */
+export async function loadWebPage(address: string): Promise<Document> {
+  const answer = await read(address);
+  const page = new DOMParser().parseFromString(await answer.text(), 'text/html');
+  const base = page.createElement('base');
+  base.href = address;
+  page.head.prepend(base);
+  await Promise.all([...page.querySelectorAll(RESOURCES)].map((element) => embed(element, address)));
+  return page;
+}
+
+async function embed(element: Element, page: string): Promise<void> {
+  const name = element.tagName === 'LINK' ? 'href' : 'src';
+  const address = new URL(element.getAttribute(name)!, page);
+  if (address.protocol === 'data:') return;
+  const file = await (await read(address.href)).blob();
+  element.setAttribute(name, await asDataAddress(file));
+}
+
+async function read(address: string): Promise<Response> {
+  // In the app's language, which may be another than the browser's.
+  const answer = await request(address, { headers: { 'accept-language': document.documentElement.lang } });
+  if (!answer.ok && answer.status !== MISSING) throw new Error(`HTTP ${answer.status} for ${address}`);
+  return answer;
+}
+
+const asDataAddress = (file: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });

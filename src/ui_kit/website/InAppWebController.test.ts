@@ -1,0 +1,77 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { navigator } from '@/app/navigation/Navigator';
+import type { Services } from '@/app/services';
+import { overlay } from '../feedback/overlay';
+import { InAppWebController } from './InAppWebController';
+import { isOutsideLink, isTrusted } from './links';
+
+const terms = 'https://www.quon.test/terms/user.html';
+const services = { settings: { isDark: false }, currentUser: { isVip: false } } as Services;
+const load = async (url: string) => {
+  if (url.includes('broken')) throw new Error('HTTP 500');
+  return `<p>${url}</p>`;
+};
+const openPage = (url: string, leave = () => {}, loadPage: typeof load = load) =>
+  new InAppWebController(services, url, leave, loadPage);
+
+beforeEach(() => void vi.useFakeTimers());
+
+it.each([
+  ['https://quon.test/', true],
+  ['http://help.quon.test/a', true],
+  ['https://notquon.test/', false],
+  ['https://quon.test.example.org/', false],
+  ['https://example.org/?u=www.quon.test', false],
+  ['https://www.quon.test@example.org/', false],
+  ['javascript:alert("quon.test")', false],
+  ['www.quon.test', false],
+])('trusts %s: %s', (url, trusted) => expect(isTrusted(url)).toBe(trusted));
+
+it.each([
+  ['weixin://dl/chat', true],
+  ['https://apps.apple.com/app/id1', true],
+  ['https://www.quon.test/download/quon', true],
+  ['https://www.quon.test/quon.apk', true],
+  [terms, false],
+])('opens %s outside: %s', (url, outside) => expect(isOutsideLink(url)).toBe(outside));
+
+it('follows links within the site, shows the address of others, and finds the way back', async () => {
+  const web = openPage(terms);
+  await web.ready();
+  await web.follow('https://www.quon.test/terms/post.html');
+  await web.follow('https://example.org/');
+  await web.follow('https://www.quon.test/broken');
+  expect(web.visits).toMatchObject([
+    { url: terms, html: `<p>${terms}</p>`, failed: false },
+    { html: '<p>https://www.quon.test/terms/post.html</p>' },
+    { url: 'https://example.org/', failed: true },
+    { url: 'https://www.quon.test/broken', failed: true },
+  ]);
+  for (let step = 0; step < 3; step++) web.back();
+  expect(web.visits).toHaveLength(1);
+  expect(web.canGoBack).toBe(false);
+});
+
+it('leaves for a link into the app', async () => {
+  const view = () => null;
+  navigator.register([{ name: '/user_user_home', load: async () => ({ default: view }) }]);
+  const leave = vi.fn();
+  void openPage(terms, leave).follow('quonapp://user?id=5');
+  await vi.waitFor(() => expect(navigator.top?.props).toEqual({ userId: 5 }));
+  expect(leave).toHaveBeenCalled();
+});
+
+it('blocks the app while the first page loads, and no longer when the user leaves it', async () => {
+  const web = openPage(terms, undefined, () => new Promise(() => {}));
+  void web.ready();
+  expect(overlay.loading).toBe(true);
+  web.close();
+  vi.advanceTimersByTime(800);
+  expect(overlay.loading).toBe(false);
+
+  const other = openPage(terms);
+  await other.ready();
+  vi.advanceTimersByTime(800);
+  void other.follow('https://www.quon.test/');
+  expect(overlay.loading).toBe(false);
+});

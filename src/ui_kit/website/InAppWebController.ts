@@ -1,0 +1,97 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import { parseAppLink } from '@/app/links/AppLink';
+import { openAppLink } from '@/app/links/openAppLink';
+import type { Services } from '@/app/services';
+import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
+import { loadFramedPage } from './framedPage';
+import { isOutsideLink, isTrusted, openExternalUrl } from './links';
+
+/** One page of the way that the user has taken. */
+interface Visit {
+  step: number;
+  url: string;
+  /** Absent while the page is on its way. */
+  html?: string;
+  /** It can't be shown here: the user gets its address to copy. */
+  failed: boolean;
+}
+
+/** Shows a web page of a trusted site, follows its links, and finds the way back. */
+export class InAppWebController {
+  visits: Visit[] = [];
+  private waits = false;
+
+  constructor(
+    private readonly services: Pick<Services, 'settings' | 'currentUser'>,
+    url: string,
+    private readonly leave: () => void,
+    private readonly load = loadFramedPage,
+  ) {
+    makeAutoObservable<this, 'services' | 'leave' | 'load' | 'waits'>(this, {
+      visits: observableRef,
+      services: false,
+      leave: false,
+      load: false,
+      waits: false,
+    });
+    this.visits = [{ step: 0, url, failed: !isTrusted(url) }];
+  }
+
+  async ready(): Promise<void> {
+    const [first] = this.visits;
+    if (first!.failed) return;
+    this.waits = true;
+    showLoading();
+    await this.visit(first!.url);
+  }
+
+  /** A link that was tapped in the page. */
+  async follow(url: string): Promise<void> {
+    if (url.startsWith('quonapp://')) {
+      this.leave();
+      const link = parseAppLink(url);
+      if (link) await openAppLink(link, this.services.currentUser.isVip);
+    } else if (isOutsideLink(url)) {
+      openExternalUrl(url);
+    } else if (url !== this.visits.at(-1)!.url) {
+      const failed = !isTrusted(url);
+      this.visits = [...this.visits, { step: this.visits.length, url, failed }];
+      if (!failed) await this.visit(url);
+    }
+  }
+
+  get canGoBack(): boolean {
+    return this.visits.length > 1;
+  }
+
+  back(): void {
+    this.visits = this.visits.slice(0, -1);
+  }
+
+  /** A script of the page tried to lead elsewhere, past its links: nothing is left to see. */
+  lose(url: string): void {
+    this.settle(url, { html: undefined, failed: true });
+  }
+
+  close(): void {
+    this.endWait();
+  }
+
+  private async visit(url: string): Promise<void> {
+    const outcome = await this.load(url, this.services.settings.isDark).then(
+      (html) => ({ html }),
+      () => ({ failed: true }),
+    );
+    this.settle(url, outcome);
+    this.endWait();
+  }
+
+  private settle(url: string, outcome: Partial<Visit>): void {
+    this.visits = this.visits.map((visit) => (visit.url === url ? { ...visit, ...outcome } : visit));
+  }
+
+  private endWait(): void {
+    if (this.waits) hideLoading();
+    this.waits = false;
+  }
+}

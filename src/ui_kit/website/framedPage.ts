@@ -1,0 +1,34 @@
+import { loadWebPage } from '@/device/webPage';
+import { darkStyle } from './darkStyle';
+
+/** What a framed page tells when the user taps a link. */
+export interface LinkMessage {
+  link: string;
+}
+
+/** A web page as the text of a frame. Its links lead nowhere by themselves: they are told to the app. */
+export async function loadFramedPage(address: string, isDark: boolean): Promise<string> {
+  const page = await loadWebPage(address);
+  const script = page.createElement('script');
+  script.textContent = `(${tellLinks})()`;
+  page.head.append(script);
+  if (isDark) {
+    const style = page.createElement('style');
+    style.textContent = darkStyle;
+    page.head.append(style);
+    page.body.classList.add('quon-dark-mode');
+  }
+  return `<!doctype html>${page.documentElement.outerHTML}`;
+}
+
+/** Runs in the frame, with nothing around it. */
+function tellLinks(): void {
+  document.addEventListener('click', (event) => {
+    const link = (event.target as Element).closest<HTMLAnchorElement>('a[href]');
+    if (!link || event.defaultPrevented) return;
+    event.preventDefault();
+    const isHere = link.href.split('#')[0] === document.baseURI.split('#')[0] && link.hash;
+    if (isHere) document.getElementById(decodeURIComponent(link.hash.slice(1)))?.scrollIntoView();
+    else parent.postMessage({ link: link.href }, '*');
+  });
+}
