@@ -1,5 +1,7 @@
 import { type ConnectRouter, createRouterTransport, type Transport } from '@connectrpc/connect';
 import type { Device } from '@/device/device';
+import { LocalFiles } from '@/device/files';
+import { Gallery } from '@/device/gallery';
 import type { AppState } from '@/device/lifecycle';
 import type { Notifications } from '@/device/notifications';
 import type { AdSettings } from '@/device/sdk/ads';
@@ -27,11 +29,12 @@ export async function startTestApp(options: TestAppOptions = {}) {
   const told: string[] = [];
   const tell = (what: string) => async () => void told.push(what);
   const tables = {
-    preferences: new MemoryTable(preferences),
-    protected: new MemoryTable(),
-    api_cache: new MemoryTable(replies),
-    im_user: new MemoryTable(),
+    preferences: tableOf(preferences),
+    protected: tableOf({}),
+    api_cache: tableOf(replies),
+    im_user: tableOf({}),
   };
+  const files = new LocalFiles(new MemoryTable());
   let followState = (_state: AppState) => {};
   let followDark = (_isDark: boolean) => {};
   let openLink = (_link: string) => {};
@@ -51,6 +54,8 @@ export async function startTestApp(options: TestAppOptions = {}) {
       }),
     preferences: new PlainStorage(tables.preferences),
     protectedPreferences: new PlainStorage(tables.protected),
+    files,
+    gallery: new Gallery(files, new MemoryTable()),
     channel: {
       agreeInit: tell('agreeInit'),
       getAndroidId: async () => 'guid-1',
@@ -118,21 +123,19 @@ export async function startTestApp(options: TestAppOptions = {}) {
   };
 }
 
-/** Values by key, kept as JSON texts. */
-class MemoryTable implements Table<string> {
-  private readonly texts: Map<string, string>;
+const tableOf = (values: Record<string, unknown>) =>
+  new MemoryTable(new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)])));
 
-  constructor(values: Record<string, unknown> = {}) {
-    this.texts = new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]));
-  }
+class MemoryTable<Value> implements Table<Value> {
+  constructor(private readonly values = new Map<string, Value>()) {}
 
-  read = async (key: string) => this.texts.get(key);
-  readAll = async () => new Map(this.texts);
-  keys = async () => [...this.texts.keys()];
-  write = async (entries: ReadonlyMap<string, string>) => {
-    for (const [key, text] of entries) this.texts.set(key, text);
+  read = async (key: string) => this.values.get(key);
+  readAll = async () => new Map(this.values);
+  keys = async () => [...this.values.keys()];
+  write = async (entries: ReadonlyMap<string, Value>) => {
+    for (const [key, value] of entries) this.values.set(key, value);
   };
   remove = async (keys: readonly string[]) => {
-    for (const key of keys) this.texts.delete(key);
+    for (const key of keys) this.values.delete(key);
   };
 }

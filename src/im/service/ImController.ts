@@ -9,6 +9,7 @@ import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
 import type { OpenStore } from '@/im/client/store/StorePort';
+import { uploadAttachment } from '@/media/upload/uploadAttachment';
 import { banners } from '@/ui_kit/feedback/banners';
 import { Announcer } from './Announcer';
 import { askToReconnect } from './askToReconnect';
@@ -48,7 +49,7 @@ export class ImController implements ImSession {
     const { store, cache, currentUser, reportError } = services;
     this.client = new ImClient(ports, openStore, {
       ...backEnd,
-      uploadAttachment: async () => ({ failedWith: 2 }),
+      uploadAttachment: (message) => uploadAttachment(services, message),
     });
     this.openChats = new OpenChats(this.events);
     this.users = new ImUsers(cache, this.channels, reportError);

@@ -1,33 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
+import { answerUploads, nextUpload, stubUploads, uploads } from './fakeUploads';
 import { signRequest } from './objectStore';
 import { uploadCompressed, uploadVideo } from './uploadImage';
-
-/** The requests that left the phone. They stay unanswered unless a test answers them. */
-let requests: FakeRequest[] = [];
-
-class FakeRequest {
-  upload: { onprogress?(event: { loaded: number; total: number }): void } = {};
-  headers: Record<string, string> = {};
-  url = '';
-  status = 0;
-  responseText = '';
-  onload = () => {};
-  onabort = () => {};
-  open = (_method: string, url: string) => {
-    this.url = new URLSearchParams(url.split('?')[1]).get('url')!;
-  };
-  setRequestHeader = (name: string, value: string) => {
-    this.headers[name] = value;
-  };
-  send = () => requests.push(this);
-  abort = () => this.onabort();
-  answer(status: number) {
-    this.status = status;
-    this.onload();
-  }
-}
 
 const file = new Blob(['a picture']);
 const credential = {
@@ -43,15 +19,9 @@ function startApp() {
   return fakeApi((router) => router.service(Sts, { getAliCredential }));
 }
 
-async function nextRequest(): Promise<FakeRequest> {
-  await vi.waitFor(() => expect(requests).toHaveLength(1));
-  return requests.pop()!;
-}
-
 beforeEach(() => {
-  requests = [];
   vi.useFakeTimers({ now: new Date('2025-06-18T08:30:00Z') });
-  vi.stubGlobal('XMLHttpRequest', FakeRequest);
+  stubUploads();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -76,20 +46,23 @@ it('signs what the store acts on', () => {
 
 it('names each file after its kind, month and owner, never two alike', async () => {
   startApp();
-  const uploads = [uploadCompressed(file, 'comment'), uploadCompressed(file, 'comment'), uploadVideo(file)];
-  await vi.waitFor(() => expect(requests).toHaveLength(3));
-  for (const request of requests) request.answer(200);
-  const paths = await Promise.all(uploads);
+  answerUploads();
+  const paths = await Promise.all([
+    uploadCompressed(file, 'comment'),
+    uploadCompressed(file, 'comment'),
+    uploadVideo(file),
+  ]);
   expect(paths).toEqual([
     expect.stringMatching(/^quon-audit-test\/ci\/2025-06\/7_1750235400000_\d\d?\.jpg$/),
     expect.stringMatching(/^quon-audit-test\/ci\/2025-06\/7_1750235400001_\d\d?\.jpg$/),
-    'quon-audit-test/pv/2025-06/7_1750235400002.mp4',
+    expect.stringMatching(/^quon-audit-test\/pv\/2025-06\/7_1750235400002_\d\d?\.mp4$/),
   ]);
-  expect(requests[2]).toMatchObject({
-    url: 'https://quon-audit-test.oss.quon.test/pv/2025-06/7_1750235400002.mp4',
+  const video = paths[2]!.replace('quon-audit-test/', '');
+  expect(uploads[2]).toMatchObject({
+    url: `https://quon-audit-test.oss.quon.test/${video}`,
     headers: {
       'content-type': 'video/mp4',
-      'content-disposition': 'attachment; filename=7_1750235400002.mp4',
+      'content-disposition': `attachment; filename=${video.split('/').at(-1)}`,
     },
   });
 });
@@ -97,7 +70,7 @@ it('names each file after its kind, month and owner, never two alike', async () 
 describe('a credential', () => {
   const usedId = async () => {
     const upload = uploadVideo(file);
-    const request = await nextRequest();
+    const request = await nextUpload();
     request.answer(200);
     await upload;
     return request.headers.authorization!.match(/OSS (.*):/)![1];
@@ -120,7 +93,7 @@ describe('a credential', () => {
   it('that the store refuses is not offered again', async () => {
     startApp();
     const upload = uploadVideo(file);
-    (await nextRequest()).answer(403);
+    (await nextUpload()).answer(403);
     await expect(upload).rejects.toThrow('403');
     expect(await usedId()).toBe('id-2');
   });
@@ -129,7 +102,7 @@ describe('a credential', () => {
     const { session, stored } = startApp();
     const upload = uploadVideo(file);
     session.token = '';
-    (await nextRequest()).answer(200);
+    (await nextUpload()).answer(200);
     await upload;
     expect([...stored.keys()]).toEqual([]);
   });
@@ -140,7 +113,7 @@ it('gives up an upload that stands still, not one that is slow', async () => {
   const progress: number[] = [];
   const upload = uploadVideo(file, (sent) => progress.push(sent));
   const failure = expect(upload).rejects.toThrow('stood still');
-  const request = await nextRequest();
+  const request = await nextUpload();
   for (const loaded of [1, 2, 3]) {
     await vi.advanceTimersByTimeAsync(59_000);
     request.upload.onprogress!({ loaded, total: 9 });

@@ -36,7 +36,7 @@ export async function uploadCompressed(
   onProgress?: OnProgress,
 ): Promise<string> {
   const { date, name } = nameUpload();
-  const key = `${kinds[kind].letter}i/${monthOf(date)}/${name}_${Math.floor(Math.random() * 99)}.jpg`;
+  const key = `${kinds[kind].letter}i/${monthOf(date)}/${name}.jpg`;
   await putObject(BUCKET, key, file, 'image/jpeg', onProgress);
   return `${BUCKET}/${key}`;
 }
