@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http2';
 import * as net from 'node:net';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { describeFailure } from './failures';
 import { GatewayConnection, gatewayTimes } from './GatewayConnection';
 import { listen } from './hostForTests';
@@ -10,10 +10,13 @@ it('renews an old connection without cutting off the calls on it', async () => {
   const server = createServer((_, response) => setTimeout(() => response.end(), 50));
   const sessions = vi.fn();
   server.on('session', sessions);
-  const gateway = new GatewayConnection(await listen(server), { ...gatewayTimes, lifetime: 10 });
+  const gateway = new GatewayConnection(await listen(server));
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
 
   const first = gateway.startCall({ ':path': '/' });
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await once(server, 'stream');
+  vi.setSystemTime(Date.now() + gatewayTimes.lifetime + 1);
   const second = gateway.startCall({ ':path': '/' });
   const answers = await Promise.all([once(first, 'response'), once(second, 'response')]);
 

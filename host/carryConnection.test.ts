@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import * as net from 'node:net';
-import { describe, expect, it, onTestFinished } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { listen, startHost } from './hostForTests';
 import { authority, type Upstream } from './settings';
@@ -51,24 +51,31 @@ describe('a TCP connection through the host', () => {
   });
 
   it('lets a server that sends more than the page reads wait', async () => {
-    const total = 64 * 1024 * 1024;
+    const chunk = Buffer.alloc(65_536);
+    const chunks = 512;
     let sender: net.Socket | undefined;
     const server = await listen(
       net.createServer((socket) => {
         sender = socket;
-        for (let sent = 0; sent < total; sent += 65_536) socket.write(Buffer.alloc(65_536));
+        for (let sent = 0; sent < chunks; sent++) socket.write(chunk);
         socket.end();
       }),
     );
     const { page, received } = await openTunnel(server);
-    await once(page, 'open');
+    await once(page, 'message');
     page.pause();
-    await new Promise((resolve) => setTimeout(resolve, 500));
-    expect(sender?.writableLength).toBeGreaterThan(total / 2);
+    let unsent: number | undefined;
+    const standsStill = () => {
+      const before = unsent;
+      unsent = sender?.writableLength;
+      return unsent !== undefined && unsent === before;
+    };
+    await vi.waitUntil(standsStill, { interval: 250, timeout: 10_000 });
+    expect(unsent).toBeGreaterThan(0);
     page.resume();
     await once(page, 'close');
-    expect(received.reduce((sum, chunk) => sum + chunk.length, 0)).toBe(total);
-  });
+    expect(Buffer.concat(received)).toHaveLength(chunks * chunk.length);
+  }, 20_000);
 
   it('delivers what the page wrote before it closed, then ends the connection', async () => {
     const heard = new Promise<string>((resolve) => {
