@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { day, minute } from '../clock';
-import { demoAccounts } from '../demoAccounts';
+import { demoAccounts, testAccounts } from '../demoAccounts';
 import { hashPassword } from '../passwords';
 import { findCity } from '../regions';
 import { serviceUserId, systemUserId, type User } from '../users';
@@ -27,12 +27,15 @@ const backgrounds = [
   'dandelions',
 ];
 
-/** Signs everybody up, the demo accounts first. */
+/** Signs everybody up, those with a known password first. */
 export async function seedPeople(backend: Backend, random: Random): Promise<User[]> {
   const { users, now } = backend;
   const nobodysPassword = await hashPassword(randomBytes(16).toString('hex'));
   const accounts = await Promise.all(
-    demoAccounts.map(async ({ phone, password }) => ({ phone, password: await hashPassword(password) })),
+    [...demoAccounts, ...testAccounts].map(async ({ phone, password }) => ({
+      phone,
+      password: await hashPassword(password),
+    })),
   );
   const seeded = people.map((person, n) => {
     const { phone, password } = accounts[n] ?? {

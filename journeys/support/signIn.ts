@@ -4,11 +4,14 @@ import { createGrpcWebTransport } from '@connectrpc/connect-web';
 import type { Page } from 'playwright-core';
 import { inject } from 'vitest';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
-import { demoAccounts } from '../../backend/demoAccounts';
+import { testAccounts } from '../../backend/demoAccounts';
 import { type Phone, type PhoneOptions, phone } from './phone';
 
-/** A phone on whose root screen a person of the seed data is logged in. */
-export async function signedInPhone(options: PhoneOptions = {}, account = demoAccounts[0]!): Promise<Phone> {
+/** Of the seed data; for each worker another one. */
+const ownAccount = testAccounts[Number(process.env.VITEST_POOL_ID) % testAccounts.length]!;
+
+/** A phone on whose root screen somebody is logged in. Accounts can be used on one phone at a time. */
+export async function signedInPhone(options: PhoneOptions = {}, account = ownAccount): Promise<Phone> {
   const opened = await phone(options);
   await opened.page.getByTestId('consent').waitFor();
   const { token, status } = await login(options.address ?? inject('appAddress'), account);
@@ -19,7 +22,7 @@ export async function signedInPhone(options: PhoneOptions = {}, account = demoAc
 }
 
 /** Logs in at the back end, as a phone does that sends a password. */
-async function login(appAddress: string, { phone, password }: (typeof demoAccounts)[number]) {
+async function login(appAddress: string, { phone, password }: typeof ownAccount) {
   const client = createClient(Login, createGrpcWebTransport({ baseUrl: `${appAddress}/rpc` }));
   const { value: key } = await client.getPublicKey({});
   return client.loginByPwd({ phone, areaCode: '86', password: encryptPassword(key, password) });

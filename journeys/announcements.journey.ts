@@ -1,0 +1,36 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { control, newUser } from './support/backEnd';
+import { signedInPhone } from './support/signIn';
+
+const showsUnread = (page: Page, count: number) =>
+  page.getByTestId('tab_chat').getByText(String(count), { exact: true }).waitFor();
+
+it('new messages show at the Messages tab and over any page, on whichever phone has the account', async () => {
+  const ann = await newUser();
+  let sent = 0;
+  const write = async (text: string) => {
+    const { userId } = await newUser({ nickname: '阿泽' });
+    await control('say', { from: userId, to: ann.userId, text });
+    sent++;
+  };
+
+  const { page, screenshot } = await signedInPhone({}, ann);
+  const banner = page.getByTestId('message_banner').filter({ hasText: '阿泽给你发来消息：今晚一起吃饭吗？' });
+  // Nothing is announced as long as the ad after the start may come.
+  const untilShown = { interval: 1000, timeout: 20_000 };
+  await expect.poll(() => write('今晚一起吃饭吗？').then(() => banner.isVisible()), untilShown).toBe(true);
+  await showsUnread(page, sent);
+  await screenshot('message-banner');
+
+  const other = await signedInPhone({}, ann);
+  await showsUnread(other.page, sent);
+  const question = page.getByTestId('confirm_dialog').filter({ hasText: '您的账号已在其他设备登录' });
+  await question.waitFor();
+  await write('在吗');
+  await showsUnread(other.page, sent);
+  await showsUnread(page, sent - 1);
+  await question.getByText('确认').click();
+  await showsUnread(page, sent);
+  await question.waitFor({ state: 'detached' });
+});
