@@ -27,8 +27,13 @@ export class CuttingProxy {
     });
   }
 
-  close(): Promise<void> {
+  /** Breaks all connections, the silent ones too. */
+  breakAll(): void {
     for (const socket of this.sockets) socket.destroy();
+  }
+
+  close(): Promise<void> {
+    this.breakAll();
     return new Promise((resolve) => this.server.close(() => resolve()));
   }
 

@@ -50,6 +50,14 @@ async function tidyUp(phone: StormPhone, partner: string): Promise<MessageRecord
   return chat;
 }
 
+/** Waits until a number has stopped growing. */
+async function untilStill(count: () => number): Promise<void> {
+  for (let before = -1; before !== count(); ) {
+    before = count();
+    await new Promise((resolve) => setTimeout(resolve, 400));
+  }
+}
+
 test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }, async () => {
   const random = new Random(seed);
   world = await TestWorld.start();
@@ -83,17 +91,19 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }
   await Promise.all([write(a, ben.uid, place(), [place(), place()]), write(b, anna.uid, place())]);
   await restarts;
   isStormy = false;
+  proxy.breakAll();
 
+  const { chats } = world.backend.messenger;
+  const room = chats.log.in(chats.roomOf(anna.uid, ben.uid));
+  const progress = () => room.length + a.announced.length + b.announced.length;
   let seen: MessageRecord[][] = [];
   const isWhole = (chat: MessageRecord[]) =>
     chat.length >= MESSAGES && chat.every((message) => message.status === MessageStatus.sent);
   for (const end = Date.now() + PATIENCE; Date.now() < end && !(seen.length > 0 && seen.every(isWhole)); ) {
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    await untilStill(progress);
     seen = await Promise.all([tidyUp(a, ben.uid), tidyUp(b, anna.uid)]);
   }
 
-  const { chats } = world.backend.messenger;
-  const room = chats.log.in(chats.roomOf(anna.uid, ben.uid));
   const kept = room.map(({ seq, id, clientMsgNo }) => `${seq} ${id} ${clientMsgNo} ${MessageStatus.sent}`);
   expect(kept).toHaveLength(MESSAGES);
   for (const chat of seen) {

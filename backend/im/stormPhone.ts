@@ -155,6 +155,7 @@ export class StormPhone {
       );
       chat.unshift(...page.messages);
       hasMore = page.hasMore && page.messages.length > 0;
+      await new Promise((resolve) => setImmediate(resolve));
     }
     return chat;
   }
