@@ -28,7 +28,7 @@ afterEach(async () => {
   await world.end();
 });
 
-type Shown = { name: string; preview: string; onTap(): void };
+type Shown = { name: string; preview: { props: { text: string } }; onTap(): void };
 const banner = () => (banners.message?.content as { props: Shown } | undefined)?.props;
 const enter = (state: string) => Object.assign(app.services.device.lifecycle, { state });
 /** Everything that was said until now has been counted and, if so, announced. */
@@ -40,10 +40,11 @@ async function settled(unread: number) {
 it('a banner names who wrote what, and opens that chat in place of another one', async () => {
   navigator.openPage('/convo_convo_person', { channelID: 'quon-9' });
   world.say(ben, ann, '[微笑] 在吗？');
-  await eventually(() => expect(banner()).toMatchObject({ name: '本', preview: '[微笑] 在吗？' }));
+  await eventually(() => expect(banner()?.preview.props.text).toBe('[微笑] 在吗？'));
   world.say(ben, ann, 'second');
   await settled(2);
-  expect(banner()?.preview).toBe('[微笑] 在吗？');
+  expect(banner()?.name).toBe('本');
+  expect(banner()?.preview.props.text).toBe('[微笑] 在吗？');
   banner()!.onTap();
   expect(banners.message).toBeUndefined();
   expect(navigator.open.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);

@@ -4,6 +4,7 @@ import { ChannelType, type ConversationItem, type MessageRecord } from '@/im/cli
 import { previewText } from '@/im/contents';
 import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
+import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import type { ImController } from './ImController';
 import { openChannel } from './openChannel';
 import { SUPPORT, systemChannelOf } from './systemChannels';
@@ -71,7 +72,14 @@ export class Announcer {
       banners.dismiss('message');
       void openChannel(message, user);
     };
-    const content = <MessageBanner name={name} avatar={avatar} preview={preview} onTap={onTap} />;
+    const content = (
+      <MessageBanner
+        name={name}
+        avatar={avatar}
+        preview={<PreviewText text={preview} stickerSize={15} />}
+        onTap={onTap}
+      />
+    );
     void banners.show('message', { content, duration: SHOWN_FOR });
   }
 
