@@ -32,7 +32,10 @@ export class Actions {
       throw notNow('发送超过2分钟的消息不能撤回', 'Only messages of the last 2 minutes can be recalled');
     }
     this.chats.log.mark(message, { revokedBy: sender });
-    this.tell(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
+    const members = this.chats.members(message);
+    const devices = members.flatMap((uid) => this.chats.devices.of(uid));
+    for (const device of devices) device.withdraw(messageId);
+    this.tell(members, message, CmdType.MessageRevoke, { message_id: messageId });
   }
 
   /** A burn-after-reading picture was seen: from now on nobody gets it any more. */

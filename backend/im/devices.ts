@@ -64,6 +64,14 @@ export class Device {
     this.work();
   }
 
+  /** The message was recalled: a device that hasn't seen it yet never gets its text. */
+  withdraw(messageId: string): void {
+    const waiting = this.queue.find((packet) => packet.messageId === messageId);
+    this.queue = this.queue.filter((packet) => packet !== waiting);
+    if (waiting) this.waitingSize -= sizeOf(waiting);
+    this.acknowledge(messageId);
+  }
+
   /** Ends the connection, if there is one, and keeps nothing for a return. */
   leave(): void {
     clearTimeout(this.forgetting);

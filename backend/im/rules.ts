@@ -26,7 +26,7 @@ export type Draft = Omit<Message, 'id' | 'seq'>;
 export function refusalOf(draft: Draft, backend: Backend, log: MessageLog): number | undefined {
   const sender = findPerson(backend, draft.from);
   if (!sender || SYSTEM_KINDS.has(draft.kind)) return SendReason.againstPolicy;
-  if (draft.to === SUPPORT) return undefined;
+  if (draft.to === SUPPORT || draft.from === SUPPORT) return undefined;
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;
   if (draft.channelType === ChannelType.ChannelTypeGroup) return undefined;
   const receiver = findPerson(backend, draft.to);

@@ -5,7 +5,7 @@ import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/s
 import { PacketType } from '@/im/client/wire/packets';
 import { minute } from '../clock';
 import { type Listener, startGateway } from '../gateway';
-import { commandsOf, type Login, type TestClient, text } from './testClient';
+import { commandsOf, type Login, type TestClient, text, textsOf } from './testClient';
 import { TestWorld } from './testWorld';
 
 /** One person: his phone on the IM server and his calls to the gateway. */
@@ -196,6 +196,14 @@ describe('after sending', () => {
 
     world.ahead = 3 * minute;
     await expect(anna.message.revoke({ channelId: ben.uid, messageId: second! })).rejects.toThrow('2分钟');
+  });
+
+  test('whoever was away when a message was recalled never gets its text', async () => {
+    ben.phone.socket.destroy();
+    const [oops] = await write(anna, ben, 'oops', 'better');
+    await anna.message.revoke({ channelId: ben.uid, messageId: oops! });
+    const back = await world.join(ben);
+    expect(textsOf(await back.settled())).toEqual(['better']);
   });
 
   test('reading the newest message tells the sender once that all were read', async () => {
