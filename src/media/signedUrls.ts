@@ -34,6 +34,10 @@ export async function signUrlIfNeeded(url: string): Promise<string | undefined> 
 
 export const forgetSignedUrls = () => signed.clear();
 
+/** An upload gives an object path, "quon-audit-test/ui/…": the file waits there for its approval. */
+export const webAddressOf = (reference: string) =>
+  reference.replace(/^quon-audit[^/]*/, mediaHosts.underReview);
+
 /** What one account may see isn't for the next one. */
 function dropOld(token: string): void {
   if (token !== owner) signed.clear();

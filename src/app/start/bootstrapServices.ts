@@ -4,6 +4,7 @@ import type { readDeviceModel } from '@/device/info';
 import type { Notifications } from '@/device/notifications';
 import type { Table } from '@/device/storage/Table';
 import { LazyIm } from '@/im/service/LazyIm';
+import { openMedia } from '@/media/openMedia';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppLinks } from '../links/AppLinks';
 import { PushService } from '../push/PushService';
@@ -78,6 +79,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     analytics: new AnalyticsService(device.analytics),
     links,
     push: new PushService(device.push, notifications, links),
+    openMedia: (reference) => openMedia({ device, currentUser }, reference),
     reportError,
     leaveApp,
   };

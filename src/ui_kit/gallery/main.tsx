@@ -24,10 +24,8 @@ void navigator.replaceAll('/dev_gallery');
 /** As much of the running app as the kit asks for: a user, and pictures from this same server. */
 const services = {
   currentUser: { userId: 7, profile: { userId: 7, nickname: '浩然', avatar: '' } },
-  device: {
-    mediaAddresses: new MediaAddresses(),
-    mediaCache: { load: async (url: string) => (await fetch(url)).blob() },
-  },
+  device: { mediaAddresses: new MediaAddresses() },
+  openMedia: async (url: string) => (await fetch(url)).blob(),
 } as unknown as Services;
 
 createRoot(document.getElementById('phone')!).render(

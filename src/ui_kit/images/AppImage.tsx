@@ -1,5 +1,4 @@
 import { type CSSProperties, useState } from 'react';
-import { isLocalPath } from '@/device/files';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
@@ -47,10 +46,11 @@ export function AppImage(props: AppImageProps) {
   );
 }
 
-/** Only full web addresses are fetched. */
+/** Names of other things are no pictures. */
+const PICTURE = /^(https?|local|quon-)/;
+
 function FetchedPicture(props: AppImageProps) {
-  const { path } = props;
-  const picture = usePicture(isLocalPath(path) || path.includes('http') ? path : undefined);
+  const picture = usePicture(PICTURE.test(props.path) ? props.path : undefined);
   return <FadingPicture {...props} picture={picture} />;
 }
 

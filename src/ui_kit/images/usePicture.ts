@@ -1,8 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
-import { type Services, useServices } from '@/app/services';
-import { isLocalPath, type LocalPath } from '@/device/files';
+import { useServices } from '@/app/services';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
-import { buildReferer } from './referer';
 
 export interface Picture {
   /** What an `img` can draw, as soon as it is known. */
@@ -12,18 +10,14 @@ export interface Picture {
   failed?: boolean;
 }
 
-/** A picture on the phone, or one from the web, of which the phone may have a copy. */
+/** A picture by its path on the phone, its web address, or the object path that its upload gave. */
 export function usePicture(url: string | undefined): Picture {
-  const { device, currentUser } = useServices();
+  const { device, openMedia } = useServices();
   const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   useLayoutEffect(() => {
-    const key = url && (isLocalPath(url) ? url : imageCacheKeyFromUrl(url));
+    const key = url && imageCacheKeyFromUrl(url);
     if (!key) return;
-    const media = device.mediaAddresses.show(key, () =>
-      isLocalPath(url)
-        ? openFile(device, url)
-        : device.mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) }),
-    );
+    const media = device.mediaAddresses.show(key, () => openMedia(url));
     let left = false;
     const show = (picture: Picture) => !left && setShown({ url, picture });
     if (media.address) show({ address: media.address, ready: true });
@@ -36,12 +30,6 @@ export function usePicture(url: string | undefined): Picture {
       left = true;
       media.release();
     };
-  }, [url, device, currentUser]);
+  }, [url, device, openMedia]);
   return shown.url === url ? shown.picture : {};
-}
-
-async function openFile({ files }: Services['device'], path: LocalPath): Promise<Blob> {
-  const file = await files.find(path);
-  if (!file) throw new Error('The file has left the phone');
-  return file;
 }

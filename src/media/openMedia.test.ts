@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest';
+import { Oss } from '@/api/schema/gen/third/v1/third_pb';
+import { startTestApp } from '@/app/testApp';
+import type { MediaCache } from '@/device/mediaCache';
+
+it('finds a file by every name that the app has for it, and asks for a signature only where one opens it', async () => {
+  const { services, told } = await startTestApp({
+    preferences: { token: crypto.randomUUID() },
+    backEnd: (router) =>
+      router.service(Oss, {
+        getSignedURL: ({ objectKey }) => ({ signedUrl: `https://signed/${objectKey}` }),
+      }),
+  });
+  const { device, openMedia } = services;
+  const kept = new Map<string, Blob>([['kept.jpg', new Blob(['kept'])]]);
+  device.mediaCache = {
+    find: async (key: string) => kept.get(key),
+    load: async (url: string, key: string) => kept.get(key) ?? new Blob([url]),
+  } as unknown as MediaCache;
+  const open = async (reference: string) => (await openMedia(reference)).text();
+  const { path } = await device.files.add(new Blob(['on the phone']));
+
+  expect(await open(path)).toBe('on the phone');
+  await expect(open('local:gone')).rejects.toThrow();
+  expect(await open('https://cdn.quon.test/pi/1.jpg')).toBe('https://cdn.quon.test/pi/1.jpg');
+  expect(await open('https://oss.quon.test/pi/2.jpg')).toBe('https://oss.quon.test/pi/2.jpg');
+  expect(await open('https://media.quon.test/flame/kept.jpg')).toBe('kept');
+  expect(told.filter((call) => call === 'getSignedURL')).toEqual([]);
+  expect(await open('https://media.quon.test/flame/3.jpg')).toBe('https://signed/flame/3.jpg');
+  expect(await open('quon-audit-test/ui/4.jpg')).toBe('https://signed/ui/4.jpg');
+});

@@ -1,0 +1,30 @@
+import { mediaHosts } from '@/app/addresses';
+import type { Services } from '@/app/services';
+import { isLocalPath } from '@/device/files';
+import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
+import { buildReferer } from '@/ui_kit/images/referer';
+import { signUrlIfNeeded, webAddressOf } from './signedUrls';
+
+/**
+ * Any picture, voice or video, however it is named: by its path on the phone, by its web address, or by the object
+ * path that an upload gave. What has been downloaded before comes from the phone. Fails when it can't be had.
+ */
+export async function openMedia(
+  { device, currentUser }: Pick<Services, 'device' | 'currentUser'>,
+  reference: string,
+): Promise<Blob> {
+  if (isLocalPath(reference)) return found(await device.files.find(reference));
+  const { mediaCache } = device;
+  const key = found(imageCacheKeyFromUrl(reference));
+  const download = (url: string) => mediaCache.load(url, key, { referer: buildReferer(currentUser.userId) });
+  // The back end has signed everything else that this user may see: an address under review without a signature
+  // is a picture that others wait for, too.
+  const url = webAddressOf(reference);
+  if (url === reference && !url.startsWith(mediaHosts.chat)) return download(url);
+  return (await mediaCache.find(key)) ?? download(found(await signUrlIfNeeded(url)));
+}
+
+function found<Value>(value: Value | undefined): Value {
+  if (value === undefined) throw new Error('This file can’t be had');
+  return value;
+}
