@@ -2,7 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import styles from './CommentRichText.module.css';
 import type { Mentions } from './parseRichText';
-import { RichText, UserLink } from './RichText';
+import { RichText } from './RichText';
+import { UserLink } from './TextLink';
 
 export interface CommentRichTextProps {
   text: string;

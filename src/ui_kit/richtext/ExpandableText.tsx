@@ -4,8 +4,8 @@ import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import styles from './ExpandableText.module.css';
 import { type Marks, parseRichText } from './parseRichText';
-import { drawPieces, TextLink } from './RichText';
-import { watchOverflow } from './watchOverflow';
+import { Pieces } from './RichText';
+import { watchLength } from './watchLength';
 
 export interface ExpandableTextProps extends Pick<Marks, 'mentions' | 'topics'> {
   text: string;
@@ -17,7 +17,7 @@ export interface ExpandableTextProps extends Pick<Marks, 'mentions' | 'topics'> 
   /** In place of unfolding. */
   onExpand?: () => void;
   onToggle?: (expanded: boolean) => void;
-  /** Size, line height and colour. */
+  /** Size, line height and colour; --toggle-size if the words that unfold the text have a size of their own. */
   className?: string;
 }
 
@@ -26,38 +26,43 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
   const { text, maxLines = 5, toggle = 'words', mentions, topics, className = '' } = props;
   const [expanded, setExpanded] = useState(false);
   const pieces = useMemo(() => parseRichText(text, { mentions, topics }), [text, mentions, topics]);
+  const label = expanded ? t('text00141') : (props.expandLabel ?? t('text00140'));
   const turn = () => {
     if (props.onExpand) return props.onExpand();
     setExpanded(!expanded);
     props.onToggle?.(!expanded);
   };
-  const label = expanded ? t('text00141') : (props.expandLabel ?? t('text00140'));
-  const control = (
-    <span className={styles.toggle} data-arrow={toggle === 'arrow'}>
-      {expanded && ' '}
-      <TextLink className={styles.label} label={label} onOpen={turn}>
-        {toggle === 'arrow' ? (
-          <Icon name={`assets/images/icon_expand_${expanded ? 'up' : 'down'}_14.png`} width={14} />
-        ) : (
-          label
-        )}
-      </TextLink>
-    </span>
-  );
   return (
     <span
       // Another text is measured anew.
       key={text}
-      ref={watchOverflow}
-      className={`${styles.box} ${className}`}
+      ref={watchLength}
+      className={`${styles.text} ${className}`}
+      data-toggle={toggle}
       data-expanded={expanded}
       style={{ '--lines': maxLines } as CSSProperties}
     >
-      <span className={styles.text}>
-        {!expanded && control}
-        {drawPieces(pieces)}
-        {expanded && toggle !== 'once' && control}
-      </span>
+      <span className={styles.room} data-label={toggle === 'arrow' ? '\u3000' : label} />
+      <Pieces pieces={pieces} />
+      {!(expanded && toggle === 'once') && (
+        <button
+          type="button"
+          className={styles.toggle}
+          aria-label={label}
+          aria-expanded={expanded}
+          onClick={(event) => {
+            // The card around the text has a tap of its own.
+            event.stopPropagation();
+            turn();
+          }}
+        >
+          {toggle === 'arrow' ? (
+            <Icon name={`assets/images/icon_expand_${expanded ? 'up' : 'down'}_14.png`} width={14} />
+          ) : (
+            label
+          )}
+        </button>
+      )}
     </span>
   );
 });

@@ -1,7 +1,6 @@
-import { assetUrl } from '../images/assets';
-import { w } from '../layout/units';
 import { parseRichText } from './parseRichText';
 import styles from './RichText.module.css';
+import { StickerPicture } from './StickerPicture';
 
 interface PreviewTextProps {
   text: string;
@@ -9,19 +8,15 @@ interface PreviewTextProps {
 }
 
 /** What a message says, on one line of a list or a banner: its stickers are drawn, and nothing in it can be tapped. */
-export function PreviewText({ text, stickerSize }: PreviewTextProps) {
-  const size = { width: w(stickerSize), height: w(stickerSize) };
-  return parseRichText(text, { links: true }).map((piece, index) => {
+export const PreviewText = ({ text, stickerSize }: PreviewTextProps) =>
+  parseRichText(text, { links: true }).map((piece, index) => {
     // Pieces have no identity but their place.
     const key = index;
-    if (piece.kind === 'sticker') {
-      const source = assetUrl(piece.sticker.picture);
-      return <img key={key} className={styles.sticker} style={size} src={source} alt={piece.text} />;
-    }
-    return (
+    return piece.kind === 'sticker' ? (
+      <StickerPicture key={key} sticker={piece.sticker} size={stickerSize} />
+    ) : (
       <span key={key} className={piece.kind === 'web' ? styles.web : undefined}>
         {piece.text}
       </span>
     );
   });
-}

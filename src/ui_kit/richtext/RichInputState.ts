@@ -115,6 +115,10 @@ export class RichInputState {
 
   private change(change: Change): void {
     const { text, start, end } = this;
+    if (change.from === change.to && change.insert === '') {
+      this.select(change.to, change.to);
+      return;
+    }
     // Letters typed in one go are undone in one go.
     const goesOn = /^\S$/u.test(change.insert) && change.from === this.typedUpTo && change.to === change.from;
     if (!goesOn) this.past.push({ text, start, end });

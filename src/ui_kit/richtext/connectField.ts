@@ -1,80 +1,90 @@
 import { autorun } from 'mobx';
 import { colourTokens } from './colourTokens';
-import { drawText, offsetOf, pointAt, readText, shows } from './fieldText';
+import { readSelection, select } from './fieldCaret';
+import { drawText, readText, shows } from './fieldText';
 import type { RichInputState } from './RichInputState';
 
 /** Keeps an editable element and the state of its text alike, whichever of them changes. */
 export function connectField(field: HTMLElement, input: RichInputState): () => void {
+  const stops = [
+    autorun(() => draw(field, input)),
+    autorun(() => {
+      if (input.focused === isFocused(field)) return;
+      if (input.focused) field.focus({ preventScroll: true });
+      else field.blur();
+    }),
+    listen(field, input),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    colourTokens(field, []);
+    // A page that comes back doesn't call the keyboard by itself.
+    input.blur();
+  };
+}
+
+const isFocused = (field: HTMLElement) => document.activeElement === field;
+
+/** Touches the element only where it differs: what was typed into it stands there already. */
+function draw(field: HTMLElement, input: RichInputState): void {
+  const { text, tokens, start, end, composing } = input;
+  if (composing ? readText(field) !== text : !shows(field, text, tokens)) {
+    drawText(field, text, tokens);
+    if (end === text.length) field.scrollTop = Number.MAX_SAFE_INTEGER;
+  }
+  colourTokens(field, tokens);
+  // A selection would take the focus along.
+  if (composing || !isFocused(field)) return;
+  const current = readSelection(field);
+  if (current?.start !== start || current.end !== end) select(field, start, end);
+}
+
+function listen(field: HTMLElement, input: RichInputState): () => void {
   const signal = new AbortController();
   const on = <Name extends keyof HTMLElementEventMap>(
     name: Name,
     listener: (event: HTMLElementEventMap[Name]) => void,
   ) => field.addEventListener(name, listener, signal);
 
-  const selection = () => {
-    const range = document.getSelection()?.rangeCount ? document.getSelection()!.getRangeAt(0) : undefined;
-    if (!range || !field.contains(range.startContainer) || !field.contains(range.endContainer))
-      return undefined;
-    return {
-      start: offsetOf(field, range.startContainer, range.startOffset),
-      end: offsetOf(field, range.endContainer, range.endOffset),
-    };
+  const caret = () => readSelection(field)?.end ?? input.text.length;
+  const followCaret = () => {
+    const selection = !input.composing && isFocused(field) && readSelection(field);
+    if (selection) input.select(selection.start, selection.end);
   };
-  const caret = () => selection()?.end ?? readText(field).length;
-
-  const draw = () => {
-    const { text, tokens, start, end, composing } = input;
-    const drawn = readText(field) === text && (composing || shows(field, text, tokens));
-    if (!drawn) {
-      drawText(field, text, tokens);
-      if (end === text.length) field.scrollTop = Number.MAX_SAFE_INTEGER;
-    }
-    colourTokens(field, tokens);
-    if (composing || document.activeElement !== field) return;
-    const current = selection();
-    if (current?.start === start && current.end === end) return;
-    document.getSelection()?.setBaseAndExtent(...pointAt(field, start), ...pointAt(field, end));
-  };
+  document.addEventListener('selectionchange', followCaret, signal);
+  on('focus', () => input.focus());
+  on('blur', () => input.blur());
 
   on('input', () => input.typed(readText(field), caret()));
   on('compositionstart', () => input.startComposing());
   on('compositionend', () => input.endComposing(readText(field), caret()));
   on('beforeinput', (event) => {
-    const own = ownEdits[event.inputType];
-    if (!own || event.isComposing) return;
+    const edit = ownEdits[event.inputType];
+    if (!edit || event.isComposing) return;
     event.preventDefault();
-    own(input, event);
+    // The browser tells late of a caret that has moved.
+    followCaret();
+    edit(input, event);
+  });
+  on('keydown', (event) => {
+    const key = (event.ctrlKey || event.metaKey) && !event.isComposing && event.key.toLowerCase();
+    if (key !== 'z' && key !== 'y') return;
+    event.preventDefault();
+    if (key === 'z' && !event.shiftKey) input.undo();
+    else input.redo();
   });
   for (const name of ['copy', 'cut'] as const)
     on(name, (event) => {
       event.preventDefault();
+      followCaret();
+      if (input.selectedText === '') return;
       event.clipboardData?.setData('text/plain', input.selectedText);
       if (name === 'cut') input.insert('');
     });
-  on('focus', () => input.focus());
-  on('blur', () => input.blur());
-  const follow = () => {
-    const current = !input.composing && document.activeElement === field && selection();
-    if (current) input.select(current.start, current.end);
-  };
-  document.addEventListener('selectionchange', follow, signal);
-
-  const stops = [
-    autorun(draw),
-    autorun(() => {
-      if (input.focused === (document.activeElement === field)) return;
-      if (input.focused) field.focus({ preventScroll: true });
-      else field.blur();
-    }),
-    () => colourTokens(field, []),
-    () => signal.abort(),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return () => signal.abort();
 }
 
-/** What the browser would do differently: its own undo doesn't know of tokens, its breaks and pastes bring markup. */
+/** What the browser would do otherwise: its undo knows of no tokens, its breaks and pastes may bring markup. */
 const ownEdits: Record<string, (input: RichInputState, event: InputEvent) => void> = {
   historyUndo: (input) => input.undo(),
   historyRedo: (input) => input.redo(),

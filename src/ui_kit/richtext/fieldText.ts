@@ -4,13 +4,13 @@ import styles from './RichInput.module.css';
 import { stickerOfCode } from './stickers';
 
 /**
- * The text of an editable element: text as text, stickers as pictures that stand for their code, and where a last
- * line is empty, a break that keeps it open.
+ * What a part of an editable element stands for: text for itself, a picture for its sticker's code, and a break for
+ * a new line, but for the last one, which only keeps an empty line open.
  */
-function textOf(node: Node): string {
-  if (node instanceof Text) return node.data;
+export function textOf(node: Node): string {
   if (node instanceof HTMLImageElement) return node.dataset.code ?? '';
-  return node instanceof HTMLBRElement && node.nextSibling ? '\n' : (node.textContent ?? '');
+  if (node instanceof HTMLBRElement) return node.nextSibling ? '\n' : '';
+  return node.textContent ?? '';
 }
 
 export const readText = (field: HTMLElement) => [...field.childNodes].map(textOf).join('');
@@ -19,22 +19,21 @@ export const readText = (field: HTMLElement) => [...field.childNodes].map(textOf
 export function shows(field: HTMLElement, text: string, tokens: readonly Token[]): boolean {
   const pictures = [...field.querySelectorAll('img')].map((picture) => picture.dataset.code);
   const stickers = tokens.filter(({ kind }) => kind === 'sticker').map((token) => token.text);
-  const hasLastLine = !text.endsWith('\n') || field.lastChild instanceof HTMLBRElement;
-  return readText(field) === text && hasLastLine && pictures.join() === stickers.join();
+  const lastLineOpen = !text.endsWith('\n') || field.lastChild instanceof HTMLBRElement;
+  return readText(field) === text && lastLineOpen && pictures.join() === stickers.join();
 }
 
 export function drawText(field: HTMLElement, text: string, tokens: readonly Token[]): void {
-  const nodes: Node[] = [];
+  const nodes: (string | Node)[] = [];
   let done = 0;
   for (const { kind, start, end, text: code } of tokens) {
     if (kind !== 'sticker') continue;
-    if (start > done) nodes.push(new Text(text.slice(done, start)));
-    nodes.push(drawSticker(code));
+    nodes.push(text.slice(done, start), drawSticker(code));
     done = end;
   }
-  if (done < text.length) nodes.push(new Text(text.slice(done)));
+  nodes.push(text.slice(done));
   if (text.endsWith('\n')) nodes.push(document.createElement('br'));
-  field.replaceChildren(...nodes);
+  field.replaceChildren(...nodes.filter((node) => node !== ''));
 }
 
 function drawSticker(code: string): HTMLImageElement {
@@ -46,25 +45,4 @@ function drawSticker(code: string): HTMLImageElement {
   picture.dataset.code = code;
   picture.draggable = false;
   return picture;
-}
-
-/** Where a point of the document lies in the text. */
-export function offsetOf(field: HTMLElement, node: Node, offset: number): number {
-  const children = [...field.childNodes];
-  const before =
-    node === field ? children.slice(0, offset) : children.slice(0, children.indexOf(node as ChildNode));
-  const length = before.reduce((sum, child) => sum + textOf(child).length, 0);
-  return node instanceof Text ? length + offset : length;
-}
-
-/** Where in the document a place of the text lies. */
-export function pointAt(field: HTMLElement, offset: number): [Node, number] {
-  let left = offset;
-  for (const [index, child] of [...field.childNodes].entries()) {
-    const { length } = textOf(child);
-    if (child instanceof Text && left <= length) return [child, left];
-    if (left === 0) return [field, index];
-    left -= length;
-  }
-  return [field, field.childNodes.length];
 }

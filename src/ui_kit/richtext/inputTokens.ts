@@ -1,4 +1,4 @@
-import type { Mentions } from './parseRichText';
+import { type Mentions, namePattern } from './parseRichText';
 import { stickerOfCode } from './stickers';
 
 /** A part of a typed text that is drawn unlike the rest and is deleted as a whole. */
@@ -12,13 +12,17 @@ export interface Token {
 }
 
 /** Names and tags end with the space after them, on their own line: until it is typed they are mere text. */
-const TOKENS = /[@#]\S+ |\[[^\]]*(?:\]|$)/g;
+const tokenPattern = (mentions: Mentions) =>
+  new RegExp(`@(${namePattern(mentions)}) |#\\S+ |\\[[^\\]]*(?:\\]|$)`, 'g');
 
 export function findTokens(text: string, mentions: Mentions = {}): Token[] {
-  return [...text.matchAll(TOKENS)].flatMap(({ 0: found, index: start }): Token[] => {
-    const token = { start, end: start + found.length, text: found };
+  return [...text.matchAll(tokenPattern(mentions))].flatMap((match): Token[] => {
+    const [found, name] = match;
+    const token = { start: match.index, end: match.index + found.length, text: found };
     if (found.startsWith('#')) return [{ ...token, kind: 'topic' }];
-    if (found.startsWith('@')) return [{ ...token, kind: 'mention', userId: mentions[found.slice(1, -1)] }];
-    return stickerOfCode(found) ? [{ ...token, kind: 'sticker' }] : [];
+    if (name === undefined) return stickerOfCode(found) ? [{ ...token, kind: 'sticker' }] : [];
+    return [
+      { ...token, kind: 'mention', userId: Object.hasOwn(mentions, name) ? mentions[name] : undefined },
+    ];
   });
 }

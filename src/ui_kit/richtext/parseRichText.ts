@@ -47,20 +47,23 @@ const topics: Pass = {
   build: ([text]) => ({ kind: 'topic', text, tag: text.slice(1, -1) }),
 };
 
-/** A name may hold spaces when it is known; any other ends at the first one. */
 function people(mentions: Mentions | 'any'): Pass {
-  const names = mentions === 'any' ? [] : Object.keys(mentions).filter((name) => /\s/.test(name));
-  const known = names.sort((a, b) => b.length - a.length).map((name) => `${escaped(name)}|`);
+  const known = mentions === 'any' ? {} : mentions;
   return {
-    pattern: new RegExp(`@(${known.join('')}\\S+?)(?=\\s|$)`, 'g'),
-    build: ([text, name = '']) => {
-      if (mentions === 'any') return { kind: 'mention', text };
-      return Object.hasOwn(mentions, name) ? { kind: 'mention', text, userId: mentions[name] } : plain(text);
-    },
+    pattern: new RegExp(`@(${namePattern(known)}?)(?=\\s|$)`, 'g'),
+    build: ([text, name = '']) =>
+      mentions === 'any' || Object.hasOwn(known, name)
+        ? { kind: 'mention', text, userId: known[name] }
+        : plain(text),
   };
 }
 
-const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+/** A name may hold spaces when it is known; any other ends at the first one. */
+export function namePattern(known: Mentions): string {
+  const spaced = Object.keys(known).filter((name) => /\s/.test(name));
+  const escaped = spaced.map((name) => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
+  return [...escaped.sort((a, b) => b.length - a.length), '\\S+'].join('|');
+}
 
 /** Cuts a text into what is drawn as written and what is drawn as something else. */
 export function parseRichText(text: string, { links, mentions, topics: tags }: Marks): Piece[] {
