@@ -25,6 +25,9 @@ interface Pass {
   build: (match: RegExpMatchArray) => Piece;
 }
 
+/** Nobody writes more; a text made to keep the patterns busy for minutes is shown as it is. */
+const LONGEST = 10_000;
+
 const plain = (text: string): Piece => ({ kind: 'text', text });
 
 const stickers: Pass = {
@@ -35,7 +38,7 @@ const stickers: Pass = {
   },
 };
 const appLinks: Pass = {
-  pattern: /<uri=(.+?)>(.+?)<\/uri>/g,
+  pattern: /<uri=(.[^>\n]*)>(.+?)<\/uri>/g,
   build: ([, link = '', label = '']) => ({ kind: 'app', text: label, link: link.replaceAll('"', '') }),
 };
 const webAddresses: Pass = {
@@ -75,7 +78,7 @@ export function parseRichText(text: string, { links, mentions, topics: tags }: M
   const found: { at: number; end: number; piece: Piece }[] = [];
   // Each pass looks at what lies before the finds of the earlier ones: a link's target holds no second link,
   // and an address after a sticker stays text, as every client shows it.
-  let searched = text;
+  let searched = text.slice(0, LONGEST);
   for (const { pattern, build } of passes) {
     const matches = [...searched.matchAll(pattern)];
     found.unshift(

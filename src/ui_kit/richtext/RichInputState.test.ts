@@ -1,0 +1,106 @@
+import { beforeEach, expect, it } from 'vitest';
+import { RichInputState } from './RichInputState';
+
+let input: RichInputState;
+
+/** The text with its selection: "a|b", or "a[b]" where it holds something. */
+const shown = () => {
+  const { text, start, end, selectedText } = input;
+  return text.slice(0, start) + (selectedText ? `{${selectedText}}` : '|') + text.slice(end);
+};
+
+/** What a keyboard leaves in the field; "|" is where its caret stands then. */
+const type = (text: string) => input.typed(text.replace('|', ''), text.indexOf('|'));
+
+const start = (text: string, caret = text.length) => {
+  input.reset(text, { 林屿: 7, 'A Che': 8 });
+  input.select(caret, caret);
+};
+
+beforeEach(() => {
+  input = new RichInputState(20);
+});
+
+it.each([
+  ['hi @林屿 ', 'hi @林屿|', 'hi |'],
+  ['hi @林屿 x', 'hi @|屿 x', 'hi |x'],
+  ['hi @A Che x', 'hi @A Che|x', 'hi |x'],
+  ['a#tag b', 'a|tag b', 'a|b'],
+  ['a[1003]b', 'a[1003|b', 'a|b'],
+  ['a[hey]b', 'a[hey|b', 'a[hey|b'],
+  // Two tokens that a deletion cuts into, and the word between them.
+  ['@林屿 和 #a b', '@林| b', '|b'],
+  // A name isn't one before its space, and none reaches into the next line.
+  ['@林屿', '@林|', '@林|'],
+  ['@林屿\nyes ', '@林屿\nyes|', '@林屿\nyes|'],
+  ['aaa', 'a|a', 'a|a'],
+])('%j under a keyboard that leaves %j becomes %j', (before, after, expected) => {
+  start(before);
+  type(after);
+  expect(shown()).toBe(expected);
+});
+
+it.each([
+  ['好👨‍👩‍👧', '好|'],
+  ['好👍🏽', '好|'],
+  ['好[1003]', '好|'],
+  ['a]', 'a|'],
+  ['@林屿 ', '|'],
+  ['', '|'],
+])('the delete key takes the last of %j as a whole', (before, expected) => {
+  start(before);
+  input.deleteBackward();
+  expect(shown()).toBe(expected);
+});
+
+it('inserts at the caret, in place of what is selected, and appends at the end', () => {
+  start('早安', 1);
+  input.insert('上');
+  expect(shown()).toBe('早上|安');
+  input.select(0, 2);
+  input.addMention({ nickname: '南风', userId: 9 });
+  expect(shown()).toBe('@南风 |安');
+  expect(input.tokens).toEqual([{ kind: 'mention', start: 0, end: 4, text: '@南风 ', userId: 9 }]);
+  input.append('[1003]');
+  expect(shown()).toBe('@南风 安[1003]|');
+});
+
+it('takes no more than fits, and cuts no character in two', () => {
+  start('123456789012345678', 3);
+  input.insert('👍👍');
+  expect(shown()).toBe('123👍|456789012345678');
+  type('123👍x|456789012345678');
+  expect(shown()).toBe('123👍|456789012345678');
+});
+
+it('leaves a word alone until the input method is done with it', () => {
+  start('hi @林屿 ');
+  input.startComposing();
+  type("hi @林屿 ni'hao-ni'hao|");
+  expect(input.text).toBe("hi @林屿 ni'hao-ni'hao");
+  input.endComposing('hi @林屿 你好', 10);
+  expect(shown()).toBe('hi @林屿 你好|');
+  // An input method that goes back into a word may shorten a name, too.
+  input.startComposing();
+  type('hi @林| 你好');
+  expect(shown()).toBe('hi @林| 你好');
+  input.endComposing('hi @林 你好', 5);
+  expect(shown()).toBe('hi |你好');
+});
+
+it('undoes words, and tokens as the one thing that they are', () => {
+  for (const text of ['h|', 'hi|', 'hi |', 'hi t|', 'hi th|']) type(text);
+  input.addMention({ nickname: '林屿', userId: 7 });
+  input.deleteBackward();
+  expect(shown()).toBe('hi th|');
+  const steps = [1, 2, 3, 4].map(() => {
+    input.undo();
+    return shown();
+  });
+  expect(steps).toEqual(['hi th@林屿 |', 'hi th|', 'hi|', '|']);
+  input.redo();
+  expect(shown()).toBe('hi|');
+  type('hi!|');
+  input.redo();
+  expect(shown()).toBe('hi!|');
+});

@@ -1,0 +1,71 @@
+import { expect, it } from 'vitest';
+import { type Marks, type Piece, parseRichText } from './parseRichText';
+
+/** Pieces as a reader sees them: plain text as it is, all else with its kind and what it leads to. */
+const sketch = (text: string, marks: Marks) => parseRichText(text, marks).map(sketchPiece).join('|');
+
+function sketchPiece(piece: Piece): string {
+  switch (piece.kind) {
+    case 'text':
+      return piece.text;
+    case 'sticker':
+      return `<${piece.sticker.name}>`;
+    case 'app':
+      return `<${piece.text} to ${piece.link}>`;
+    case 'mention':
+      return `<${piece.text} is ${piece.userId}>`;
+    default:
+      return `<${piece.text}>`;
+  }
+}
+
+it.each([
+  ['[1001]', '<晕>'],
+  ['早[1003] 上[3014]好', '早|<微笑>| 上|<鄙视>|好'],
+  ['[9999] and [hello]', '[9999]| and |[hello]'],
+  ['http://a.cn/x?b=1&c=2, ftp://b.org。', '<http://a.cn/x?b=1&c=2>|, |<ftp://b.org>|。'],
+  // What follows a sticker is no link any more; what stands before it is.
+  ['[1001] https://a.cn', '<晕>| https://a.cn'],
+  ['https://a.cn [1001]', '<https://a.cn>| |<晕>'],
+  // A link's target is no second link.
+  [
+    '请先 <uri="quonapp://setting/verify">人脸认证</uri> 再聊',
+    '请先 |<人脸认证 to quonapp://setting/verify>| 再聊',
+  ],
+  ['<uri=https://a.cn>甲</uri><uri=https://b.cn>乙</uri>', '<甲 to https://a.cn>|<乙 to https://b.cn>'],
+  ['<uri=https://a.cn>甲', '<uri=|<https://a.cn>|>甲'],
+  ['👨‍👩‍👧[1008]👍🏽', '👨‍👩‍👧|<开心>|👍🏽'],
+  ['', ''],
+])('finds stickers and links in %j', (text, pieces) => {
+  expect(sketch(text, { links: true })).toBe(pieces);
+});
+
+const mentions = { 林屿: 7, 'A Che': 8, A: 9, 'a+b': 10 };
+
+it.each([
+  ['@林屿 早', '<@林屿 is 7>| 早'],
+  ['早@林屿', '早|<@林屿 is 7>'],
+  ['@林屿，早', '@林屿，早'],
+  ['@A Che\n@A @a+b', '<@A Che is 8>|\n|<@A is 9>| |<@a+b is 10>'],
+  ['@nobody @constructor @', '@nobody| |@constructor| @'],
+])('finds people in %j', (text, pieces) => {
+  expect(sketch(text, { mentions })).toBe(pieces);
+});
+
+it('takes every word after an at sign for a person where nobody is known by name', () => {
+  expect(sketch('和 @林屿 去 a@b.cn', { mentions: 'any' })).toBe(
+    '和 |<@林屿 is undefined>| 去 a|<@b.cn is undefined>',
+  );
+});
+
+it('finds topics that a space ends, in any language', () => {
+  expect(sketch('#徒步 #coffee☕ and#more #last', { topics: true })).toBe(
+    '<#徒步 >|<#coffee☕ >|and|<#more >|#last',
+  );
+});
+
+it.each(['[', '<uri=a>', '#a', '@', 'http://'])('is not kept busy by a text made of %j', (part) => {
+  const start = performance.now();
+  parseRichText(part.repeat(100_000), { links: true, topics: true, mentions });
+  expect(performance.now() - start).toBeLessThan(1000);
+});
