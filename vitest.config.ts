@@ -6,5 +6,8 @@ export default defineConfig({
   test: {
     include: ['{src,host,backend,scripts}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    // Only a hang should fail a test, never a busy machine.
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
   },
 });

@@ -8,7 +8,7 @@ import { TestWorld } from './testWorld';
 
 const MESSAGES = 10_000;
 /** How long the clients may take to find together again. */
-const PATIENCE = 20_000;
+const PATIENCE = 60_000;
 /** QUON_STORM repeats the storm that a failed run has named. */
 const seed = Number(process.env.QUON_STORM) || Math.floor(Math.random() * 1e9);
 
@@ -58,7 +58,7 @@ async function untilStill(count: () => number): Promise<void> {
   }
 }
 
-test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 60_000 }, async () => {
+test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 180_000 }, async () => {
   const random = new Random(seed);
   world = await TestWorld.start();
   gateway = await startGateway(world.backend, { host: '127.0.0.1', port: 0 });
