@@ -35,18 +35,24 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-/** On a phone with empty caches: when something was first to be seen, and which scripts were asked for by then. */
+/** On a phone with empty caches: when React had drawn something, and which scripts were asked for by then. */
 async function openFirstScreen(address: string): Promise<{ time: number; scripts: string[] }> {
   const context = await (await openBrowser()).newContext({ viewport: { width: 375, height: 812 } });
   const page = await context.newPage();
+  await page.addInitScript(() => {
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector('body > div > *')) return;
+      observer.disconnect();
+      requestAnimationFrame(() => performance.mark('first screen'));
+    }).observe(document, { childList: true, subtree: true });
+  });
   await page.goto(address);
-  const paint = 'first-contentful-paint';
-  await page.waitForFunction((name) => performance.getEntriesByName(name).length > 0, paint);
-  const seen = await page.evaluate((name) => {
-    const time = performance.getEntriesByName(name)[0]!.startTime;
+  await page.waitForFunction(() => performance.getEntriesByName('first screen').length > 0);
+  const seen = await page.evaluate(() => {
+    const time = performance.getEntriesByName('first screen')[0]!.startTime;
     const loaded = performance.getEntriesByType('resource').filter((entry) => entry.startTime < time);
-    return { time, scripts: loaded.map((entry) => entry.name).filter((address) => /\.js$/.test(address)) };
-  }, paint);
+    return { time, scripts: loaded.map((entry) => entry.name).filter((name) => name.endsWith('.js')) };
+  });
   await context.close();
   return seen;
 }
