@@ -13,8 +13,8 @@ export class MentionPickerController {
   recentUsers: UserMeta[] = [];
   readonly suggestions: PagedList<UserMeta>;
   searchText = '';
-  /** Nothing until a search has been answered. */
-  searchResults?: UserMeta[] = undefined;
+  /** Whom the last search found; they stay until the next one is answered. */
+  found?: { keyword: string; users: UserMeta[] } = undefined;
   private searchTimer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly cache: LocalCacheService) {
@@ -29,7 +29,7 @@ export class MentionPickerController {
     makeAutoObservable<this, 'cache' | 'searchTimer'>(this, {
       recentUsers: observableRef,
       suggestions: false,
-      searchResults: observableRef,
+      found: observableRef,
       cache: false,
       searchTimer: false,
     });
@@ -46,7 +46,7 @@ export class MentionPickerController {
 
   /** Nobody is listed twice. */
   get users(): UserMeta[] {
-    if (this.searchText !== '') return this.searchResults ?? [];
+    if (this.searchText !== '') return this.found?.users ?? [];
     const recent = new Set(this.recentUsers.map(({ userId }) => userId));
     return [...this.recentUsers, ...this.suggestions.items.filter(({ userId }) => !recent.has(userId))];
   }
@@ -54,7 +54,7 @@ export class MentionPickerController {
   search(text: string): void {
     this.searchText = text;
     clearTimeout(this.searchTimer);
-    if (text === '') this.searchResults = undefined;
+    if (text === '') this.found = undefined;
     else this.searchTimer = setTimeout(() => void this.searchKeyword(text), SEARCH_DELAY);
   }
 
@@ -65,9 +65,10 @@ export class MentionPickerController {
   }
 
   private async searchKeyword(keyword: string): Promise<void> {
+    if (this.found?.keyword === keyword) return;
     const reply = await SnsRelation.getMentionList(keyword, 1);
     runInAction(() => {
-      if (reply && this.searchText === keyword) this.searchResults = reply.users;
+      if (reply && this.searchText === keyword) this.found = { keyword, users: reply.users };
     });
   }
 

@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { startTestApp } from '@/app/testApp';
+import { MentionPickerController } from './MentionPickerController';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const user = (userId: number) => ({ userId, nickname: `user ${userId}` });
+
+/** A back end that suggests the users 1 to 3, then 3 and 4, and finds 9 under any keyword. */
+async function openPicker(replies: Record<string, unknown> = {}, answers = true) {
+  const asked: string[] = [];
+  const app = await startTestApp({
+    replies,
+    preferences: { token: 'token-7' },
+    backEnd: (router) =>
+      router.service(Relation, {
+        getMentionList({ keyword, page }) {
+          asked.push(`${keyword}:${page}`);
+          if (!answers) return new Promise(() => {});
+          if (keyword) return { users: [user(9)] };
+          return { users: [[1, 2, 3], [3, 4], []][page - 1]!.map(user) };
+        },
+      }),
+  });
+  const open = () => {
+    const picker = new MentionPickerController(app.services.cache);
+    picker.ready();
+    return picker;
+  };
+  const picker = open();
+  await vi.waitFor(() => expect(picker.suggestions.loaded).toBe(true));
+  return { asked, open, picker, cache: app.services.cache };
+}
+const ids = (picker: MentionPickerController) => picker.users.map(({ userId }) => userId);
+
+it('lists those of the last times first, then all others once, page by page', async () => {
+  const { asked, picker } = await openPicker({ at_users_nearly: [user(8), user(2)] });
+  expect(ids(picker)).toEqual([8, 2, 1, 3]);
+  await picker.suggestions.loadMore();
+  expect(ids(picker)).toEqual([8, 2, 1, 3, 4]);
+  await picker.suggestions.loadMore();
+  await picker.suggestions.loadMore();
+  expect(asked).toEqual([':1', ':2', ':3']);
+});
+
+it('remembers a pick for the next time, each user once', async () => {
+  const { open, picker } = await openPicker({ at_users_nearly: [user(8), user(2)] });
+  picker.rememberPick(picker.users[1]!);
+  const next = open();
+  await vi.waitFor(() => expect(ids(next).slice(0, 2)).toEqual([2, 8]));
+});
+
+it('searches once nobody has typed for a second, and keeps the found ones out of the cache', async () => {
+  const { asked, picker, cache } = await openPicker();
+  picker.search('a');
+  await vi.advanceTimersByTimeAsync(900);
+  picker.search('');
+  await vi.advanceTimersByTimeAsync(2000);
+  picker.search('ab');
+  await vi.advanceTimersByTimeAsync(900);
+  picker.search('abc');
+  expect(ids(picker)).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1000);
+  await vi.waitFor(() => expect(ids(picker)).toEqual([9]));
+  expect(asked).toEqual([':1', 'abc:1']);
+  expect((await cache.readMap('at_users_list'))?.users).toHaveLength(3);
+
+  picker.search('');
+  expect(ids(picker)).toEqual([1, 2, 3]);
+});
+
+it('shows the last visit while the back end is silent, and a damaged memory as none', async () => {
+  const memory = { at_users_nearly: [{ userId: 'x' }], at_users_list: { users: [user(5)] } };
+  const { picker } = await openPicker(memory, false);
+  expect(ids(picker)).toEqual([5]);
+});
