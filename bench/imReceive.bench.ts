@@ -4,11 +4,11 @@ import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImApi } from '@/im/client/messages/ImApi';
 import { messageFromPacket } from '@/im/client/store/incoming';
-import { MessageDao } from '@/im/client/store/MessageDao';
 import { memoryStores } from '@/im/client/store/memoryStore';
 import { migrate } from '@/im/client/store/migrate';
 import { SqliteHandle } from '@/im/client/store/SqlHandle';
 import { schemaScripts } from '@/im/client/store/sql';
+import { messageColumns } from '@/im/client/store/tables';
 import { PacketType } from '@/im/client/wire/packets';
 import type { Measurement } from '../scripts/bench';
 import { median } from './median';
@@ -27,15 +27,17 @@ const nextTurn = () => new Promise((resolve) => setImmediate(resolve));
 /** Rows written in batches, as many as a chunk brings. */
 async function insertPlainly(): Promise<number> {
   const sqlite = await sqlite3InitModule();
-  const db = new SqliteHandle(new sqlite.oo1.DB(':memory:'));
+  const db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
   migrate(db, schemaScripts, 0);
-  const messages = new MessageDao(db);
-  const records = packets.map((packet) => messageFromPacket(packet, 'u1'));
+  const sql = `INSERT ${messageColumns.insert}`;
+  const rows = packets.map((packet, index) =>
+    messageColumns.values({ ...messageFromPacket(packet, 'u1'), clientSeq: index + 1 }),
+  );
   const batch = 200;
   const start = performance.now();
-  for (let at = 0; at < records.length; at += batch) {
+  for (let at = 0; at < rows.length; at += batch) {
     db.transaction(() => {
-      for (const record of records.slice(at, at + batch)) messages.insert(record);
+      for (const row of rows.slice(at, at + batch)) db.run(sql, row);
     });
   }
   const time = performance.now() - start;

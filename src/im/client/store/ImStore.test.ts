@@ -16,7 +16,7 @@ let db: SqliteHandle;
 let store: ImStore;
 
 beforeEach(() => {
-  db = new SqliteHandle(new sqlite.oo1.DB(':memory:'));
+  db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
   migrate(db, schemaScripts, 0);
   store = new ImStore(db, ME);
 });

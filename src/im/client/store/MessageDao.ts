@@ -26,7 +26,6 @@ const SELECT = `SELECT ${messageColumns.list},${extraColumns.list},
     AND member.channel_id = message.channel_id AND member.channel_type = message.channel_type
     AND member.member_uid = message.from_uid`;
 const IN_CHANNEL = 'message.channel_id = ? AND message.channel_type = ?';
-const INSERT = `INSERT ${messageColumns.insert} ON CONFLICT (client_msg_no) DO NOTHING RETURNING client_seq`;
 /** What a chat shows. Commands and messages without a type are none. */
 const VISIBLE = `message.is_deleted = 0 AND message.type NOT IN (0, 99)
   AND ifnull(message_extra.is_mutual_deleted, 0) = 0`;
@@ -91,10 +90,8 @@ export class MessageDao {
 
   /** Gives the row's number, or none when a message of this name is stored already. */
   insert(message: MessageRecord): number | undefined {
-    const values = messageColumns.values(message);
-    values[0] = null; // the database counts the rows
-    const [row] = this.db.all(INSERT, values);
-    return row && Number(row[0]);
+    const { sql, args } = messageColumns.insertFilled(message);
+    return this.db.insert(`INSERT ${sql} ON CONFLICT (client_msg_no) DO NOTHING`, args);
   }
 
   /** Stores a message that the server delivered, once however often it comes. */
@@ -188,7 +185,7 @@ function readMessage(row: SqlRow): MessageRecord {
   return {
     ...emptyMessage,
     ...message,
-    body: readBody(message.type, parseJsonMap(message.content)),
+    body: readBody(message.type, parseJsonMap(message.content) ?? {}),
     extra,
     ...(memberName !== null && {
       member: {

@@ -1,4 +1,4 @@
-import type { Database, PreparedStatement } from '@sqlite.org/sqlite-wasm';
+import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 
 export type SqlValue = string | number | boolean | null;
 export type SqlRow = SqlValue[];
@@ -10,6 +10,8 @@ export interface SqlHandle {
   all(sql: string, args?: readonly SqlValue[]): SqlRow[];
   /** Gives the number of rows changed. */
   run(sql: string, args?: readonly SqlValue[]): number;
+  /** Gives the number of the new row, or none when a conflict kept it out. */
+  insert(sql: string, args: readonly SqlValue[]): number | undefined;
   /** All or nothing: a failure undoes what the work wrote. */
   transaction<T>(work: () => T): T;
   close(): void;
@@ -19,7 +21,10 @@ export interface SqlHandle {
 export class SqliteHandle implements SqlHandle {
   private readonly statements = new Map<string, PreparedStatement>();
 
-  constructor(private readonly database: Database) {}
+  constructor(
+    private readonly sqlite: Sqlite3Static,
+    private readonly database: Database,
+  ) {}
 
   exec(sql: string): void {
     this.database.exec(sql);
@@ -36,6 +41,11 @@ export class SqliteHandle implements SqlHandle {
   run(sql: string, args: readonly SqlValue[] = []): number {
     this.use(sql, args, (statement) => statement.step());
     return Number(this.database.changes());
+  }
+
+  insert(sql: string, args: readonly SqlValue[]): number | undefined {
+    if (this.run(sql, args) === 0) return undefined;
+    return Number(this.sqlite.capi.sqlite3_last_insert_rowid(this.database));
   }
 
   transaction<T>(work: () => T): T {

@@ -14,7 +14,7 @@ export class Columns<Row extends object> {
   readonly insert: string;
 
   constructor(
-    table: string,
+    private readonly table: string,
     readonly empty: Row,
   ) {
     this.fields = Object.entries(empty) as [keyof Row & string, unknown][];
@@ -39,6 +39,19 @@ export class Columns<Row extends object> {
       const value = record[field];
       return isJsonMap(value) ? JSON.stringify(value) : ((value ?? '') as SqlValue);
     });
+  }
+
+  /** For INSERT, only what the record has beyond an empty one: the table's defaults make up the rest. */
+  insertFilled(record: Row): { sql: string; args: SqlValue[] } {
+    const names: string[] = [];
+    const args: SqlValue[] = [];
+    this.fields.forEach(([field, empty], index) => {
+      if (record[field] === empty) return;
+      names.push(this.names[index]!);
+      args.push(record[field] as SqlValue);
+    });
+    const places = '?,'.repeat(names.length).slice(0, -1);
+    return { sql: `INTO ${this.table} (${names.join()}) VALUES (${places})`, args };
   }
 }
 

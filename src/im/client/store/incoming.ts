@@ -1,5 +1,5 @@
 import type { MessageExtra, MessageInfo } from '@/api/schema/gen/im/v1/im_pb';
-import { searchText } from '@/im/contents';
+import { type MessageContent, searchText } from '@/im/contents';
 import { type JsonMap, parseJsonMap, readIntFromJson, readStringFromJson } from '@/im/contents/json';
 import { CmdContent, UnknownContent } from '@/im/contents/kinds';
 import { decodeContent, stripLocalPaths } from '@/im/contents/payload';
@@ -75,27 +75,24 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
 
 /** Fills in what the payload says. Whatever somebody sent, it gives a message and never fails. */
 function readPayload(uid: string, message: MessageRecord): MessageRecord {
-  const arrived = { ...message, status: MessageStatus.sent, orderSeq: message.messageSeq * 1000 };
-  const payload = withoutLocalPaths(message.content);
-  if (!payload) return { ...inOwnChannel(arrived, uid), type: UNREADABLE };
-  const fromUid = message.fromUid || readStringFromJson(payload.json, 'from_uid');
-  const type = readIntFromJson(payload.json, 'type') || UNREADABLE;
-  const body = readBody(type, payload.json);
+  const { text, json } = withoutLocalPaths(message.content);
+  const type = readIntFromJson(json, 'type') || UNREADABLE;
+  const body = readBody(type, json);
+  const fromUid = message.fromUid || readStringFromJson(json, 'from_uid');
+  // A message to this user is filed under who wrote it.
+  const isToMe = message.channelType === ChannelType.person && message.channelId === uid && fromUid !== '';
   return {
-    ...inOwnChannel({ ...arrived, fromUid }, uid),
+    ...message,
+    status: MessageStatus.sent,
+    orderSeq: message.messageSeq * 1000,
+    fromUid,
+    channelId: isToMe ? fromUid : message.channelId,
     type,
-    content: payload.text,
+    content: text,
     body,
     searchableWord: searchText(body),
-    isDeleted: message.isDeleted || type === CmdContent.type || !isVisibleTo(uid, payload.json),
+    isDeleted: message.isDeleted || type === CmdContent.type || !isVisibleTo(uid, json),
   };
-}
-
-/** A message to this user is filed under who wrote it. */
-function inOwnChannel(message: MessageRecord, uid: string): MessageRecord {
-  const { channelId, channelType, fromUid } = message;
-  const isToMe = channelType === ChannelType.person && channelId === uid && fromUid !== '';
-  return isToMe ? { ...message, channelId: fromUid } : message;
 }
 
 /** The list "visibles" names those who may see the message; without one everybody may. */
@@ -104,21 +101,22 @@ function isVisibleTo(uid: string, payload: JsonMap): boolean {
 }
 
 /** The first test spares nearly all payloads the second look; a key can also be written with escapes. */
-function withoutLocalPaths(text: string): { text: string; json: JsonMap } | undefined {
-  const json = parseJsonMap(text);
-  if (!json || !/ocalPath|\\u/.test(text)) return json && { text, json };
+function withoutLocalPaths(text: string): { text: string; json: JsonMap } {
+  const json = parseJsonMap(text) ?? {};
+  if (!/ocalPath|\\u/.test(text)) return { text, json };
   try {
     const stripped = stripLocalPaths(json) as JsonMap;
     return { text: JSON.stringify(stripped), json: stripped };
   } catch {
     // Nested deeper than anybody writes by hand.
-    return undefined;
+    return { text: '', json: {} };
   }
 }
 
-export function readBody(type: number, payload: JsonMap | undefined) {
+/** What a payload says; a stored one is read again each time. */
+export function readBody(type: number, payload: JsonMap): MessageContent {
   try {
-    return payload ? decodeContent(type, payload) : UnknownContent.create();
+    return decodeContent(type, payload);
   } catch {
     return UnknownContent.create();
   }

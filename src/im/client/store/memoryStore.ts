@@ -10,7 +10,7 @@ export function memoryStores(): OpenStore {
   const databases = new Map<string, SqliteHandle>();
   return async (uid, storedVersion) => {
     const sqlite = await loading;
-    const database = databases.get(uid) ?? new SqliteHandle(new sqlite.oo1.DB(':memory:'));
+    const database = databases.get(uid) ?? new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
     databases.set(uid, database);
     const host = new StoreHost(database, uid, storedVersion);
     return { store: new LocalStore(host), schemaVersion: host.schemaVersion };

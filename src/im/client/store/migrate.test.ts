@@ -8,7 +8,7 @@ const sqlite = await sqlite3InitModule();
 let db: SqliteHandle;
 
 beforeEach(() => {
-  db = new SqliteHandle(new sqlite.oo1.DB(':memory:'));
+  db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
 });
 
 const scripts = (...sqls: string[]) => sqls.map((sql, index) => ({ version: index + 1, sql }));

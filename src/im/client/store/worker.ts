@@ -4,7 +4,7 @@
  * The browser gives a database's files to one worker at a time. Who signs in last gets them, as the server keeps
  * only the last connection of an account: the worker of the older page closes its database and says so.
  */
-import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import sqlite3InitModule, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { SqliteHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
 import type { StoreOperation } from './StorePort';
@@ -53,8 +53,9 @@ async function open(uid: string, schemaVersion: number): Promise<number> {
       close();
       reply({ id: 0 });
     });
-  const pool = await openFiles(name);
-  database = new SqliteHandle(new pool.OpfsSAHPoolDb(`/${name}.db`));
+  const sqlite = await sqlite3InitModule();
+  const pool = await openFiles(sqlite, name);
+  database = new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(`/${name}.db`));
   // A transaction then waits for the disk once, not several times. With one user, the log needs no shared memory.
   database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
   host = new StoreHost(database, uid, schemaVersion);
@@ -62,8 +63,7 @@ async function open(uid: string, schemaVersion: number): Promise<number> {
 }
 
 /** The files of a page that has just gone, or that gives them up, take a moment to come free. */
-async function openFiles(name: string) {
-  const sqlite = await sqlite3InitModule();
+async function openFiles(sqlite: Sqlite3Static, name: string) {
   // Without `preserveOnInitFailure`, a failure to open the files deletes them, and with them all messages.
   const options = { directory: `im/${name}`, preserveOnInitFailure: true, verbosity: 0 };
   for (let attempt = 1; ; attempt++) {
