@@ -7,6 +7,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
 import styles from './MentionPicker.module.css';
 import { MentionPickerController } from './MentionPickerController';
@@ -36,6 +37,7 @@ export const MentionPicker = observer(function MentionPicker() {
       />
       {!searching && <h2 className={styles.title}>{t('text00857')}</h2>}
       <RefreshListView list={picker.suggestions} refreshes={false} loads={!searching} lowFooter>
+        {picker.nobody && <EmptyPlaceholder text={searching ? t('text00909') : undefined} />}
         {picker.users.map((user) => (
           <Pressable key={user.userId} press="row" className={styles.row} onClick={() => pick(user)}>
             <UserAvatar avatar={user.avatar} size={40} seal={user.isVerified ? 12 : undefined} />

@@ -51,6 +51,12 @@ export class MentionPickerController {
     return [...this.recentUsers, ...this.suggestions.items.filter(({ userId }) => !recent.has(userId))];
   }
 
+  /** Asked, and none there: unlike a list that is still on its way. */
+  get nobody(): boolean {
+    const answered = this.searchText === '' ? this.suggestions.loaded : this.found !== undefined;
+    return answered && this.users.length === 0;
+  }
+
   search(text: string): void {
     this.searchText = text;
     clearTimeout(this.searchTimer);
