@@ -1,0 +1,43 @@
+import type { TextKey } from '@/app/texts/texts';
+import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import type { Sticker } from '@/ui_kit/richtext/stickers';
+import type { InputPanels } from './InputPanels';
+
+/** What the input bar needs of a chat. */
+export interface ChatInputTarget {
+  /** What is being typed. */
+  readonly draft: RichInputState;
+  /** The keyboard and the panels that take turns below the text; a tap on the messages closes them. */
+  readonly panels: InputPanels;
+  /** The message that the next text will answer. */
+  readonly quote?: InputQuote;
+  clearQuote(): void;
+  /** Scrolls to the quoted message. */
+  showQuoted?(): void;
+  /** False while nothing can be written here. */
+  readonly canSend: boolean;
+  /** Sends the draft, with the quote, and empties the field once the message is stored. */
+  sendText(): Promise<void>;
+  sendSticker(sticker: Sticker): Promise<void>;
+  /** What else can be sent: only what works in this chat. */
+  readonly functions: readonly ChatFunction[];
+}
+
+export interface InputQuote {
+  /** Who said it. */
+  title: string;
+  /** What was said, on one line, with its stickers' codes. */
+  line: string;
+}
+
+/** A button of the bar, or a tile of the panel behind "More". */
+export interface ChatFunction {
+  place: 'bar' | 'panel';
+  title: TextKey;
+  icon: string;
+  isNew?: boolean;
+  run(): Promise<void>;
+}
+
+/** As long as a message's text can get. */
+export const MAX_TEXT_LENGTH = 1000;

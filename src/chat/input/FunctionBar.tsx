@@ -1,0 +1,47 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import type { ChatInputTarget } from './ChatInputModel';
+import styles from './FunctionBar.module.css';
+
+/** The buttons below the text; the last one opens the panel with the rest. */
+export const FunctionBar = observer(function FunctionBar({ target }: { target: ChatInputTarget }) {
+  const { functions, panels } = target;
+  const more = functions.filter(({ place }) => place === 'panel');
+  const open = panels.panel === 'functions';
+  return (
+    <div className={styles.bar}>
+      {functions.map(
+        ({ place, title, icon, run }) =>
+          place === 'bar' && (
+            <Pressable key={title} className={styles.cell} label={t(title)} onClick={() => void run()}>
+              <Icon name={icon} width={29} />
+            </Pressable>
+          ),
+      )}
+      {more.length > 0 && (
+        <Pressable
+          className={styles.cell}
+          label={t('text00849')}
+          aria-expanded={open}
+          onClick={() => panels.toggle('functions')}
+        >
+          <span className={styles.more}>
+            <Icon name={`assets/svgs/convo_more_${open ? 'close' : 'add'}.svg`} width={13} />
+          </span>
+          {!open && more.some(({ isNew }) => isNew) && (
+            <AppImage
+              source="asset"
+              path="assets/images/vip_center_new.png"
+              width={25}
+              height={13}
+              className={styles.new}
+            />
+          )}
+        </Pressable>
+      )}
+    </div>
+  );
+});
