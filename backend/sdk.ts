@@ -5,6 +5,7 @@ import { readJson, sendJson, WebError, type WebRequest } from './web';
  * SDK would give the app. POST with a JSON object.
  *
  *   sms      {phone}       sends a code             -> {}
+ *   messages {phone}       the number's newest code -> {code}, or {} without one
  *   carrier  {phone}       one-tap login            -> {token, opToken, operator}
  *   wechat   {account}     login; any name will do  -> {code}
  *   qq       {account}     login; any name will do  -> {openid}
@@ -24,6 +25,7 @@ export async function sdk({ backend, request, response, path }: WebRequest): Pro
       smsCodes.send(text('phone'));
       return {};
     },
+    messages: () => ({ code: smsCodes.latest().find(({ phone }) => phone === text('phone'))?.code }),
     carrier: () => vendors.loginWithCarrier(text('phone')),
     wechat: () => vendors.loginWithWechat(text('account')),
     pay: () => {

@@ -46,6 +46,9 @@ it('takes a new user from the SMS code to the root screen, however hasty, and ba
   const profile = page.getByTestId('init_profile');
   await profile.waitFor();
   await restart();
+  await profile.getByText('选择你的生日').waitFor();
+  await back(page);
+  await page.getByTestId('confirm_dialog').getByText('取消').click();
   await profile.getByText('选择你的生日').dblclick();
   await page.getByTestId('birthday').getByText('确定').click();
   const done = profile.getByText('开启你的Quon之旅');
@@ -65,7 +68,7 @@ it('takes a new user from the SMS code to the root screen, however hasty, and ba
 });
 
 it('links a phone number to a WeChat account, which from then on opens the app', async () => {
-  const { phone: number } = await newUser();
+  const { phone: number, userId } = await newUser();
   const { page, restart } = await openLogin();
   const wechat = page.getByRole('button', { name: '微信' });
   await wechat.dblclick();
@@ -78,9 +81,9 @@ it('links a phone number to a WeChat account, which from then on opens the app',
   await page.getByText('下一步').dblclick();
   await page.getByTestId('main').waitFor();
 
-  await page.evaluate(() => indexedDB.deleteDatabase('quon'));
+  await control('expire', { userId });
   await restart();
-  await page.getByText('同意并继续').click();
+  await page.getByText('知道了').click();
   await page.getByRole('checkbox').click();
   await wechat.click();
   await page.getByText('允许').click();

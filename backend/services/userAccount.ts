@@ -41,7 +41,11 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
 
     async initPwd({ password }, context) {
       const { userId } = callerOf(context);
-      if (users.get(userId)!.password) throw notNow('密码已设置', 'There is a password already');
+      const user = users.get(userId)!;
+      // A phone that missed the answer asks again.
+      const isSame = user.password && (await isPassword(passwords.decrypt(password) ?? '', user.password));
+      if (isSame) return { status: statusOf(backend, user) };
+      if (user.password) throw notNow('密码已设置', 'There is a password already');
       return { status: statusOf(backend, users.patch(userId, { password: await newPassword(password) })) };
     },
 

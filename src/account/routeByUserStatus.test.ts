@@ -86,7 +86,13 @@ it('never keeps the phone number and the password of different accounts', async 
 it.each<[string, Record<string, unknown>, UserStatus | undefined, page: string, calls: string[]]>([
   ['nobody logged in', { password: 'p', ...typed }, undefined, login, []],
   ['a complete account', { token: 't', user_status: 4 }, undefined, '/', ['GetProfile']],
-  ['closed before the password', { token: 't', user_status: 2 }, undefined, '/login_init_password', []],
+  [
+    'closed before the password',
+    { token: 't2', user_status: 2 },
+    undefined,
+    '/login_init_password',
+    ['GetProfile'],
+  ],
   [
     'closed half way through the profile',
     { token: 't', user_status: 3, password: 'p', ...typed },

@@ -7,6 +7,7 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { RouteName } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -46,10 +47,12 @@ export async function routeByUserStatus(services: LoginServices, login: Login): 
   }
 }
 
-/** The root screen opens with the user's newest profile, unless the server has just ended the session. */
-export async function enterMainScreen({ currentUser }: Pick<Services, 'currentUser'>): Promise<void> {
+export const enterMainScreen = (services: LoginServices) => openWithProfile(services, '/');
+
+/** Opens a page once the user's newest profile is there, unless the server ends the session on that occasion. */
+export async function openWithProfile({ currentUser }: LoginServices, page: RouteName): Promise<void> {
   await currentUser.refreshCurrentUserIfSet();
-  if (currentUser.token && !currentUser.loggingOut) await navigator.replaceAll('/');
+  if (currentUser.token && !currentUser.loggingOut) await navigator.replaceAll(page);
 }
 
 export const showLoginPage = () => navigator.replaceAll('/login_login_main');

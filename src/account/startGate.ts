@@ -1,8 +1,13 @@
 import { UserLogin } from '@/api/client/user';
 import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { navigator } from '@/app/navigation/Navigator';
 import { hideLoading } from '@/ui_kit/feedback/overlay';
-import { enterMainScreen, type LoginServices, routeByUserStatus, showLoginPage } from './routeByUserStatus';
+import {
+  enterMainScreen,
+  type LoginServices,
+  openWithProfile,
+  routeByUserStatus,
+  showLoginPage,
+} from './routeByUserStatus';
 
 /** Where a start leads once the consent is given: into the app, to what the account still lacks, or to the login. */
 export async function routeAfterStart(services: LoginServices): Promise<void> {
@@ -11,7 +16,7 @@ export async function routeAfterStart(services: LoginServices): Promise<void> {
   if (!currentUser.token) return showLoginPage();
   const status: UserStatus = store.getInt('user_status');
   if (status === UserStatus.NormalUser) return enterMainScreen(services);
-  if (status === UserStatus.UnsetPassword) return navigator.replaceAll('/login_init_password');
+  if (status === UserStatus.UnsetPassword) return openWithProfile(services, '/login_init_password');
 
   const [phone, password] = [store.getString('phone'), store.getString('password')];
   if (!phone || !password) return showLoginPage();

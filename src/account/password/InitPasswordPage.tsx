@@ -6,10 +6,12 @@ import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { AccountForm } from '../AccountForm';
+import { useLogoutOnBack } from '../useLogoutOnBack';
 import { InitPasswordController } from './InitPasswordController';
 import { passwordField } from './passwordField';
 
 export default observer(function InitPasswordPage() {
+  useLogoutOnBack();
   const account = usePageController((services) => new InitPasswordController(services));
   const { password, confirmation, isConfirmed } = account;
   const confirmationField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);

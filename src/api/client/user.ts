@@ -23,8 +23,9 @@ export const User = {
   initPwd: (password: string) => callApi(user.initPwd, { password }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
     callApi(user.initProfile, profile),
+  /** Undefined after a failure, of which the user has been told; false when the back end doesn't want this phone. */
   initComplete: async () =>
-    (await callApi(user.initComplete, initCompleteReq, { onReply: rememberRegistration }))?.ok ?? false,
+    (await callApi(user.initComplete, initCompleteReq, { onReply: rememberRegistration }))?.ok,
 
   getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
   getInfo: () =>

@@ -4,9 +4,6 @@ import styles from './vendorScreen.module.css';
 /** The phone's screen, on which other companies' screens and the phone's own messages lie over the app. */
 export const phoneScreen = () => document.getElementById('screen') ?? document.body;
 
-/** The second half of a double tap was meant for the button below: it must not agree to anything. */
-const DOUBLE_TAP_MS = 300;
-
 /**
  * Shows another company's screen until it answers. The phone's back button and a tap beside it answer nothing.
  */
@@ -23,13 +20,14 @@ export function showVendorScreen<Answer>(
     const scrim = build('div', styles.scrim, [draw(answer)]);
     scrim.dataset.testid = 'vendor_screen';
     scrim.onclick = ({ target }) => target === scrim && answer();
-    const opened = performance.now();
-    const ignoreSecondTap = (event: Event) => {
-      if (event.timeStamp - opened < DOUBLE_TAP_MS) event.stopPropagation();
-    };
     scrim.addEventListener('click', ignoreSecondTap, { capture: true });
     phoneScreen().append(scrim);
   });
+}
+
+/** The second half of a double tap was meant for the button below: it must not agree to anything. */
+function ignoreSecondTap(event: MouseEvent): void {
+  if (event.detail > 1) event.stopPropagation();
 }
 
 export interface Consent {

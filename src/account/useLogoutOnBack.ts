@@ -1,0 +1,13 @@
+import { useBackHandler } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+
+/** Behind the first steps of an account lies no page: whoever goes back leaves the account. */
+export function useLogoutOnBack(): void {
+  const { currentUser } = useServices();
+  useBackHandler(async () => {
+    const isSure = await showConfirmDialog({ title: t('text00659'), content: t('text00660') });
+    if (isSure) await currentUser.logout();
+  });
+}
