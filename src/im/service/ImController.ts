@@ -1,4 +1,4 @@
-import { autorun, makeObservable, observable, runInAction } from 'mobx';
+import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
 import { ImUser } from '@/api/client/im';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
@@ -103,6 +103,13 @@ export class ImController implements ImSession {
   /** Opens the account's database. Lists and chats wait for nothing else. */
   async openLocalStore(): Promise<boolean> {
     return this.isStoreOpen() || this.opening.run();
+  }
+
+  /** Done when the phone has a network. False when the account has left meanwhile. */
+  async untilOnline(): Promise<boolean> {
+    const { session } = this;
+    await when(() => !this.networkOffline);
+    return session === this.session;
   }
 
   onAppPaused({ keepConnection }: { keepConnection: boolean }): void {

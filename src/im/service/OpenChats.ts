@@ -1,5 +1,5 @@
 import type { ImEvents } from '@/im/client/messages/ImEvents';
-import type { ChannelKey, MessageRecord } from '@/im/client/store/records';
+import type { ChannelKey, ChannelRecord, MessageRecord } from '@/im/client/store/records';
 
 /** A page that shows a channel's messages. What it hears is in the database already. */
 export interface OpenChat {
@@ -10,6 +10,8 @@ export interface OpenChat {
   /** All chats hear of it: a message that isn't theirs means nothing to them. */
   onMessageDeleted(clientMsgNo: string): void;
   onHistoryCleared(): void;
+  /** Its name, its settings or what the phone keeps with it changed. */
+  onChannelRefreshed?(channel: ChannelRecord): void;
   /** The other person began or ceased to follow the user. */
   onFollowerChanged?(isFollower: boolean): void;
 }
@@ -23,6 +25,9 @@ export class OpenChats {
     events.messageStored.add('chat', (message) => this.onNewMessages([message]));
     events.messageRefreshed.add('chat', (message) => this.onMessageRefreshed(message));
     events.messageDeleted.add('chat', (clientMsgNo) => this.onMessageDeleted(clientMsgNo));
+    events.channelRefreshed.add('chat', (channel) => {
+      for (const chat of this.of(channel)) chat.onChannelRefreshed?.(channel);
+    });
     events.channelCleared.add('chat', (channel) => {
       for (const chat of this.of(channel)) chat.onHistoryCleared();
     });

@@ -1,6 +1,6 @@
 import type { MessageContent } from '@/im/contents';
 import type { AttemptGuard } from '../connection/hooks';
-import { type HistoryPage, type HistoryRequest, PAGE_SIZE } from '../store/History';
+import { type HistoryPage, type HistoryRequest, type MessageRange, PAGE_SIZE } from '../store/History';
 import type { MessageChanges } from '../store/ImStore';
 import {
   type ChannelKey,
@@ -52,11 +52,12 @@ export class MessageManager {
 
   /**
    * A page of a chat's history; what the phone doesn't have comes from the server. Without the server, the page is
-   * what the phone has.
+   * what the phone has. `showStored` gets that at once, up to the first gap, when the server has to be asked.
    */
   async syncChannelMessages(
     channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
     from: Partial<Pick<HistoryRequest, 'orderSeq' | 'contain' | 'direction'>> = {},
+    showStored?: (messages: readonly MessageRecord[]) => void,
   ): Promise<MessagePage> {
     const { channelId, channelType = ChannelType.person } = channel;
     const request = {
@@ -72,6 +73,7 @@ export class MessageManager {
       const page = await this.context.database.ask('getHistoryPage', request);
       const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
       if (!missing || isExhausted) return { messages, hasMore: messages.length === PAGE_SIZE };
+      if (syncs === 0) showStored?.(messages.filter((message) => liesBefore(message, missing)));
       const reply = syncs < MAX_SYNCS ? await this.context.api.syncChannelMessages(missing) : undefined;
       if (!reply) return { messages, hasMore: true };
       const accepted = await this.context.database.ask('saveHistory', reply);
@@ -158,4 +160,9 @@ export class MessageManager {
     this.context.events.refreshConversations(conversations);
     return messages;
   }
+}
+
+/** Whether whoever reads in this direction meets the message before the first missing one. */
+function liesBefore({ orderSeq }: MessageRecord, { start, direction }: MessageRange): boolean {
+  return direction === 'older' ? orderSeq > start * 1000 : orderSeq < start * 1000;
 }

@@ -1,0 +1,35 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { DebouncedCommit } from '@/feed/store/DebouncedCommit';
+
+/** A setting of a chat that is on or off: it turns at once, and turns back when the server refuses. */
+export class ChannelSwitch {
+  isOn = false;
+  private readonly commit: DebouncedCommit<boolean>;
+
+  constructor(onCommit: (isOn: boolean) => Promise<boolean>) {
+    const onSettled = (isOn: boolean) => runInAction(() => this.show(isOn));
+    this.commit = new DebouncedCommit<boolean>(false, { onCommit, onSettled });
+    makeAutoObservable<this, 'commit'>(this, { commit: false });
+  }
+
+  turn(isOn: boolean): void {
+    this.isOn = isOn;
+    this.commit.set(isOn);
+  }
+
+  /** What the server has; a choice of the user that it doesn't know yet goes before it. */
+  settle(isOn: boolean): void {
+    if (this.commit.pendingValue !== this.commit.committedValue) return;
+    this.commit.committedValue = isOn;
+    this.commit.pendingValue = isOn;
+    this.show(isOn);
+  }
+
+  flush(): Promise<void> {
+    return this.commit.flush();
+  }
+
+  private show(isOn: boolean): void {
+    this.isOn = isOn;
+  }
+}

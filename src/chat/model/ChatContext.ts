@@ -1,0 +1,12 @@
+import type { Services } from '@/app/services';
+import type { ChannelKey } from '@/im/client/store/records';
+import type { ImController } from '@/im/service/ImController';
+import type { ChatKind } from './chatKinds';
+
+/** What the parts of an open chat share. */
+export interface ChatContext {
+  services: Services;
+  im: ImController;
+  channel: ChannelKey;
+  kind: ChatKind;
+}

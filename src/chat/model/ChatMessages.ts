@@ -1,0 +1,143 @@
+import { makeAutoObservable, observable, observableRef, untracked } from 'mobx';
+import type { MessageRecord } from '@/im/client/store/records';
+
+/** How many messages a list draws or leaves out at once. */
+const BLOCK_SIZE = 8;
+
+/** Messages that stand next to each other, by their client numbers, oldest first. */
+export class MessageBlock {
+  constructor(public numbers: readonly string[]) {
+    makeAutoObservable(this, { numbers: observableRef });
+  }
+}
+
+/**
+ * The messages of an open chat, in their order. Each has a cell of its own: whoever reads one message is told when
+ * that one changes, and a list learns of new ones by their blocks.
+ */
+export class ChatMessages {
+  /** Oldest first. */
+  blocks: readonly MessageBlock[] = [];
+  private readonly cells = observable.map<string, MessageRecord>(undefined, { deep: false });
+  private readonly numbersById = observable.map<string, string>(undefined, { deep: false });
+
+  constructor() {
+    makeAutoObservable<this, 'cells' | 'numbersById'>(this, {
+      blocks: observableRef,
+      cells: false,
+      numbersById: false,
+      get: false,
+      byId: false,
+      timeOf: false,
+    });
+  }
+
+  get(clientMsgNo: string): MessageRecord | undefined {
+    return this.cells.get(clientMsgNo);
+  }
+
+  /** By the server's id; whoever asks for one that isn't here yet is told when it comes. */
+  byId(messageId: string): MessageRecord | undefined {
+    const number = this.numbersById.get(messageId);
+    return number === undefined ? undefined : this.cells.get(number);
+  }
+
+  /** In seconds. It never changes, so reading it makes nobody wait for changes. */
+  timeOf(clientMsgNo: string): number {
+    return untracked(() => this.cells.get(clientMsgNo)?.timestamp ?? 0);
+  }
+
+  get newest(): MessageRecord | undefined {
+    const number = this.blocks.at(-1)?.numbers.at(-1);
+    return number === undefined ? undefined : this.cells.get(number);
+  }
+
+  /** The largest number that the server gave to one of them. */
+  get newestSeq(): number {
+    return this.findLast((message) => message.messageSeq > 0)?.messageSeq ?? 0;
+  }
+
+  /** Takes in those that aren't here yet, each at its place. */
+  add(messages: readonly MessageRecord[]): void {
+    const fresh = messages.filter((message) => !this.cells.has(message.clientMsgNo)).sort(inOrder);
+    const first = this.blocks[0]?.numbers[0];
+    const oldest = first === undefined ? undefined : this.cells.get(first);
+    for (const message of fresh) this.keep(message);
+    const older = oldest ? fresh.filter((message) => inOrder(message, oldest) < 0) : fresh;
+    if (older.length > 0) this.blocks = [...inBlocks(older), ...this.blocks];
+    for (const message of fresh.slice(older.length)) {
+      this.placeBehind(message, (other) => inOrder(other, message) < 0);
+    }
+  }
+
+  /** The same message as it is now. */
+  replace(message: MessageRecord): void {
+    const { clientMsgNo, messageSeq, orderSeq } = message;
+    const before = this.cells.get(clientMsgNo);
+    if (!before) return;
+    this.keep(message);
+    if (before.orderSeq === orderSeq) return;
+    // The server may have numbered others first that came here while this one was on its way.
+    const isEarlier = (other: MessageRecord) => other.messageSeq > 0 && other.messageSeq < messageSeq;
+    const last = this.findLast((other) => other.clientMsgNo === clientMsgNo || isEarlier(other));
+    if (last === message) return;
+    this.takeOut(clientMsgNo);
+    this.placeBehind(message, isEarlier);
+  }
+
+  remove(clientMsgNo: string): void {
+    const message = this.cells.get(clientMsgNo);
+    if (!message) return;
+    this.takeOut(clientMsgNo);
+    this.cells.delete(clientMsgNo);
+    this.numbersById.delete(message.messageId);
+  }
+
+  clear(): void {
+    this.blocks = [];
+    this.cells.clear();
+    this.numbersById.clear();
+  }
+
+  findLast(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
+    for (const { numbers } of this.blocks.toReversed()) {
+      const found = numbers.findLast((number) => test(this.cells.get(number)!));
+      if (found !== undefined) return this.cells.get(found);
+    }
+    return undefined;
+  }
+
+  private keep(message: MessageRecord): void {
+    this.cells.set(message.clientMsgNo, message);
+    if (message.messageId) this.numbersById.set(message.messageId, message.clientMsgNo);
+  }
+
+  private placeBehind({ clientMsgNo }: MessageRecord, test: (message: MessageRecord) => boolean): void {
+    const before = this.findLast(test)?.clientMsgNo;
+    const block = this.blocks.findLast(({ numbers }) => before !== undefined && numbers.includes(before))!;
+    const place = block.numbers.indexOf(before!) + 1;
+    const isFull = block.numbers.length >= BLOCK_SIZE;
+    if (isFull && place === block.numbers.length && block === this.blocks.at(-1)) {
+      this.blocks = [...this.blocks, new MessageBlock([clientMsgNo])];
+    } else {
+      block.numbers = block.numbers.toSpliced(place, 0, clientMsgNo);
+    }
+  }
+
+  private takeOut(clientMsgNo: string): void {
+    const block = this.blocks.findLast(({ numbers }) => numbers.includes(clientMsgNo))!;
+    block.numbers = block.numbers.filter((number) => number !== clientMsgNo);
+    if (block.numbers.length === 0) this.blocks = this.blocks.filter((other) => other !== block);
+  }
+}
+
+const inOrder = (one: MessageRecord, other: MessageRecord) =>
+  one.orderSeq - other.orderSeq || one.clientSeq - other.clientSeq;
+
+function inBlocks(messages: readonly MessageRecord[]): MessageBlock[] {
+  const count = Math.ceil(messages.length / BLOCK_SIZE);
+  return Array.from({ length: count }, (_, index) => {
+    const part = messages.slice(index * BLOCK_SIZE, (index + 1) * BLOCK_SIZE);
+    return new MessageBlock(part.map((message) => message.clientMsgNo));
+  });
+}

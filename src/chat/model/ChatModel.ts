@@ -1,0 +1,256 @@
+import { create } from '@bufbuild/protobuf';
+import { makeAutoObservable, observableRef } from 'mobx';
+import { ImMessage } from '@/api/client/im';
+import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { type ChannelRecord, type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { imOf } from '@/im/service/imOf';
+import type { OpenChat } from '@/im/service/OpenChats';
+import { SUPPORT } from '@/im/service/systemChannels';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import type { ChatContext } from './ChatContext';
+import { ChatHistory } from './ChatHistory';
+import { ChatMessages } from './ChatMessages';
+import { ChatPartner } from './ChatPartner';
+import { Composer } from './Composer';
+import type { ChatKind } from './chatKinds';
+import { ReadReports } from './ReadReports';
+import { TakeOver } from './TakeOver';
+
+export interface ChatOptions {
+  channelId: string;
+  /** Whom a person's channel belongs to, as far as the opener knows. */
+  user?: UserMetaExtended;
+  /** Closes the page. `isDelete` asks for the conversation to go, too. */
+  leave(result?: { isDelete: true }): void;
+}
+
+/** The list that shows the messages. */
+export interface MessageScroller {
+  showNewest(): void;
+  showMessage(clientMsgNo: string): void;
+}
+
+type Unobserved = 'context' | 'options' | 'isNewChat' | 'riskWords' | 'stopFollowing' | 'isClosed';
+
+/** One open chat, with a person, a group or the support: its messages, and what the user does there. */
+export class ChatModel implements OpenChat, PageController {
+  readonly messages = new ChatMessages();
+  readonly history: ChatHistory;
+  readonly composer: Composer;
+  readonly reads: ReadReports;
+  /** Whoever is on the other side, where that is one person. */
+  readonly partner?: ChatPartner;
+  /** Only in the support's own chats. */
+  readonly takeOver?: TakeOver;
+  /** What the phone keeps of the channel. */
+  channel?: ChannelRecord = undefined;
+  scroller?: MessageScroller;
+  private readonly context: ChatContext;
+  private readonly isNewChat: boolean;
+  private readonly riskWords: readonly string[];
+  private readonly stopFollowing: () => void;
+  private isClosed = false;
+
+  constructor(
+    services: Services,
+    readonly kind: ChatKind,
+    private readonly options: ChatOptions,
+  ) {
+    const { store, currentUser, reportError } = services;
+    const { channelId, user = create(UserMetaExtendedSchema) } = options;
+    const im = imOf(services);
+    const context = { services, im, kind, channel: { channelId, channelType: kind.channelType } };
+    this.context = context;
+    this.history = new ChatHistory(im.messages, context.channel, this.messages);
+    this.reads = new ReadReports(context, this.messages);
+    this.composer = new Composer(context, {
+      nameOf: (message) => this.nameOf(message),
+      showMessage: (number) => this.scroller?.showMessage(number),
+    });
+    if (kind.hasPartner) {
+      this.partner = new ChatPartner(context, user);
+      if (currentUser.profile.imUid === SUPPORT) this.takeOver = new TakeOver(channelId);
+    }
+    this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
+    this.riskWords = store
+      .getStringList(currentUser.userKey('_risk_word_list'))
+      .flatMap((entry) => entry.split('|'))
+      .filter(Boolean);
+    makeAutoObservable<this, Unobserved>(this, {
+      messages: false,
+      history: false,
+      composer: false,
+      reads: false,
+      partner: false,
+      takeOver: false,
+      channel: observableRef,
+      scroller: false,
+      context: false,
+      kind: false,
+      options: false,
+      isNewChat: false,
+      riskWords: false,
+      stopFollowing: false,
+      isClosed: false,
+      isMine: false,
+      isRisky: false,
+      ready: false,
+      close: false,
+    });
+    this.stopFollowing = im.openChats.add(context.channel, this);
+    this.open().catch(reportError);
+  }
+
+  /** After the first drawing: nothing that can be seen waits for this. */
+  async ready(): Promise<void> {
+    void this.reads.clearUnread();
+    try {
+      await this.start();
+    } catch (error) {
+      showToast(`聊天数据出错:${error}`);
+      this.options.leave();
+    }
+  }
+
+  close(): void {
+    this.isClosed = true;
+    this.stopFollowing();
+    this.composer.close();
+    this.reads.close();
+    void this.partner?.flush();
+  }
+
+  get title(): string {
+    if (this.partner) return this.partner.title;
+    return this.kind.title ? t(this.kind.title) : (this.channel?.channelName ?? '');
+  }
+
+  /** The house's word to people who write each other for the first time. */
+  get showsSafetyTip(): boolean {
+    return this.kind.hasPartner && this.isNewChat && this.messages.newest !== undefined;
+  }
+
+  isMine({ fromUid }: MessageRecord): boolean {
+    return fromUid === this.context.services.currentUser.profile.imUid;
+  }
+
+  nameOf(message: MessageRecord): string {
+    if (this.isMine(message)) return this.context.services.currentUser.profile.nickname;
+    if (this.partner) return this.partner.alias || this.partner.nickname;
+    return message.member?.memberName || t(this.kind.title ? 'text00261' : 'text00359');
+  }
+
+  /** Whether a received text sounds like a fraud. */
+  isRisky(text: string): boolean {
+    return this.riskWords.some((word) => text.includes(word));
+  }
+
+  // What the user does with a message
+
+  /** The message stays until the server has agreed. */
+  async recall(message: MessageRecord): Promise<void> {
+    const { im, channel } = this.context;
+    const { messageId } = message;
+    if (!messageId || !(await ImMessage.revoke(channel.channelId, messageId))) return;
+    await im.messages.saveMessageExtras([{ ...channel, messageId, revoke: true }]);
+  }
+
+  /** For this user only. */
+  async delete({ messageId, clientMsgNo }: MessageRecord): Promise<void> {
+    const { im, channel } = this.context;
+    if (messageId) await ImMessage.delete(channel.channelId, [messageId]);
+    await im.messages.deleteWithClientMsgNo(clientMsgNo);
+  }
+
+  async resend({ clientMsgNo }: MessageRecord): Promise<void> {
+    const failed = () => {
+      const message = this.messages.get(clientMsgNo);
+      return message?.status === MessageStatus.failed ? message : undefined;
+    };
+    if (!failed() || !(await showConfirmDialog({ title: t('text01106') }))) return;
+    if (!(await this.composer.mayWrite())) return;
+    const message = failed();
+    if (!message) return;
+    await this.context.im.messages.resend(message);
+    await this.showConversation();
+  }
+
+  // What happens in the chat
+
+  onNewMessages(messages: readonly MessageRecord[]): void {
+    const before = this.messages.findLast((message) => message.messageSeq > 0);
+    const next = messages.find((message) => message.messageSeq > 0);
+    this.messages.add(messages);
+    if (before && next && next.messageSeq > before.messageSeq + 1) {
+      this.history.closeGap(before, next.orderSeq).catch(this.context.services.reportError);
+    }
+    if (messages.some((message) => message.status === MessageStatus.sending)) this.onOutgoingStored();
+  }
+
+  onMessageRefreshed(message: MessageRecord): void {
+    this.messages.replace(message);
+  }
+
+  onMessageDeleted(clientMsgNo: string): void {
+    this.messages.remove(clientMsgNo);
+  }
+
+  onHistoryCleared(): void {
+    this.history.clear();
+  }
+
+  onChannelRefreshed(channel: ChannelRecord): void {
+    this.channel = channel;
+    this.partner?.onChannelRefreshed(channel);
+  }
+
+  onFollowerChanged(isFollower: boolean): void {
+    this.partner?.onFollowerChanged(isFollower);
+  }
+
+  /** The phone's own copy comes first: nothing waits for the server that can be read without it. */
+  private async open(): Promise<void> {
+    const { im, channel, services } = this.context;
+    if (!(await im.openLocalStore())) return;
+    const loading = this.history.loadMore();
+    await this.partner?.restore();
+    const stored = await im.channels.getChannel(channel);
+    if (stored) this.onChannelRefreshed(stored);
+    this.composer.restoreDraft(stored);
+    await loading;
+    if (this.showsSafetyTip) await services.store.setBool(`safety_tip_showed_${channel.channelId}`, true);
+  }
+
+  private async start(): Promise<void> {
+    if (!this.partner || !(await this.context.im.untilOnline()) || this.isClosed) return;
+    await this.partner.refresh();
+    if (this.partner.isFrozen && !this.isClosed) {
+      await showTipDialog(t('text00315'), { barrierDismissible: false });
+      this.options.leave({ isDelete: true });
+    } else {
+      await this.takeOver?.load();
+    }
+  }
+
+  private onOutgoingStored(): void {
+    const { im, services } = this.context;
+    if (!im.connection.isSessionReady()) {
+      services.analytics.reportAnalyticsEvent('msg_send_deferred', {
+        user_id: String(services.currentUser.userId),
+      });
+    }
+    this.showConversation().catch(services.reportError);
+    this.scroller?.showNewest();
+  }
+
+  /** Writing to somebody brings a conversation back that was hidden until then. */
+  private async showConversation(): Promise<void> {
+    const { im, channel } = this.context;
+    if (this.channel?.extra?.hide === 2) await im.channels.updateChannelExtra(channel, { hide: null });
+  }
+}

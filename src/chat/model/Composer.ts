@@ -1,0 +1,145 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import { showBanNotice } from '@/app/session/Bans';
+import { t } from '@/app/texts/texts';
+import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
+import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import type { Sticker } from '@/ui_kit/richtext/stickers';
+import {
+  type ChatFunction,
+  type ChatInputTarget,
+  type InputQuote,
+  MAX_TEXT_LENGTH,
+} from '../input/ChatInputModel';
+import { InputPanels } from '../input/InputPanels';
+import type { ChatContext } from './ChatContext';
+import { quoteText } from './quoteText';
+
+/** What the user is writing in a chat, and its way out. */
+export class Composer implements ChatInputTarget {
+  readonly draft = new RichInputState(MAX_TEXT_LENGTH);
+  readonly panels = new InputPanels(this.draft);
+  readonly functions: readonly ChatFunction[] = [];
+  /** The message that the next text answers. */
+  quoted?: MessageRecord = undefined;
+  private savedDraft = '';
+  private isClosed = false;
+
+  constructor(
+    private readonly context: ChatContext,
+    private readonly options: {
+      nameOf(message: MessageRecord): string;
+      showMessage(clientMsgNo: string): void;
+    },
+  ) {
+    makeAutoObservable<this, 'context' | 'options' | 'savedDraft' | 'isClosed'>(
+      this,
+      {
+        draft: false,
+        panels: false,
+        functions: false,
+        quoted: observableRef,
+        context: false,
+        options: false,
+        savedDraft: false,
+        isClosed: false,
+      },
+      { autoBind: true },
+    );
+  }
+
+  get canSend(): boolean {
+    return true;
+  }
+
+  get quote(): InputQuote | undefined {
+    return this.quoted && { title: this.options.nameOf(this.quoted), line: quoteText(this.quoted.body) };
+  }
+
+  quoteMessage(message: MessageRecord): void {
+    this.quoted = message;
+    this.draft.focus();
+  }
+
+  clearQuote(): void {
+    this.quoted = undefined;
+  }
+
+  showQuoted(): void {
+    if (this.quoted) this.options.showMessage(this.quoted.clientMsgNo);
+  }
+
+  /** The field is free for the next text at once; one that couldn't be stored comes back into it. */
+  async sendText(): Promise<void> {
+    const { draft, quoted } = this;
+    const { text } = draft;
+    if (text.trim() === '') return;
+    draft.reset();
+    this.clearQuote();
+    const content = TextContent.create({ text: text.trim() });
+    if (!(await this.sendContent(content, quoted))) this.takeBack(text, quoted);
+  }
+
+  async sendSticker({ id, name }: Sticker): Promise<void> {
+    await this.sendContent(EmojiContent.create({ index: id, data: name }));
+  }
+
+  /** False when nothing was sent; the user has been told why. */
+  async sendContent(content: MessageContent, quoted?: MessageRecord): Promise<boolean> {
+    const { services, im, channel } = this.context;
+    try {
+      if (!(await this.mayWrite())) return false;
+      await im.messages.sendMessage(quoted ? { ...content, reply: replyTo(quoted) } : content, channel);
+      return true;
+    } catch (error) {
+      const { analytics, currentUser, reportError } = services;
+      reportError(error);
+      analytics.reportAnalyticsEvent('msg_fail_send', { error_info: `${currentUser.userId}:${error}` });
+      // A file that didn't get through leaves its message marked as failed. A text would be gone without a word.
+      if (!isMediaContent(content)) showToast(t('text00055'));
+      return false;
+    }
+  }
+
+  /** Somebody who was banned from chats is told until when. */
+  async mayWrite(): Promise<boolean> {
+    const { kind, services } = this.context;
+    if (!kind.checksBan) return true;
+    const ban = await services.bans.checkImBan();
+    if (ban.isBan) void showBanNotice(ban);
+    return !ban.isBan;
+  }
+
+  restoreDraft(channel: ChannelRecord | undefined): void {
+    const text = channel?.extra?.draftText;
+    if (!this.context.kind.keepsDraft || typeof text !== 'string' || this.draft.text !== '') return;
+    this.savedDraft = text;
+    this.draft.reset(text);
+  }
+
+  async saveDraft(): Promise<void> {
+    const { im, channel, kind } = this.context;
+    const { text } = this.draft;
+    if (!kind.keepsDraft || text === this.savedDraft) return;
+    this.savedDraft = text;
+    const isKnown = await im.channels.updateChannelExtra(channel, { draftText: text || null });
+    if (!isKnown) await im.channels.saveChannel({ ...channel, extra: { draftText: text } });
+  }
+
+  close(): void {
+    this.isClosed = true;
+    void this.saveDraft();
+    this.panels.close();
+  }
+
+  private takeBack(text: string, quoted?: MessageRecord): void {
+    this.draft.reset(text + this.draft.text);
+    this.quoted ??= quoted;
+    if (this.isClosed) void this.saveDraft();
+  }
+}
+
+function replyTo({ messageId, fromUid, body, timestamp }: MessageRecord) {
+  return { rootMid: '', messageId, messageSeq: 0, fromUid, fromName: '', payload: body, timestamp };
+}

@@ -1,0 +1,102 @@
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { ImConversation, ImMessage } from '@/api/client/im';
+import type { MessageRecord } from '@/im/client/store/records';
+import type { ChatContext } from './ChatContext';
+import type { ChatMessages } from './ChatMessages';
+
+/** Tells what the user has seen of a chat, so that it counts as unread on none of his phones. */
+export class ReadReports {
+  private isPageShown = false;
+  private isAtNewest = true;
+  private isAppShown: boolean;
+  /** The last message of which the server was told. */
+  private reported = '';
+  private isReporting = false;
+  private readonly endings: (() => void)[];
+
+  constructor(
+    private readonly context: ChatContext,
+    private readonly messages: ChatMessages,
+  ) {
+    const { lifecycle } = context.services.device;
+    this.isAppShown = lifecycle.state === 'resumed';
+    makeAutoObservable<this, 'context' | 'messages' | 'isReporting' | 'endings'>(this, {
+      context: false,
+      messages: false,
+      isReporting: false,
+      endings: false,
+      clearUnread: false,
+    });
+    const followApp = lifecycle.listen((state) =>
+      runInAction(() => {
+        this.isAppShown = state === 'resumed';
+      }),
+    );
+    const followMessages = reaction(
+      () => this.seen,
+      () => void this.report(),
+    );
+    this.endings = [followApp, followMessages];
+  }
+
+  /** Whether the page lies under no other one. */
+  onPageShown(isShown: boolean): void {
+    this.isPageShown = isShown;
+  }
+
+  /** Whether the list is scrolled to its newest end. */
+  onScrolled(isAtNewest: boolean): void {
+    this.isAtNewest = isAtNewest;
+  }
+
+  /** Also what came while the user was reading further up counts as read once he leaves. */
+  close(): void {
+    for (const end of this.endings) end();
+    if (this.unread) void this.clearUnread();
+  }
+
+  /** At once on this phone, and on the others as soon as the server can be told. */
+  async clearUnread(): Promise<void> {
+    const { im, channel } = this.context;
+    const { channelId, channelType } = channel;
+    await im.conversations.updateRedDot(channel);
+    if (await im.untilOnline()) await ImConversation.clearUnread(channelId, channelType);
+  }
+
+  /** The newest message from others, unless the server knows that it was read. */
+  private get unread(): MessageRecord | undefined {
+    const { imUid } = this.context.services.currentUser.profile;
+    const newest = this.messages.findLast((message) => message.fromUid !== imUid);
+    return newest && !newest.extra.readed && newest.clientMsgNo !== this.reported ? newest : undefined;
+  }
+
+  private get seen(): MessageRecord | undefined {
+    return this.isPageShown && this.isAppShown && this.isAtNewest ? this.unread : undefined;
+  }
+
+  /** Reading a message reads all before it: of many at once, only the last is told. */
+  private async report(): Promise<void> {
+    if (this.isReporting) return;
+    this.isReporting = true;
+    try {
+      for (let message = this.takeSeen(); message; message = this.takeSeen()) {
+        await this.clearUnread();
+        if (this.context.kind.hasPartner) await this.markRead(message.messageId);
+      }
+    } finally {
+      this.isReporting = false;
+    }
+  }
+
+  private takeSeen(): MessageRecord | undefined {
+    const { seen } = this;
+    if (seen) this.reported = seen.clientMsgNo;
+    return seen;
+  }
+
+  private async markRead(messageId: string): Promise<void> {
+    const { im, channel } = this.context;
+    if (!(await ImMessage.read(channel.channelId, messageId))) return;
+    await im.messages.saveMessageExtras([{ ...channel, messageId, readed: true }]);
+  }
+}

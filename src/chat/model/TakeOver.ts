@@ -1,0 +1,37 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { System } from '@/api/client/system';
+import { t } from '@/app/texts/texts';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+
+/** For the support's own account: whether a person answers a user in place of the machine. */
+export class TakeOver {
+  /** Nothing while it isn't known. */
+  isOn?: boolean = undefined;
+
+  constructor(private readonly channelId: string) {
+    makeAutoObservable<this, 'channelId'>(this, { channelId: false });
+  }
+
+  get action(): string {
+    return this.isOn ? '恢复自动' : '人工接管';
+  }
+
+  async load(): Promise<void> {
+    this.show(await System.getGroupChatIsTakenOver(this.channelId));
+  }
+
+  async toggle(): Promise<void> {
+    const before = this.isOn;
+    const title = before ? '确认恢复自动问答' : '确认人工接管';
+    if (!(await showConfirmDialog({ title, confirmText: t('text00111') }))) return;
+    this.show(!before);
+    const isDone = await System.setGroupChatIsTakenOver(this.channelId, !before);
+    if (!isDone) this.show(before);
+  }
+
+  private show(isOn: boolean | undefined): void {
+    runInAction(() => {
+      this.isOn = isOn;
+    });
+  }
+}
