@@ -13,13 +13,22 @@ export interface GalleryEntry {
   /** In whole seconds. */
   duration: number;
   thumbnail: LocalPath;
+  /** The picture no larger than a screen, or the video itself. */
+  preview: LocalPath;
   /** When it came into the library. */
   time: number;
+  /** What the file was when the user chose it. */
+  source?: string;
 }
 
 export interface GalleryAsset extends GalleryEntry, LocalFile {}
 
 const MOST = 500;
+
+const inspect = {
+  image: async (file: Blob) => ({ duration: 0, ...(await inspectImage(file)) }),
+  video: async (file: Blob) => ({ preview: undefined, ...(await inspectVideo(file)) }),
+};
 
 /**
  * The phone's library of pictures and videos. A web page may not look into the real one: the user shows it single
@@ -31,14 +40,15 @@ export class Gallery {
     private readonly entries: Table<GalleryEntry>,
   ) {}
 
-  /** Fails when the file is neither a picture nor a video that this phone can show. */
+  /**
+   * Puts a file before all others; one that is here already moves there. Fails when it is neither a picture nor a
+   * video that this phone can show.
+   */
   async add(file: Blob): Promise<GalleryAsset> {
-    const kind = file.type.startsWith('video/') ? 'video' : 'image';
-    const { width, height, thumbnail, duration } =
-      kind === 'video' ? await inspectVideo(file) : { ...(await inspectImage(file)), duration: 0 };
-    const [{ path }, small] = await Promise.all([this.files.add(file), this.files.add(thumbnail)]);
-    const entry = { path, kind, width, height, duration, thumbnail: small.path, time: Date.now() } as const;
-    await this.entries.write(new Map([[path, entry]]));
+    const source = file instanceof File ? `${file.name} ${file.size} ${file.lastModified}` : undefined;
+    const known = source ? (await this.list()).find((entry) => entry.source === source) : undefined;
+    const entry = { ...(known ?? (await this.keep(file))), source, time: Date.now() };
+    await this.entries.write(new Map([[entry.path, entry]]));
     await this.remove((await this.list()).slice(MOST));
     return { ...entry, file };
   }
@@ -54,8 +64,21 @@ export class Gallery {
     return entry && file && { ...entry, file };
   }
 
+  private async keep(file: Blob) {
+    const kind = file.type.startsWith('video/') ? ('video' as const) : ('image' as const);
+    const { thumbnail, preview, ...about } = await inspect[kind](file);
+    const { path } = await this.files.add(file);
+    return {
+      ...about,
+      kind,
+      path,
+      thumbnail: (await this.files.add(thumbnail)).path,
+      preview: preview ? (await this.files.add(preview)).path : path,
+    };
+  }
+
   private async remove(entries: GalleryEntry[]): Promise<void> {
     await this.entries.remove(entries.map(({ path }) => path));
-    await this.files.remove(...entries.flatMap(({ path, thumbnail }) => [path, thumbnail]));
+    await this.files.remove(...entries.flatMap(({ path, thumbnail, preview }) => [path, thumbnail, preview]));
   }
 }

@@ -5,6 +5,8 @@ import { type Bounds, compressToSize } from './compressToSize';
 
 /** The shorter side of a picture in an album; phones show four in a row. */
 const THUMBNAIL = 320;
+/** The longer side of a picture that fills a phone's screen. A larger one would hold up what moves on it. */
+const SCREEN = 2048;
 
 export const tasks = {
   /** A JPEG below a size in bytes. */
@@ -22,11 +24,19 @@ export const tasks = {
     return encodeJpeg(await scale(part, Math.min(...ratios(most, area))), 90);
   },
 
-  async inspect(file: Blob): Promise<Bounds & { thumbnail: Blob }> {
+  /** A picture's size, and smaller ones to show in its place where it is large. */
+  async inspect(file: Blob): Promise<Bounds & { thumbnail: Blob; preview?: Blob }> {
     const picture = await decode(file);
     const { width, height } = picture;
-    const thumbnail = await scale(picture, THUMBNAIL / Math.min(width, height));
-    return { width, height, thumbnail: await encodeJpeg(thumbnail, 80) };
+    const longer = Math.max(width, height);
+    const large = await scale(picture, SCREEN / longer);
+    const small = await scale(large, THUMBNAIL / Math.min(large.width, large.height));
+    return {
+      width,
+      height,
+      preview: longer > SCREEN ? await encodeJpeg(large, 85) : undefined,
+      thumbnail: await encodeJpeg(small, 80),
+    };
   },
 };
 

@@ -3,9 +3,10 @@ import { t } from '@/app/texts/texts';
 import type { GalleryEntry } from '@/device/gallery';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import styles from './AlbumCell.module.css';
 import type { AlbumController } from './AlbumController';
-import styles from './AlbumPage.module.css';
 import { formatVideoDuration } from './formatVideoDuration';
+import { SelectionMark } from './SelectionMark';
 
 interface AlbumCellProps {
   album: AlbumController;
@@ -13,25 +14,21 @@ interface AlbumCellProps {
 }
 
 export const AlbumCell = observer(function AlbumCell({ album, entry }: AlbumCellProps) {
-  const place = album.selection.findIndex(({ path }) => path === entry.path);
+  const { picksOne } = album;
   return (
-    <Pressable
-      className={styles.cell}
-      press="none"
-      label={t(entry.kind === 'video' ? 'text00256' : 'text00255')}
-      aria-pressed={place >= 0}
-      data-blocked={album.isBlocked(entry)}
-      onClick={() => album.choose(entry)}
-    >
-      <AppImage source="file" path={entry.thumbnail} className={styles.picture} />
-      {!album.picksOne && (
-        <span className={styles.mark} data-chosen={place >= 0}>
-          {place >= 0 && place + 1}
-        </span>
-      )}
-      {entry.kind === 'video' && (
-        <span className={styles.duration}>{formatVideoDuration(entry.duration)}</span>
-      )}
-    </Pressable>
+    <div className={styles.cell} data-blocked={album.isBlocked(entry)}>
+      <Pressable
+        className={styles.picture}
+        press="none"
+        label={t(entry.kind === 'video' ? 'text00256' : 'text00255')}
+        onClick={() => (picksOne ? album.choose(entry) : album.preview(entry))}
+      >
+        <AppImage source="file" path={entry.thumbnail} className={styles.picture} />
+        {entry.kind === 'video' && (
+          <span className={styles.duration}>{formatVideoDuration(entry.duration)}</span>
+        )}
+      </Pressable>
+      {!picksOne && <SelectionMark album={album} entry={entry} className={styles.mark} />}
+    </div>
   );
 });

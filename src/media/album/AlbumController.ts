@@ -22,6 +22,8 @@ export class AlbumController {
   private entries?: GalleryEntry[];
   private shownCount = PAGE;
   selection: Selection;
+  /** The entry that is looked at closely. */
+  previewed?: GalleryEntry;
 
   constructor(
     private readonly gallery: Gallery,
@@ -32,6 +34,7 @@ export class AlbumController {
     makeAutoObservable<this, 'entries' | 'gallery' | 'finish'>(this, {
       entries: observableRef,
       selection: observableRef,
+      previewed: observableRef,
       gallery: false,
       options: false,
       finish: false,
@@ -42,12 +45,16 @@ export class AlbumController {
     return this.options.max === 1;
   }
 
+  get all(): readonly GalleryEntry[] {
+    return this.entries ?? [];
+  }
+
   get shown(): readonly GalleryEntry[] {
-    return this.entries?.slice(0, this.shownCount) ?? [];
+    return this.all.slice(0, this.shownCount);
   }
 
   get hasMore(): boolean {
-    return (this.entries?.length ?? 0) > this.shownCount;
+    return this.all.length > this.shownCount;
   }
 
   async ready(): Promise<void> {
@@ -65,9 +72,16 @@ export class AlbumController {
   }
 
   async choose(entry: GalleryEntry): Promise<void> {
-    if (this.isBlocked(entry)) return showToast(t('text00543'));
+    if (this.isBlocked(entry)) {
+      const isFull = entry.kind === 'image' && this.selection[0]?.kind === 'image';
+      return showToast(t(isFull ? 'text00543' : 'text00216'));
+    }
     this.selection = toggled(this.selection, entry, this.options.max);
     if (this.picksOne) await this.confirm();
+  }
+
+  preview(entry: GalleryEntry | undefined): void {
+    this.previewed = entry;
   }
 
   /** Brings files of the phone into the album, already chosen. */

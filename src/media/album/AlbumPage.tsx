@@ -3,7 +3,6 @@ import { useEffect, useRef } from 'react';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
-import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -12,39 +11,38 @@ import { useReachedEnd } from '@/ui_kit/lists/useReachedEnd';
 import { AlbumCell } from './AlbumCell';
 import { AlbumController, type AlbumOptions } from './AlbumController';
 import styles from './AlbumPage.module.css';
+import { AlbumPreview } from './AlbumPreview';
+import { DoneButton } from './DoneButton';
 
 export default observer(function AlbumPage({ options }: { options: AlbumOptions }) {
   const close = useClose<GalleryAsset[]>();
   const album = usePageController(({ device }) => new AlbumController(device.gallery, options, close));
-  const { picksOne, selection } = album;
-  const done = (
-    <AppButton
-      className={styles.done}
-      height={30}
-      radius={15}
-      labelSize={13}
-      disabled={selection.length === 0}
-      onClick={() => album.confirm()}
-    >
-      {selection.length > 0 ? `${t('text00324')} (${selection.length})` : t('text00324')}
-    </AppButton>
-  );
+  const { picksOne, shown, previewed } = album;
   return (
-    <Page title={t('text00260')} start={<NavBackButton closes />} end={!picksOne && done} testId="album">
-      <div className={styles.grid}>
-        <Pressable className={styles.browse} press="none" onClick={() => album.browse()}>
-          <Icon name="assets/images/post_album_29.png" width={29} color="var(--icon)" />
-          {t('text00107')}
-        </Pressable>
-        {album.shown.map((entry) => (
-          <AlbumCell key={entry.path} album={album} entry={entry} />
-        ))}
-      </div>
-      <More album={album} />
-    </Page>
+    <>
+      <Page
+        title={t('text00260')}
+        start={<NavBackButton closes />}
+        end={!picksOne && <DoneButton album={album} />}
+        testId="album"
+      >
+        <div className={styles.grid}>
+          <Pressable className={styles.browse} press="none" onClick={() => album.browse()}>
+            <Icon name="assets/images/post_album_29.png" width={29} color="var(--icon)" />
+            {t('text00107')}
+          </Pressable>
+          {shown.map((entry) => (
+            <AlbumCell key={entry.path} album={album} entry={entry} />
+          ))}
+        </div>
+        <More album={album} />
+      </Page>
+      {previewed && <AlbumPreview album={album} entry={previewed} />}
+    </>
   );
 });
 
+/** Where the grid ends, until more of it is drawn. */
 const More = observer(function More({ album }: { album: AlbumController }) {
   const end = useRef<HTMLDivElement>(null);
   const reached = useReachedEnd(end);

@@ -12,7 +12,7 @@ const percent = (share: number) => `${share * 100}%`;
 /** The picture under a frame; what lies outside is darkened. */
 export const CropStage = observer(function CropStage({ crop }: { crop: CropController }) {
   const { frame, options } = crop;
-  const { address } = usePicture(options.picture.path);
+  const { address } = usePicture(options.picture.preview);
   const stage = useRef<HTMLDivElement>(null);
   const box = useRef<HTMLDivElement>(null);
   /** A point of the screen as the frame counts. */
@@ -54,6 +54,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
             className={styles.picture}
             src={address}
             alt=""
+            decoding="async"
             draggable={false}
             style={{
               width: percent(width),

@@ -1,0 +1,30 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import type { GalleryEntry } from '@/device/gallery';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import type { AlbumController } from './AlbumController';
+import styles from './SelectionMark.module.css';
+
+interface SelectionMarkProps {
+  album: AlbumController;
+  entry: GalleryEntry;
+  className?: string;
+}
+
+/** A ring that holds the entry's place among the chosen ones. */
+export const SelectionMark = observer(function SelectionMark(props: SelectionMarkProps) {
+  const { album, entry, className = '' } = props;
+  const place = album.selection.findIndex(({ path }) => path === entry.path) + 1;
+  return (
+    <Pressable
+      className={`${styles.mark} ${className}`}
+      press="none"
+      role="checkbox"
+      aria-checked={place > 0}
+      label={t('text00111')}
+      onClick={() => album.choose(entry)}
+    >
+      <span className={styles.ring}>{place > 0 && place}</span>
+    </Pressable>
+  );
+});

@@ -1,0 +1,75 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { AlbumController, type AlbumOptions } from './AlbumController';
+
+const chosenFiles = vi.hoisted(() => ({ next: [] as unknown[] }));
+vi.mock('@/device/chooseFiles', () => ({ chooseFiles: async () => chosenFiles.next }));
+
+const entry = (name: string, kind: 'image' | 'video' = 'image') =>
+  ({ path: `local:${name}`, kind }) as GalleryEntry;
+
+let library: GalleryEntry[];
+beforeEach(() => {
+  library = [entry('a'), entry('b'), entry('film', 'video'), entry('c')];
+  chosenFiles.next = [];
+});
+
+async function openAlbum(options: AlbumOptions) {
+  const gallery = {
+    list: async () => library,
+    find: async (path: string) => library.find((known) => known.path === path),
+    add: async (file: GalleryEntry) => {
+      if (file.path === 'local:broken') throw new Error('Not a picture');
+      library = [file, ...library];
+      return file;
+    },
+  };
+  let result: GalleryAsset[] | undefined;
+  const album = new AlbumController(gallery as unknown as Gallery, options, (chosen) => {
+    result = chosen;
+  });
+  await album.ready();
+  const names = (entries: readonly GalleryEntry[] = []) =>
+    entries.map(({ path }) => path.slice('local:'.length)).join();
+  return {
+    album,
+    choose: async (...chosen: string[]) => {
+      for (const name of chosen) await album.choose(library.find(({ path }) => path === `local:${name}`)!);
+      return names(album.selection);
+    },
+    shown: () => names(album.shown),
+    result: () => result && names(result),
+  };
+}
+
+it('keeps the order in which photos were chosen, up to the most', async () => {
+  const { album, choose, result } = await openAlbum({ max: 2 });
+  expect(await choose('b', 'a', 'c')).toBe('b,a');
+  expect(overlay.toast?.text).toBe('text00543');
+  expect(await choose('b', 'c')).toBe('a,c');
+  await album.confirm();
+  expect(result()).toBe('a,c');
+});
+
+it('takes photos or one video', async () => {
+  const { choose } = await openAlbum({ max: 9, videos: true });
+  expect(await choose('film', 'a')).toBe('film');
+  expect(await choose('film', 'a', 'film')).toBe('a');
+});
+
+it('is done with the first photo where one is wanted', async () => {
+  const { choose, result, shown } = await openAlbum({ max: 1 });
+  expect(shown()).toBe('a,b,c');
+  await choose('b');
+  expect(result()).toBe('b');
+});
+
+it('lets the user bring files at once when it is empty, and says which can’t be read', async () => {
+  library = [];
+  chosenFiles.next = [entry('new'), entry('broken'), entry('newer')];
+  const { album, shown } = await openAlbum({ max: 2 });
+  expect(shown()).toBe('newer,new');
+  expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
+  expect(overlay.toast?.text).toBe('text00883');
+});
