@@ -1,4 +1,4 @@
-import { autorun } from 'mobx';
+import { autorun, reaction } from 'mobx';
 import { colourTokens } from './colourTokens';
 import { readSelection, select } from './fieldCaret';
 import { drawText, readText, shows } from './fieldText';
@@ -8,11 +8,15 @@ import type { RichInputState } from './RichInputState';
 export function connectField(field: HTMLElement, input: RichInputState): () => void {
   const stops = [
     autorun(() => draw(field, input)),
-    autorun(() => {
-      if (input.focused === isFocused(field)) return;
-      if (input.focused) field.focus({ preventScroll: true });
-      else field.blur();
-    }),
+    reaction(
+      () => input.focused,
+      (focused) => {
+        if (focused === isFocused(field)) return;
+        if (focused) field.focus({ preventScroll: true });
+        else field.blur();
+      },
+      { fireImmediately: true },
+    ),
     listen(field, input),
   ];
   return () => {
@@ -52,7 +56,11 @@ function listen(field: HTMLElement, input: RichInputState): () => void {
     if (selection) input.select(selection.start, selection.end);
   };
   document.addEventListener('selectionchange', followCaret, signal);
-  on('focus', () => input.focus());
+  on('focus', () => {
+    // Without a tap that says where, the caret is back where it was.
+    select(field, input.start, input.end);
+    input.focus();
+  });
   on('blur', () => input.blur());
 
   on('input', () => input.typed(readText(field), caret()));

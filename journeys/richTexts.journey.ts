@@ -1,0 +1,123 @@
+import { fileURLToPath } from 'node:url';
+import type { Locator } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { startHost } from '../host/hostForTests';
+import { builtPage } from './support/builtPage';
+import { phone } from './support/phone';
+
+const gallery = builtPage(fileURLToPath(new URL('../src/ui_kit/gallery', import.meta.url)), 'index.html', {
+  pictures: true,
+});
+
+async function openTexts() {
+  const permissions = ['clipboard-read', 'clipboard-write'];
+  const { page } = await phone({
+    address: `http://${await startHost({}, gallery)}/index.html`,
+    permissions,
+  });
+  const field = page.getByTestId('rich_input');
+  await field.waitFor();
+  return { page, field };
+}
+
+/** What a field shows, with the names of its stickers. */
+const written = (field: Locator) =>
+  field.evaluate((element) =>
+    [...element.childNodes]
+      .map((node) => (node instanceof HTMLImageElement ? node.alt : (node.textContent ?? '')))
+      .join(''),
+  );
+
+it('a field takes names, stickers and emoji away as the one thing that they are', async () => {
+  const { page, field } = await openTexts();
+  await field.tap();
+  await page.keyboard.type('hi 👨‍👩‍👧');
+  await page.keyboard.press('Backspace');
+  expect(await written(field)).toBe('hi ');
+  await page.keyboard.type('@林屿 ');
+  await page.keyboard.press('ArrowLeft');
+  await page.keyboard.press('Backspace');
+  expect(await written(field)).toBe('hi ');
+  await page.keyboard.press('Control+z');
+  expect(await written(field)).toBe('hi @林屿 ');
+
+  await page.getByRole('button', { name: 'Emoji' }).tap();
+  await field.focus();
+  await page.keyboard.type('!');
+  expect(await written(field)).toBe('hi @林屿 [微笑]!');
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+c');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Backspace');
+  expect(await written(field)).toBe('hi @林屿 ');
+  await page.keyboard.press('Control+v');
+  expect(await written(field)).toBe('hi @林屿 hi @林屿 [微笑]!');
+});
+
+it('a field leaves a Chinese word to the input method until it is composed', async () => {
+  const { page, field } = await openTexts();
+  const keyboard = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await field.tap();
+  await page.keyboard.type('[1003]a#b ');
+  await page.keyboard.press('Home');
+  await page.keyboard.press('ArrowRight');
+  for (const text of ['n', 'ni', "ni'h", "ni'hao"]) await compose(text);
+  expect(await written(field)).toBe("[微笑]ni'haoa#b ");
+  await keyboard.send('Input.insertText', { text: '你好' });
+  await page.keyboard.type('，');
+  expect(await written(field)).toBe('[微笑]你好，a#b ');
+
+  // Whoever sends while a word is composed finds the field empty, and goes on.
+  await compose('zai');
+  await page.getByRole('button', { name: 'Clear' }).tap();
+  expect(await written(field)).toBe('');
+  await field.tap();
+  await compose('jian');
+  await keyboard.send('Input.insertText', { text: '见' });
+  expect(await written(field)).toBe('见');
+});
+
+it('a field grows with its lines up to five, and keeps the last one in sight', async () => {
+  const { page, field } = await openTexts();
+  const height = async () => Math.round((await field.boundingBox())!.height);
+  const one = await height();
+  await field.tap();
+  await page.keyboard.type('1\n2\n3');
+  const three = await height();
+  await page.keyboard.type('\n4\n5\n6\n7');
+  const line = (three - one) / 2;
+  expect(line).toBeGreaterThan(10);
+  expect(Math.abs((await height()) - one - 4 * line)).toBeLessThanOrEqual(1);
+  const below = await field.evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop);
+  expect(below).toBeLessThan(2);
+});
+
+it('long texts fold, and only those', async () => {
+  const { page } = await openTexts();
+  const texts = page.getByTestId('folded').locator('> span');
+  const lines = (index: number) =>
+    texts
+      .nth(index)
+      .evaluate((text) =>
+        Math.round(text.clientHeight / Number.parseFloat(getComputedStyle(text).lineHeight)),
+      );
+  const all = () => Promise.all([0, 1, 2, 3].map(lines));
+  expect(await all()).toEqual([5, 3, 2, 1]);
+  expect(await texts.nth(3).getByRole('button').count()).toBe(0);
+
+  await texts.nth(0).getByRole('button', { name: '展开' }).tap();
+  await texts.nth(1).getByRole('button', { name: '展开' }).tap();
+  await texts.nth(2).getByRole('button', { name: '展开' }).tap();
+  await expect.poll(all).toEqual([6, 6, 6, 1]);
+  expect(await texts.nth(1).getByRole('button').count()).toBe(0);
+  await texts.nth(0).getByRole('button', { name: '收起' }).tap();
+  await texts.nth(2).getByRole('button', { name: '收起' }).tap();
+  await expect.poll(all).toEqual([5, 6, 2, 1]);
+});
