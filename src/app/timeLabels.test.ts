@@ -1,0 +1,41 @@
+import { autorun } from 'mobx';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { texts } from './texts/texts';
+import { conversationTimeLabel, formatChatTime } from './timeLabels';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 6, 15, 20, 26) }); // a Wednesday
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await texts.use('zh');
+});
+
+it.each([
+  ['today', new Date(2026, 6, 15, 9, 5), '09:05', '09:05'],
+  ['yesterday', new Date(2026, 6, 14, 9, 5), 'Yesterday', 'Yesterday 09:05'],
+  ['this week', new Date(2026, 6, 13, 9, 5), 'Monday', 'Monday 09:05'],
+  ['last Thursday', new Date(2026, 6, 9, 9, 5), '07月09日', '07月09日 09:05'],
+  ['before the service', new Date(2026, 3, 1, 9, 5), '', '04月01日 09:05'],
+  ['no time', new Date(0), '', expect.stringMatching(/^19(70年01月01日|69年12月31日) /)],
+])('labels %s', async (_, date, short, long) => {
+  await texts.use('en');
+  expect(conversationTimeLabel(date.getTime() / 1000)).toBe(short);
+  expect(formatChatTime(date.getTime())).toEqual(long);
+});
+
+it('tells a day by its name in the language of the app, and last year by its number', async () => {
+  await texts.use('zh');
+  expect(conversationTimeLabel(new Date(2026, 6, 13).getTime() / 1000)).toBe('星期一');
+  vi.setSystemTime(new Date(2027, 0, 1));
+  expect(conversationTimeLabel(new Date(2026, 11, 24).getTime() / 1000)).toBe('2026年12月24日');
+});
+
+it('changes what is shown at midnight', async () => {
+  await texts.use('en');
+  const shown: string[] = [];
+  const stop = autorun(() => shown.push(conversationTimeLabel(new Date(2026, 6, 15, 9, 5).getTime() / 1000)));
+  vi.advanceTimersByTime(24 * 60 * 60 * 1000);
+  stop();
+  expect(shown).toEqual(['09:05', 'Yesterday']);
+});

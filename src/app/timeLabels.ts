@@ -1,0 +1,48 @@
+import { createAtom } from 'mobx';
+import { formatDate, isWithinPastWeek } from './dates';
+import { t, texts } from './texts/texts';
+
+/** Nobody wrote before the service opened: an earlier time stands for a missing one. */
+const FIRST_MESSAGE = 1_775_692_798_993;
+
+/** When a conversation's last message came, in a word. Takes seconds since 1970. */
+export function conversationTimeLabel(seconds: number): string {
+  const time = seconds * 1000;
+  return time < FIRST_MESSAGE ? '' : dayLabel(time) || clockTime(time);
+}
+
+/** The same with the time of day, for notices and between the messages of a chat. Takes milliseconds. */
+export function formatChatTime(time: number): string {
+  return `${dayLabel(time)} ${clockTime(time)}`.trim();
+}
+
+const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
+
+/** Empty for today. */
+function dayLabel(time: number): string {
+  midnight.reportObserved();
+  const isIn = (day: number) => time >= startOfDay(day) && time < startOfDay(day + 1);
+  if (isIn(0)) return '';
+  if (isIn(-1)) return t('text00989');
+  const date = new Date(time);
+  if (isWithinPastWeek(time)) return date.toLocaleDateString(texts.language, { weekday: 'long' });
+  const isThisYear = date.getFullYear() === new Date().getFullYear();
+  return formatDate(date, isThisYear ? 'MM月dd日' : 'yyyy年MM月dd日');
+}
+
+/** Counted from today. */
+function startOfDay(day: number): number {
+  const now = new Date();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + day).getTime();
+}
+
+/** Whatever shows a label is drawn again when today has become yesterday. */
+const midnight = createAtom('midnight', awaitMidnight, () => clearTimeout(timer));
+let timer: ReturnType<typeof setTimeout>;
+
+function awaitMidnight(): void {
+  timer = setTimeout(() => {
+    midnight.reportChanged();
+    awaitMidnight();
+  }, startOfDay(1) - Date.now());
+}
