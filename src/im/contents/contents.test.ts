@@ -4,6 +4,7 @@ import {
   encodeMessagePayload,
   FlameContent,
   LocationContent,
+  listPreview,
   type MessageContent,
   SharePostContent,
   TextContent,
@@ -106,5 +107,29 @@ describe('parseJson', () => {
       real: 0.5000000000000001,
       t: 'a"18446744073709551615',
     });
+  });
+});
+
+describe('a line of the conversation list', () => {
+  const untouched = { revoke: false, revoker: '' };
+
+  it.each([
+    [kinds.EmojiContent.create({ data: '同意' }), '', '[同意]'],
+    [kinds.EmojiContent.create(), '', '[text00272]'],
+    [kinds.ImageContent.create(), '[text00255]', ''],
+    [kinds.SharePostContent.create(), '[text00345]', 'text00022'],
+    [kinds.OperationContent.create({ text: 'passed' }), '[text00350]', 'passed'],
+    [kinds.ExchangeContent.create(), '', 'text01103'],
+    [kinds.UnknownContent.create(), '', '[text00251]'],
+  ])('of %j', (body, label, text) => {
+    expect(listPreview({ body, extra: untouched }, false, (key) => key)).toEqual({ label, text });
+  });
+
+  it('tells of a recalled message nothing else, and of a swap how far it is', () => {
+    const line = (body: MessageContent, isOwn: boolean, extra: object) =>
+      listPreview({ body, extra: { ...untouched, ...extra } }, isOwn, (key) => key).text;
+    expect(line(TextContent.create({ text: 'secret' }), true, { revoke: true })).toBe('text00296');
+    expect(line(kinds.ExchangeContent.create(), true, {})).toBe('text01102');
+    expect(line(kinds.ExchangeContent.create(), true, { revoker: '17' })).toBe('text01104');
   });
 });

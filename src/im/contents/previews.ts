@@ -1,8 +1,8 @@
 import type { MessageContent } from './MessageContent';
 
-/** A message on one line of a list: a label in a colour of its own, words, or both. */
+/** A message on one line of a list: a label in a colour of its own, words, or both; what is missing is empty. */
 export interface Preview {
-  label?: string;
+  label: string;
   text: string;
 }
 
@@ -21,7 +21,7 @@ const LINES: Partial<Record<MessageContent['type'], Partial<Preview>>> = {
   24: { label: '[text00345]', text: 'text00346' },
   25: { label: '[text00345]', text: 'text00347' },
 };
-const UNSUPPORTED = { text: '[text00251]' };
+const UNSUPPORTED: Partial<Preview> = { text: '[text00251]' };
 
 /** The message as far as its line depends on it. */
 interface PreviewedMessage {
@@ -35,14 +35,15 @@ export function listPreview(
   isOwn: boolean,
   translate: (key: string) => string,
 ): Preview {
-  if (extra.revoke) return { text: translate('text00296') };
-  if (body.type === 11 || body.type === 28) return { text: body.text };
-  if (body.type === 12) return { text: `[${body.data || translate('text00272')}]` };
+  const words = (text: string) => ({ label: '', text });
+  if (extra.revoke) return words(translate('text00296'));
+  if (body.type === 11 || body.type === 28) return words(body.text);
+  if (body.type === 12) return words(`[${body.data || translate('text00272')}]`);
   if (body.type === 26) {
     const isAnswered = extra.revoker !== '' && extra.revoker !== '0';
-    return { text: translate(isAnswered ? 'text01104' : isOwn ? 'text01102' : 'text01103') };
+    return words(translate(isAnswered ? 'text01104' : isOwn ? 'text01102' : 'text01103'));
   }
   const line = LINES[body.type] ?? UNSUPPORTED;
-  const inWords = (text = '') => text.replace(/text\d{5}/, translate);
-  return { label: inWords(line.label), text: body.type === 21 ? body.text : inWords(line.text) };
+  const inLanguage = (text = '') => text.replace(/text\d{5}/, translate);
+  return { label: inLanguage(line.label), text: body.type === 21 ? body.text : inLanguage(line.text) };
 }
