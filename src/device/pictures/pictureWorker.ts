@@ -38,6 +38,18 @@ export const tasks = {
       thumbnail: await encodeJpeg(small, 80),
     };
   },
+
+  /** A PNG with a mark near its lower right corner, as far from both edges as given. */
+  async stamp(order: { file: Blob; mark: ImageBitmap; right: number; bottom: number }): Promise<Blob> {
+    const { file, mark, right, bottom } = order;
+    const picture = await decode(file);
+    const { width, height } = picture;
+    const canvas = new OffscreenCanvas(width, height);
+    const context = canvas.getContext('2d')!;
+    context.drawImage(picture, 0, 0);
+    context.drawImage(mark, width - right - mark.width, height - bottom - mark.height);
+    return canvas.convertToBlob({ type: 'image/png' });
+  },
 };
 
 export interface Area extends Bounds {

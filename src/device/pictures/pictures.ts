@@ -14,6 +14,8 @@ export const cropImage = (order: Parameters<Tasks['crop']>[0]) => inTurn('crop',
 
 export const inspectImage = (file: Blob) => inTurn('inspect', file);
 
+export const stampImage = (order: Parameters<Tasks['stamp']>[0]) => inTurn('stamp', order);
+
 let last: Promise<unknown> = Promise.resolve();
 
 /** One after the other: a large photograph takes a few hundred megabytes while it is worked on. */

@@ -1,0 +1,72 @@
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { stampImage } from '@/device/pictures/pictures';
+import { saveFile } from '@/device/saveFile';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { assetUrl } from '@/ui_kit/images/assets';
+
+/** In design units: the picture counts as a screen of 375. */
+const LOGO = { width: 31, height: 18 };
+const GAP = 4;
+const TEXT = 10;
+const LINE = 13;
+const RIGHT = 15;
+const BOTTOM = 12;
+
+/** Saves a picture with the app's mark and the name of whoever it shows, and says how that went. */
+export async function watermarkImageAndSave(
+  { device, openMedia }: Pick<Services, 'device' | 'openMedia'>,
+  picture: string,
+  nickname: string,
+): Promise<void> {
+  showLoading();
+  try {
+    const file = await openMedia(picture);
+    const unit = (await widthOf(file)) / 375;
+    const mark = await drawMark(`@${nickname}`, unit);
+    const marked = await stampImage({ file, mark, right: RIGHT * unit, bottom: BOTTOM * unit });
+    const saved = new File([marked], `watermarked_image_${Date.now()}.png`, { type: marked.type });
+    await device.gallery.add(saved);
+    saveFile(saved);
+    showToast(t('text00860'));
+  } catch {
+    showToast(t('text00863'));
+  } finally {
+    hideLoading();
+  }
+}
+
+/** The logo, and the text below it, both at the right edge. */
+async function drawMark(text: string, unit: number): Promise<ImageBitmap> {
+  const logo = await loadPicture(assetUrl('assets/source/watermark.png'));
+  const font = `${TEXT * unit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
+  await document.fonts.load(font, text);
+  const measure = new OffscreenCanvas(1, 1).getContext('2d')!;
+  measure.font = font;
+  const width = Math.max(LOGO.width * unit, measure.measureText(text).width);
+  const height = (LOGO.height + GAP + LINE) * unit;
+  const context = new OffscreenCanvas(Math.ceil(width), Math.ceil(height)).getContext('2d')!;
+  const { canvas } = context;
+  context.drawImage(logo, canvas.width - LOGO.width * unit, 0, LOGO.width * unit, LOGO.height * unit);
+  Object.assign(context, { font, fillStyle: '#ffffff', textAlign: 'end', textBaseline: 'middle' });
+  context.fillText(text, canvas.width, canvas.height - (LINE * unit) / 2);
+  return canvas.transferToImageBitmap();
+}
+
+async function widthOf(file: Blob): Promise<number> {
+  const address = URL.createObjectURL(file);
+  try {
+    return (await loadPicture(address)).naturalWidth;
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+function loadPicture(address: string): Promise<HTMLImageElement> {
+  const picture = new Image();
+  picture.src = address;
+  return new Promise((resolve, reject) => {
+    picture.onload = () => resolve(picture);
+    picture.onerror = () => reject(new Error('Not a picture'));
+  });
+}
