@@ -88,6 +88,12 @@ it('leaves a word alone until the input method is done with it', () => {
   expect(shown()).toBe('hi |你好');
 });
 
+it('knows only the tokens that its page has a use for', () => {
+  input = new RichInputState(50, ['topic']);
+  start('@a#徒步 [1003]');
+  expect(input.tokens.map(({ text }) => text)).toEqual(['#徒步 ']);
+});
+
 it('undoes words, and tokens as the one thing that they are', () => {
   for (const text of ['h|', 'hi|', 'hi |', 'hi t|', 'hi th|']) type(text);
   input.addMention({ nickname: '林屿', userId: 7 });

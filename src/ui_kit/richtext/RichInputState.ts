@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 import { applyChange, backspace, type Change, changeBetween, type Draft } from './editText';
-import { findTokens, type Token } from './inputTokens';
+import { allKinds, findTokens, type Token } from './inputTokens';
 import type { Mentions } from './parseRichText';
 
 /**
@@ -21,8 +21,13 @@ export class RichInputState {
   private future: Draft[] = [];
   private typedUpTo = -1;
 
-  constructor(readonly maxLength = Number.POSITIVE_INFINITY) {
-    makeAutoObservable<this, 'composedFrom' | 'past' | 'future' | 'typedUpTo'>(this, {
+  constructor(
+    readonly maxLength = Number.POSITIVE_INFINITY,
+    /** What is a whole thing here. */
+    private readonly kinds: readonly Token['kind'][] = allKinds,
+  ) {
+    makeAutoObservable<this, 'composedFrom' | 'past' | 'future' | 'typedUpTo' | 'kinds'>(this, {
+      kinds: false,
       maxLength: false,
       composedFrom: true,
       mentions: observableRef,
@@ -33,7 +38,7 @@ export class RichInputState {
   }
 
   get tokens(): Token[] {
-    return findTokens(this.text, this.mentions);
+    return findTokens(this.text, this.mentions, this.kinds);
   }
 
   get composing(): boolean {

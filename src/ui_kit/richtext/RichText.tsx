@@ -46,10 +46,14 @@ export const MentionRichText = (props: Omit<RichTextProps, keyof Marks> & { ment
 );
 
 export const Pieces = ({ pieces, stickerSize = 20 }: { pieces: Piece[]; stickerSize?: number }) =>
-  // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no identity but their place
-  pieces.map((piece, index) => <PieceView key={index} piece={piece} stickerSize={stickerSize} />);
+  pieces.map((piece, index) =>
+    // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no identity but their place
+    piece.kind === 'text' ? piece.text : <PieceView key={index} piece={piece} stickerSize={stickerSize} />,
+  );
 
-function PieceView({ piece, stickerSize }: { piece: Piece; stickerSize: number }) {
+type Special = Exclude<Piece, { kind: 'text' }>;
+
+function PieceView({ piece, stickerSize }: { piece: Special; stickerSize: number }) {
   const { kind, text } = piece;
   if (kind === 'sticker') return <StickerPicture sticker={piece.sticker} size={stickerSize} />;
   if (kind === 'app') return <AppLinkText {...piece} />;
@@ -67,7 +71,6 @@ function PieceView({ piece, stickerSize }: { piece: Piece; stickerSize: number }
         {text}
       </TextLink>
     );
-  if (kind === 'text') return text;
   if (piece.userId === undefined) return <span className={styles.name}>{text}</span>;
   return (
     <UserLink className={styles.name} userId={piece.userId}>

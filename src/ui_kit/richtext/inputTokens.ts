@@ -11,18 +11,27 @@ export interface Token {
   userId?: number;
 }
 
-/** Names and tags end with the space after them, on their own line: until it is typed they are mere text. */
-const tokenPattern = (mentions: Mentions) =>
-  new RegExp(`@(${namePattern(mentions)}) |#\\S+ |\\[[^\\]]*(?:\\]|$)`, 'g');
+export const allKinds = ['mention', 'topic', 'sticker'] as const satisfies Token['kind'][];
 
-export function findTokens(text: string, mentions: Mentions = {}): Token[] {
-  return [...text.matchAll(tokenPattern(mentions))].flatMap((match): Token[] => {
+/** Names and tags end with the space after them, on their own line: until it is typed they are mere text. */
+const patterns = {
+  mention: (mentions: Mentions) => `@(${namePattern(mentions)}) `,
+  topic: () => '#\\S+ ',
+  sticker: () => '\\[[^\\]]*(?:\\]|$)',
+};
+
+export function findTokens(
+  text: string,
+  mentions: Mentions = {},
+  kinds: readonly Token['kind'][] = allKinds,
+): Token[] {
+  const pattern = new RegExp(kinds.map((kind) => patterns[kind](mentions)).join('|'), 'g');
+  return [...text.matchAll(pattern)].flatMap((match): Token[] => {
     const [found, name] = match;
     const token = { start: match.index, end: match.index + found.length, text: found };
     if (found.startsWith('#')) return [{ ...token, kind: 'topic' }];
-    if (name === undefined) return stickerOfCode(found) ? [{ ...token, kind: 'sticker' }] : [];
-    return [
-      { ...token, kind: 'mention', userId: Object.hasOwn(mentions, name) ? mentions[name] : undefined },
-    ];
+    if (found.startsWith('[')) return stickerOfCode(found) ? [{ ...token, kind: 'sticker' }] : [];
+    const userId = name && Object.hasOwn(mentions, name) ? mentions[name] : undefined;
+    return [{ ...token, kind: 'mention', userId }];
   });
 }
