@@ -1,0 +1,243 @@
+import { create } from '@bufbuild/protobuf';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { MessageStatus } from '@/im/client/store/records';
+import type { MessageContent } from '@/im/contents';
+import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { ChatModel } from './ChatModel';
+import { type ChatKind, groupChat, personChat } from './chatKinds';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+  world.backend.users.patch(ben.id, { phone: '13900000000', password: 'x:x' });
+});
+afterEach(async () => {
+  for (const layer of navigator.open) navigator.close(layer);
+  vi.restoreAllMocks();
+  await world.end();
+});
+
+/** The chat as its page opens it. */
+function openChat({ services }: TestApp, channelId = ben.uid, kind: ChatKind = personChat) {
+  const leave = vi.fn();
+  const chat = new ChatModel(services, kind, { channelId, leave });
+  chat.reads.onPageShown(true);
+  chat.ready();
+  return Object.assign(chat, { leave });
+}
+
+const say = ({ composer }: ChatModel, text: string) => {
+  composer.draft.reset(text);
+  return composer.sendText();
+};
+const textOf = (body: MessageContent) => ('text' in body ? body.text : `${body.type}`);
+const shown = ({ messages }: ChatModel) =>
+  messages.blocks.flatMap(({ numbers }) => numbers.map((number) => messages.get(number)!));
+const texts = (chat: ChatModel) => shown(chat).map(({ body }) => textOf(body));
+
+describe('two people', () => {
+  it('write each other, and see what was read', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.title).toBe('本'));
+    await say(chat, ' hello ');
+    expect(chat.composer.draft.text).toBe('');
+    expect(texts(chat)).toEqual(['hello']);
+    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    const { messageId } = chat.messages.newest!;
+    world.backend.messenger.actions.read(ben.uid, ann.uid, messageId);
+    await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
+
+    const { message } = world.say(ben, ann, 'hi');
+    await eventually(() => expect(texts(chat)).toEqual(['hello', 'hi']));
+    const { log } = world.backend.messenger.chats;
+    await eventually(() => expect(log.marksOf(message!.id)?.read).toBe(true));
+    expect(app.im.totalUnread).toBe(0);
+  });
+
+  it('nobody has read what he cannot see', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.partner?.info).toBeDefined());
+    const isRead = (id: number) => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
+    const hide: [string, (isShown: boolean) => void][] = [
+      ['scrolled up', (isShown) => chat.reads.onScrolled(isShown)],
+      ['under another page', (isShown) => chat.reads.onPageShown(isShown)],
+      ['in the background', (isShown) => app.enterState(isShown ? 'resumed' : 'hidden')],
+    ];
+    for (const [where, show] of hide) {
+      show(false);
+      const id = world.say(ben, ann, where).message!.id;
+      await eventually(() => expect(texts(chat)).toContain(where));
+      await eventually(() => expect(app.im.totalUnread).toBe(1));
+      expect(isRead(id)).toBe(false);
+      show(true);
+      await eventually(() => expect(isRead(id)).toBe(true));
+      await eventually(() => expect(app.im.totalUnread).toBe(0));
+    }
+  });
+
+  it('the server decides who may write to whom', async () => {
+    const chat = openChat(await world.startApp(ann));
+    const ownStatus = () => chat.messages.newest?.status;
+    world.backend.relations.blocks.add(ben.id, ann.id);
+    await say(chat, 'blocked');
+    await eventually(() => expect(ownStatus()).toBe(4));
+    world.backend.relations.blocks.remove(ben.id, ann.id);
+    const { privacy } = world.backend.users.get(ben.id)!;
+    world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyOneMsgFromStranger: true } });
+    await say(chat, 'one');
+    await eventually(() => expect(ownStatus()).toBe(MessageStatus.sent));
+    await say(chat, 'two');
+    await eventually(() => expect(ownStatus()).toBe(11));
+    expect(texts(chat)).toEqual(['blocked', 'one', 'two']);
+  });
+
+  it('a recalled message goes only when the server agrees', async () => {
+    const chat = openChat(await world.startApp(ann));
+    await say(chat, 'oops');
+    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    const late = vi.spyOn(world.backend, 'now').mockReturnValue(Date.now() + 121_000);
+    await chat.recall(chat.messages.newest!);
+    expect(chat.messages.newest?.extra.revoke).toBe(false);
+    expect(overlay.toast?.text).toBe('发送超过2分钟的消息不能撤回');
+    late.mockRestore();
+    await chat.recall(chat.messages.newest!);
+    expect(chat.messages.newest?.extra.revoke).toBe(true);
+  });
+
+  it('a deleted message is gone for the one who deleted it', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    world.say(ben, ann, 'first');
+    world.say(ben, ann, 'second');
+    await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
+    await chat.delete(chat.messages.newest!);
+    expect(texts(chat)).toEqual(['first']);
+    const again = openChat(app);
+    await eventually(() => expect(texts(again)).toEqual(['first']));
+  });
+});
+
+describe('history', () => {
+  it('comes a page at a time, from the phone and then from the server, whole and in order', async () => {
+    for (let n = 1; n <= 250; n++) world.say(n % 2 ? ben : ann, n % 2 ? ann : ben, String(n));
+    const app = await world.startApp(ann);
+    await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
+    const chat = openChat(app);
+    await eventually(() => expect(texts(chat)).toHaveLength(20));
+    while (!chat.history.noMore) await chat.history.loadMore();
+    expect(texts(chat)).toEqual(Array.from({ length: 250 }, (_, n) => String(n + 1)));
+  });
+
+  it('closes the gap that a long time away leaves in an open chat', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    world.say(ben, ann, '0');
+    await eventually(() => expect(texts(chat)).toEqual(['0']));
+    app.im.onAppPaused({ keepConnection: false });
+    for (let n = 1; n <= 230; n++) world.say(ben, ann, String(n));
+    app.im.onAppResumed();
+    const all = Array.from({ length: 231 }, (_, n) => String(n));
+    await eventually(() => expect(texts(chat)).toEqual(all));
+  });
+});
+
+describe('what is written', () => {
+  it('waits without a network, is there in the next run, and goes out by itself', async () => {
+    const kept = new KeptOnPhone();
+    const before = await world.startApp(ann, { kept });
+    world.say(ben, ann, 'hello');
+    await eventually(() => expect(before.im.totalUnread).toBe(1));
+    await before.im.connection.disconnect(false);
+
+    const app = await world.openApp(ann, { kept, offline: true });
+    await app.im.ensureStarted();
+    const chat = openChat(app);
+    await eventually(() => expect(texts(chat)).toEqual(['hello']));
+    await say(chat, 'on my way');
+    expect(chat.messages.newest?.status).toBe(MessageStatus.sending);
+    app.phone.network = ['wifi'];
+    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+  });
+
+  it('can be sent again after it failed', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    app.phone.network = ['none'];
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+    await say(chat, 'lost');
+    await app.im.messages.onSendFailed(chat.messages.newest!);
+    expect(chat.messages.newest?.status).toBe(MessageStatus.failed);
+    app.phone.network = ['wifi'];
+    await eventually(() => expect(app.im.connection.isSessionReady()).toBe(true));
+    const sent = chat.resend(chat.messages.newest!);
+    navigator.close(navigator.top, true);
+    await sent;
+    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+  });
+
+  it('stays as a draft, and comes back when it may not be sent', async () => {
+    const app = await world.startApp(ann);
+    const first = openChat(app);
+    first.composer.draft.reset('half a sent');
+    first.close();
+    const chat = openChat(app);
+    await eventually(() => expect(chat.composer.draft.text).toBe('half a sent'));
+
+    world.say(ben, ann, 'question');
+    await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+    chat.composer.quoteMessage(chat.messages.newest!);
+    const ban = create(BanInfoItemSchema, { isBan: true, reason: 'spam' });
+    vi.spyOn(app.services.bans, 'checkImBan').mockResolvedValueOnce(ban);
+    await chat.composer.sendText();
+    expect(navigator.top?.props.message).toContain('spam');
+    expect(chat.composer.draft.text).toBe('half a sent');
+    expect(chat.composer.quote).toEqual({ title: '本', line: 'question' });
+
+    await chat.composer.sendText();
+    expect(chat.composer.quote).toBeUndefined();
+    expect(chat.messages.newest?.body.reply).toMatchObject({ payload: { text: 'question' } });
+    chat.close();
+    await eventually(async () => {
+      const stored = await app.im.channels.getChannel({ channelId: ben.uid, channelType: 1 });
+      expect(stored?.extra).toBeNull();
+    });
+  });
+});
+
+it('a group shows its history and what is said now', async () => {
+  const { groups } = world.backend.messenger.chats;
+  groups.put({ id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] });
+  const toGroup = (text: string) =>
+    world.backend.messenger.sendAs(ben.uid, 'group-1', { type: 11, text: { content: text } });
+  toGroup('first');
+  const app = await world.startApp(ann);
+  await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
+  const chat = openChat(app, 'group-1', groupChat);
+  await eventually(() => expect(texts(chat)).toEqual(['first']));
+  toGroup('second');
+  await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
+  await say(chat, 'third');
+  await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+});
+
+it('a closed account ends the chat, and takes the conversation along', async () => {
+  const app = await world.startApp(ann);
+  world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });
+  const chat = openChat(app);
+  await eventually(() => expect(navigator.top?.props.message).toContain('该用户已被封禁'));
+  expect(chat.title.trim()).toBe('');
+  navigator.close();
+  await eventually(() => expect(chat.leave).toHaveBeenCalledWith({ isDelete: true }));
+});
