@@ -1,6 +1,7 @@
 import { AppButton } from '../buttons/AppButton';
 import { CallConfirmDialog } from '../dialogs/CallConfirmDialog';
 import { showConfirmDialog } from '../dialogs/showConfirmDialog';
+import { showFaceVerifyPopup } from '../dialogs/showFaceVerifyPopup';
 import { showRoundedBottomSheet } from '../dialogs/showRoundedBottomSheet';
 import { showTipDialog } from '../dialogs/showTipDialog';
 import { banners } from '../feedback/banners';
@@ -28,6 +29,7 @@ const openers = {
   },
   Tip: () => showTipDialog('已是最新版本'),
   Confirm: () => showConfirmDialog({ title: '退出登录', content: '退出后，您将无法查看、发布动态或评论。' }),
+  Verify: () => showFaceVerifyPopup('使用该功能前需先完成认证。录制一段自拍视频，与头像一致即可通过认证！'),
   Message: () => banners.show('message', { duration: 3000, content: message }),
   Newcomer: () => banners.show('fresher', { duration: 8000, content: fresher }),
   Sheet: () => showRoundedBottomSheet(<CallConfirmDialog phone="13800138000" />),

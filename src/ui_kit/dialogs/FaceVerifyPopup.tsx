@@ -1,0 +1,34 @@
+import { observer } from 'mobx-react-lite';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '../buttons/Pressable';
+import { AppImage } from '../images/AppImage';
+import dialog from './Dialog.module.css';
+import styles from './FaceVerifyPopup.module.css';
+
+/** Closes with whether the user wants to verify his face now. */
+export const FaceVerifyPopup = observer(function FaceVerifyPopup({ message }: { message?: string }) {
+  const close = useClose<boolean>();
+  return (
+    <section className={styles.card} data-testid="face_verify_popup">
+      <AppImage
+        className={styles.picture}
+        source="asset"
+        path="assets/source/verify_pop_top.png"
+        width={107}
+        height={86}
+        fit="cover"
+      />
+      <h2 className={styles.title}>{t('text00133')}</h2>
+      <p className={styles.message}>{message}</p>
+      <footer className={dialog.buttons}>
+        <Pressable press="row" className={dialog.cancel} onClick={() => close(false)}>
+          {t('text00135')}
+        </Pressable>
+        <Pressable press="row" className={dialog.confirm} onClick={() => close(true)}>
+          {t('text00136')}
+        </Pressable>
+      </footer>
+    </section>
+  );
+});
