@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { type CSSProperties, useEffect, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -10,15 +11,32 @@ import type { ChatInputTarget } from './ChatInputModel';
 import { FunctionBar } from './FunctionBar';
 import { FunctionPanel } from './FunctionPanel';
 import { QuoteStrip } from './QuoteStrip';
+import { useSlide } from './useSlide';
+import { watchKeyboard } from './watchKeyboard';
 
-/** The foot of a chat: the quoted message, the text, and what else can be sent. */
+/** The foot of a chat: the quoted message, the text, and what else can be sent. The messages stand right above it. */
 export const ChatInput = observer(function ChatInput({ target }: { target: ChatInputTarget }) {
   const { draft, panels, quote } = target;
-  const { panel } = panels;
-  useBackHandler(panel && (() => panels.close()));
+  const { panel, keyboard } = panels;
   const emojiOpen = panel === 'emoji';
+  // Its many pictures are fetched when it first opens, and stay.
+  const [emojiSeen, setEmojiSeen] = useState(false);
+  if (emojiOpen && !emojiSeen) setEmojiSeen(true);
+  const { foot, room } = useSlide(panels);
+  useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
+  useBackHandler(panel && (() => panels.close()));
   return (
-    <div className={styles.foot} data-testid="chat_pannel_bar">
+    <div
+      ref={foot}
+      className={styles.foot}
+      data-testid="chat_pannel_bar"
+      style={
+        {
+          '--keyboard': keyboard.height && px(keyboard.height),
+          '--covered': px(keyboard.covered),
+        } as CSSProperties
+      }
+    >
       {quote && <QuoteStrip quote={quote} onClear={target.clearQuote} onShow={target.showQuoted} />}
       <div className={styles.row}>
         <div className={styles.box}>
@@ -39,9 +57,17 @@ export const ChatInput = observer(function ChatInput({ target }: { target: ChatI
           </Pressable>
         </div>
       </div>
-      {!emojiOpen && <FunctionBar target={target} />}
-      {emojiOpen && <StickerPanel target={target} />}
-      {panel === 'functions' && <FunctionPanel functions={target.functions} />}
+      <FunctionBar target={target} />
+      <div ref={room} className={styles.room} data-open={panels.hasRoom}>
+        <div className={`${styles.panel} ${styles.emoji}`} data-open={emojiOpen}>
+          {emojiSeen && <StickerPanel target={target} />}
+        </div>
+        <div className={styles.panel} data-open={panel === 'functions'}>
+          <FunctionPanel functions={target.functions} />
+        </div>
+      </div>
     </div>
   );
 });
+
+const px = (pixels: number) => `${pixels}px`;

@@ -1,41 +1,60 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import { phoneKeyboard } from './PhoneKeyboard';
 
 export type InputPanel = 'emoji' | 'functions';
+
+/** How long, in ms, a keyboard may take until it is up. One that isn't there then won't come: the phone has keys. */
+const PATIENCE = 600;
 
 /** Keyboard, emoji and functions take turns below the text field: one of them is open, or none. */
 export class InputPanels {
   panel?: InputPanel = undefined;
+  private isKeyboardComing = false;
+  private patience?: ReturnType<typeof setTimeout>;
 
-  constructor(private readonly draft: RichInputState) {
-    makeAutoObservable<this, 'draft'>(this, { draft: false });
+  constructor(
+    private readonly draft: RichInputState,
+    readonly keyboard = phoneKeyboard,
+  ) {
+    makeAutoObservable<this, 'draft' | 'patience'>(this, { draft: false, keyboard: false, patience: false });
     // Whoever calls the keyboard, by a tap into the text or otherwise, closes the panel.
     reaction(
       () => draft.focused,
-      (focused) => focused && this.hidePanel(),
+      (focused) => focused && this.makeWay(),
     );
   }
 
-  get open(): InputPanel | 'keyboard' | undefined {
-    return this.draft.focused ? 'keyboard' : this.panel;
+  /** A panel leaves its room to the keyboard that takes its place, so that nothing above them moves. */
+  get hasRoom(): boolean {
+    return this.panel !== undefined || this.isKeyboardComing;
   }
 
   /** A second tap on a panel's button brings the keyboard back. */
   toggle(panel: InputPanel): void {
     if (this.panel === panel) {
       this.draft.focus();
-      return;
+    } else {
+      this.draft.blur();
+      this.panel = panel;
     }
-    this.draft.blur();
-    this.panel = panel;
   }
 
   close(): void {
     this.draft.blur();
-    this.hidePanel();
+    this.panel = undefined;
+    this.isKeyboardComing = false;
   }
 
-  private hidePanel(): void {
+  private makeWay(): void {
+    if (!this.panel) return;
     this.panel = undefined;
+    this.isKeyboardComing = this.keyboard.exists;
+    clearTimeout(this.patience);
+    this.patience = setTimeout(() => this.stopWaiting(), PATIENCE);
+  }
+
+  private stopWaiting(): void {
+    this.isKeyboardComing = false;
   }
 }

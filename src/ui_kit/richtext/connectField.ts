@@ -22,6 +22,7 @@ export function connectField(field: HTMLElement, input: RichInputState): () => v
   return () => {
     for (const stop of stops) stop();
     colourTokens(field, []);
+    if (input.composing) input.endComposing(input.text, input.end);
     // A page that comes back doesn't call the keyboard by itself.
     input.blur();
   };
