@@ -2,6 +2,7 @@ import { makeAutoObservable, observableRef } from 'mobx';
 import { User } from '@/api/client/user';
 import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { formatDate } from '@/app/dates';
+import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { LocalFile } from '@/device/files';
@@ -17,7 +18,7 @@ import { generateRandomNickname } from './randomNickname';
 const SHORTEST_NICKNAME = 2;
 
 /** What the app wants to know of a new user before it opens: a nickname, the birthday and, if they like, a face. */
-export class InitProfileController {
+export class InitProfileController implements PageController {
   avatar?: LocalFile;
   /** Looking for a face takes a while: it begins while the user still types. */
   private isFace: Promise<boolean> = Promise.resolve(false);
@@ -27,7 +28,7 @@ export class InitProfileController {
   pickedBirthday: Date;
   private readonly work: ButtonWork;
 
-  constructor(private readonly services: LoginServices & Pick<Services, 'reportError'>) {
+  constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
     this.work = new ButtonWork(services.reportError);
     this.pickedBirthday = yearsBefore(new Date(), 25);
     makeAutoObservable<this, 'services' | 'work' | 'isFace'>(this, {
@@ -37,6 +38,7 @@ export class InitProfileController {
       pickedBirthday: observableRef,
       services: false,
       work: false,
+      close: false,
     });
   }
 
@@ -83,9 +85,19 @@ export class InitProfileController {
     });
   }
 
+  close(): void {
+    this.dropAvatar();
+  }
+
   private setAvatar(photo: LocalFile): void {
+    this.dropAvatar();
     this.avatar = photo;
     this.isFace = checkAvatarFace(photo.file);
+  }
+
+  private dropAvatar(): void {
+    const { device, reportError } = this.services;
+    if (this.avatar) device.files.remove(this.avatar.path).catch(reportError);
   }
 
   /** A photo that can't be sent keeps nobody out: it can be chosen again in the profile. */
