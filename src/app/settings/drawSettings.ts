@@ -1,7 +1,7 @@
 import { autorun, reaction } from 'mobx';
-import { display } from '@/device/display';
 import { texts } from '../texts/texts';
 import type { AppSettingsService } from './AppSettingsService';
+import { drawTheme } from './drawTheme';
 
 /** Puts theme and language on the page, now and whenever they change. */
 export function drawSettings(settings: AppSettingsService): void {
@@ -17,9 +17,4 @@ export function drawSettings(settings: AppSettingsService): void {
   autorun(() => {
     document.documentElement.lang = texts.language === 'en' ? 'en' : 'zh-CN';
   });
-}
-
-export function drawTheme(isDark: boolean): void {
-  document.documentElement.dataset.theme = isDark ? 'dark' : 'light';
-  display.setBarColour(isDark ? '#0d0d0d' : '#ffffff');
 }

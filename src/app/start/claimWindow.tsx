@@ -3,7 +3,7 @@ import type { Device } from '@/device/device';
 import { display } from '@/device/display';
 import { singleInstance } from '@/device/singleInstance';
 import { AppSettingsService } from '../settings/AppSettingsService';
-import { drawTheme } from '../settings/drawSettings';
+import { drawTheme } from '../settings/drawTheme';
 import { KeyValueStore } from '../stores/KeyValueStore';
 import { OtherWindowPage } from './OtherWindowPage';
 

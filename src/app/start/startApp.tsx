@@ -1,0 +1,40 @@
+import type { Root } from 'react-dom/client';
+import { BackButton } from '@/device/backButton';
+import { openDevice } from '@/device/device';
+import { display } from '@/device/display';
+import { readDeviceModel } from '@/device/info';
+import { Notifications } from '@/device/notifications';
+import { openTable } from '@/device/storage/Table';
+import { AppRoot } from '../AppRoot';
+import { navigator as pages } from '../navigation/Navigator';
+import { routes } from '../routes';
+import { drawSettings } from '../settings/drawSettings';
+import { prepareChineseFont } from '../theme/chineseFont';
+import { prepareEmojiFont } from '../theme/emojiFont';
+import { bootstrapServices } from './bootstrapServices';
+import { claimWindow } from './claimWindow';
+import { errorReporter, reportUncaughtErrors } from './reportErrors';
+
+/** Opens the phone's parts and the app's services, and puts the first page on the screen. */
+export async function startApp(screen: Root): Promise<void> {
+  const fonts = prepareChineseFont();
+  const device = await openDevice();
+  const reportError = errorReporter(device.crashReporting);
+  reportUncaughtErrors(reportError);
+  await claimWindow(screen, device);
+  const backButton = new BackButton(() => pages.back());
+  const services = await bootstrapServices({
+    device,
+    display,
+    openTable,
+    readDeviceModel,
+    openNotifications: (onTap) => new Notifications(onTap),
+    leaveApp: () => backButton.leave(),
+  });
+  drawSettings(services.settings);
+  await fonts;
+  pages.register(routes);
+  await pages.replaceAll('/other_splash');
+  screen.render(<AppRoot services={services} />);
+  requestIdleCallback(prepareEmojiFont);
+}
