@@ -121,3 +121,9 @@ it('long texts fold, and only those', async () => {
   await texts.nth(2).getByRole('button', { name: '收起' }).tap();
   await expect.poll(all).toEqual([5, 6, 2, 1]);
 });
+
+it('a tap on words that are a link follows it', async () => {
+  const { page } = await openTexts();
+  await page.getByRole('link', { name: '真人认证' }).tap();
+  await page.getByText('quonapp://setting/verify', { exact: true }).waitFor();
+});

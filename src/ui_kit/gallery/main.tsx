@@ -1,5 +1,6 @@
 import '@/app/theme/theme.css';
 import { createRoot } from 'react-dom/client';
+import type { AppLink } from '@/app/links/AppLink';
 import { LayerStack } from '@/app/navigation/LayerStack';
 import { navigator } from '@/app/navigation/Navigator';
 import { page } from '@/app/navigation/page';
@@ -9,6 +10,7 @@ import { prepareChineseFont } from '@/app/theme/chineseFont';
 import { BackButton } from '@/device/backButton';
 import { MediaAddresses } from '@/device/mediaAddresses';
 import { OverlayView } from '../feedback/OverlayView';
+import { showToast } from '../feedback/overlay';
 import { PhoneFrame } from '../layout/PhoneFrame';
 
 /** The gallery by itself, without accounts or back end: ?theme=dark&language=en */
@@ -26,6 +28,7 @@ const services = {
   currentUser: { userId: 7, profile: { userId: 7, nickname: '浩然', avatar: '' } },
   device: { mediaAddresses: new MediaAddresses() },
   openMedia: async (url: string) => (await fetch(url)).blob(),
+  links: { deliverAppLink: ({ text }: AppLink) => showToast(text) },
 } as unknown as Services;
 
 createRoot(document.getElementById('phone')!).render(

@@ -15,8 +15,8 @@ export class RichInputState {
   mentions: Mentions = {};
   /** Whether the keyboard belongs to this field. */
   focused = false;
-  /** The text as it was when the input method began to compose a word. */
-  private composedFrom?: string = undefined;
+  /** What was there when the input method began to compose a word. */
+  private composedFrom?: Draft = undefined;
   private past: Draft[] = [];
   private future: Draft[] = [];
   private typedUpTo = -1;
@@ -29,7 +29,7 @@ export class RichInputState {
     makeAutoObservable<this, 'composedFrom' | 'past' | 'future' | 'typedUpTo' | 'kinds'>(this, {
       kinds: false,
       maxLength: false,
-      composedFrom: true,
+      composedFrom: observableRef,
       mentions: observableRef,
       past: false,
       future: false,
@@ -107,15 +107,15 @@ export class RichInputState {
   }
 
   startComposing(): void {
-    this.composedFrom = this.text;
+    const { text, start, end } = this;
+    this.composedFrom = { text, start, end };
   }
 
   /** Only now is the word judged: nothing may touch it while the input method works on it. */
   endComposing(text: string, caret: number): void {
-    const before = this.composedFrom ?? this.text;
+    if (this.composedFrom) this.show(this.composedFrom);
     this.composedFrom = undefined;
-    this.text = before;
-    this.change(changeBetween(before, text, caret));
+    this.change(changeBetween(this.text, text, caret));
   }
 
   private change(change: Change): void {

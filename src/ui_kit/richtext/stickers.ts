@@ -11,46 +11,43 @@ export interface StickerGroup {
   items: Sticker[];
 }
 
-/** Names and files in the order of their numbers; other clients know the stickers by the same ones. */
-function group(kind: StickerGroup['kind'], folder: string, tab: string, first: number, items: string) {
-  return {
-    kind,
-    tab: `assets/chat/${folder}/${tab}`,
-    items: items.split(' ').map((item, index) => {
-      const [name = '', file] = item.split(':');
-      return { id: first + index, name, picture: `assets/chat/${folder}/${file}.gif` };
-    }),
-  };
-}
-
-const faces =
-  '花心 媚眼 焦急 口水 受惊 痴汉 开心 尴尬 汗颜 大哭 要哭了 坏笑 鄙视 鄙视 心心眼 懂了 不会吧 墨镜 流泪 骂人 受伤 吐舌 天啊 怒 害羞 爱了';
-
+/**
+ * Other clients know the stickers by the same numbers, which follow from their order: a new one goes to the end of
+ * its group.
+ */
 export const StickerTable: readonly StickerGroup[] = [
-  group(
-    'emoji',
-    'emoji',
-    'happy.png',
-    1001,
-    '晕:angel 生气:angry 微笑:blushing 酷:cool 哭:crying 咒骂:cussing 脸红:flushed 开心:happy 爱心:hearteyes 亲:kiss 笑哭:laughingtears 大笑:laughing 无语:meh 出气:nosesteam 委屈:sadtear 伤心:sad 震惊:shocked 傻:silly 睡觉:sleeping 吐:vomiting',
-  ),
-  group(
-    'sticker',
-    'stitch',
-    'stitch.png',
-    2001,
-    '出现:016 冲:001 等等:002 迷惑:003 谢谢:015 无语:004 凝视:005 晚安:006 早安:007 吃惊:008 受挫:009 摇头:010 点头:011 同意:012 搞定:013 吃奶:014',
-  ),
-  group(
-    'sticker',
-    'face',
-    'face.png',
-    3001,
-    faces
-      .split(' ')
-      .map((name, index) => `${name}:${String(index + 1).padStart(3, '0')}`)
-      .join(' '),
-  ),
+  {
+    kind: 'emoji',
+    tab: 'assets/chat/emoji/happy.png',
+    items: numbered(
+      1001,
+      'emoji',
+      `晕 angel, 生气 angry, 微笑 blushing, 酷 cool, 哭 crying, 咒骂 cussing, 脸红 flushed, 开心 happy,
+       爱心 hearteyes, 亲 kiss, 笑哭 laughingtears, 大笑 laughing, 无语 meh, 出气 nosesteam, 委屈 sadtear,
+       伤心 sad, 震惊 shocked, 傻 silly, 睡觉 sleeping, 吐 vomiting`,
+    ),
+  },
+  {
+    kind: 'sticker',
+    tab: 'assets/chat/stitch/stitch.png',
+    items: numbered(
+      2001,
+      'stitch',
+      `出现 016, 冲 001, 等等 002, 迷惑 003, 谢谢 015, 无语 004, 凝视 005, 晚安 006, 早安 007, 吃惊 008,
+       受挫 009, 摇头 010, 点头 011, 同意 012, 搞定 013, 吃奶 014`,
+    ),
+  },
+  {
+    kind: 'sticker',
+    tab: 'assets/chat/face/face.png',
+    items: numbered(
+      3001,
+      'face',
+      `花心 001, 媚眼 002, 焦急 003, 口水 004, 受惊 005, 痴汉 006, 开心 007, 尴尬 008, 汗颜 009, 大哭 010,
+       要哭了 011, 坏笑 012, 鄙视 013, 鄙视 014, 心心眼 015, 懂了 016, 不会吧 017, 墨镜 018, 流泪 019, 骂人 020,
+       受伤 021, 吐舌 022, 天啊 023, 怒 024, 害羞 025, 爱了 026`,
+    ),
+  },
 ];
 
 /** Every sticker by its number as texts carry it: "1003" for the code "[1003]". */
@@ -60,3 +57,10 @@ export const StickerIndex: ReadonlyMap<string, Sticker> = new Map(
 
 /** The sticker of a code such as "[1003]". */
 export const stickerOfCode = (code: string) => StickerIndex.get(code.slice(1, -1));
+
+function numbered(first: number, folder: string, names: string): Sticker[] {
+  return names.split(/,\s+/).map((item, index) => {
+    const [name = '', file] = item.split(' ');
+    return { id: first + index, name, picture: `assets/chat/${folder}/${file}.gif` };
+  });
+}
