@@ -12,7 +12,7 @@ export const FunctionBar = observer(function FunctionBar({ target }: { target: C
   const more = functions.filter(({ place }) => place === 'panel');
   const open = panels.panel === 'functions';
   return (
-    <div className={styles.bar}>
+    <div className={styles.bar} inert={panels.panel === 'emoji'}>
       {functions.map(
         ({ place, title, icon, run }) =>
           place === 'bar' && (

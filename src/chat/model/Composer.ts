@@ -13,6 +13,7 @@ import {
   MAX_TEXT_LENGTH,
 } from '../input/ChatInputModel';
 import { InputPanels } from '../input/InputPanels';
+import { photoFunctions } from '../input/photoFunctions';
 import type { ChatContext } from './ChatContext';
 import { quoteText } from './quoteText';
 
@@ -20,7 +21,7 @@ import { quoteText } from './quoteText';
 export class Composer implements ChatInputTarget {
   readonly draft = new RichInputState(MAX_TEXT_LENGTH);
   readonly panels = new InputPanels(this.draft);
-  readonly functions: readonly ChatFunction[] = [];
+  readonly functions: readonly ChatFunction[];
   /** The message that the next text answers. */
   quoted?: MessageRecord = undefined;
   private savedDraft = '';
@@ -33,6 +34,7 @@ export class Composer implements ChatInputTarget {
       showMessage(clientMsgNo: string): void;
     },
   ) {
+    this.functions = photoFunctions(context.services, this);
     makeAutoObservable<this, 'context' | 'options' | 'savedDraft' | 'isClosed'>(
       this,
       {

@@ -1,0 +1,41 @@
+import type { Services } from '@/app/services';
+import type { GalleryAsset } from '@/device/gallery';
+import { ImageContent, type MessageContent } from '@/im/contents';
+import { captureWithCamera } from '@/media/captureWithCamera';
+import { pickImages } from '@/media/pickImages';
+import { previewImage } from '@/media/previewImage';
+import type { ChatFunction } from './ChatInputModel';
+
+interface Sender {
+  /** False when the user may not write; he has been told why. */
+  mayWrite(): Promise<boolean>;
+  sendContent(content: MessageContent): Promise<unknown>;
+}
+
+/** The buttons that send a photo, taken now or from the album. */
+export function photoFunctions(services: Pick<Services, 'store'>, sender: Sender): ChatFunction[] {
+  const send = (choose: () => Promise<GalleryAsset | undefined>) => async () => {
+    const photo = (await sender.mayWrite()) && (await choose());
+    if (!photo) return;
+    const { width, height, path } = photo;
+    await sender.sendContent(ImageContent.create({ width, height, localPath: path }));
+  };
+  const chooseFromAlbum = async () => {
+    const [picked] = await pickImages(services, { max: 1 });
+    return picked && previewImage(picked);
+  };
+  return [
+    {
+      place: 'bar',
+      title: 'text00122',
+      icon: 'assets/svgs/convo_camera.svg',
+      run: send(() => captureWithCamera(services)),
+    },
+    {
+      place: 'bar',
+      title: 'text00260',
+      icon: 'assets/svgs/convo_album.svg',
+      run: send(chooseFromAlbum),
+    },
+  ];
+}

@@ -1,0 +1,34 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Icon } from '@/ui_kit/images/Icon';
+import type { ChatInputTarget } from '../input/ChatInputModel';
+import styles from './EmojiKeys.module.css';
+
+/** What the keyboard would offer if it were open. */
+export const EmojiKeys = observer(function EmojiKeys({ target }: { target: ChatInputTarget }) {
+  const { draft } = target;
+  const shape = { width: 60, height: 28, radius: 14 };
+  return (
+    <div className={styles.keys}>
+      <AppButton
+        {...shape}
+        kind="secondary"
+        borderColor="var(--outline)"
+        labelColor="var(--icon)"
+        label={t('text00024')}
+        onClick={() => draft.deleteBackward()}
+      >
+        <Icon name="assets/images/message_delete.png" width={26} height={18} />
+      </AppButton>
+      <AppButton
+        {...shape}
+        labelSize={11}
+        disabled={draft.text.trim() === ''}
+        onClick={() => void target.sendText()}
+      >
+        {t('text00162')}
+      </AppButton>
+    </div>
+  );
+});

@@ -1,0 +1,22 @@
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { assetUrl } from '@/ui_kit/images/assets';
+import type { Sticker, StickerGroup } from '@/ui_kit/richtext/stickers';
+import styles from './StickerGrid.module.css';
+
+interface StickerGridProps {
+  kind: StickerGroup['kind'];
+  stickers: readonly Sticker[];
+  onTap: (sticker: Sticker) => void;
+}
+
+/** One page of the panel. Its pictures, which move, are fetched once they come in sight. */
+export const StickerGrid = ({ kind, stickers, onTap }: StickerGridProps) => (
+  <div className={`${styles.grid} ${styles[kind]}`}>
+    {stickers.map((sticker) => (
+      <Pressable key={sticker.id} label={sticker.name} className={styles.item} onClick={() => onTap(sticker)}>
+        <img src={assetUrl(sticker.picture)} alt="" loading="lazy" draggable={false} />
+        {kind === 'sticker' && sticker.name}
+      </Pressable>
+    ))}
+  </div>
+);

@@ -1,0 +1,43 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import type { GalleryAsset } from '@/device/gallery';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { followZoom } from '@/ui_kit/gestures/followZoom';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Page } from '@/ui_kit/layout/Page';
+import styles from './ImagePreviewPage.module.css';
+
+export interface ImagePreviewOptions {
+  picture: GalleryAsset;
+}
+
+/** One picked picture in full size: nothing is sent before the user has seen what it is. */
+export default observer(function ImagePreviewPage({ options }: { options: ImagePreviewOptions }) {
+  const { picture } = options;
+  const close = useClose<GalleryAsset>();
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => followZoom(box.current!, box.current!.firstElementChild as HTMLElement), []);
+  return (
+    <Page
+      ground="black"
+      statusBar="light"
+      scrolls={false}
+      start={<NavBackButton color="#ffffff" />}
+      testId="image_preview"
+      bottom={
+        <footer className={styles.bottom}>
+          <AppButton height={26} radius={13} labelSize={11.5} onClick={() => close(picture)}>
+            {t('text00162')}
+          </AppButton>
+        </footer>
+      }
+    >
+      <div ref={box} className={styles.box}>
+        <AppImage source="file" path={picture.preview} fit="contain" className={styles.picture} />
+      </div>
+    </Page>
+  );
+});
