@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, inject, it } from 'vitest';
 import { control, newPhoneNumber, newUser } from './support/backEnd';
 import { phone } from './support/phone';
 
@@ -116,9 +116,17 @@ it('finds the way back from every step before the login', async () => {
   expect(await login.isVisible()).toBe(true);
 });
 
+it('offers only what the phone has, and asks for the number where no SIM card tells it', async () => {
+  const { page } = await openLogin({ address: `${inject('appAddress')}/?without=wechat,sim` });
+  await page.getByRole('button', { name: 'QQ' }).waitFor();
+  expect(await page.getByRole('button', { name: '微信' }).count()).toBe(0);
+  await page.getByRole('button', { name: '手机号登录' }).click();
+  await page.getByTestId('login_mobile').getByRole('heading', { name: '验证码登录' }).waitFor();
+});
+
 describe('says what is wrong, and keeps what was typed', () => {
   it('with a code', async () => {
-    const { page } = await openLogin({ address: undefined });
+    const { page } = await openLogin();
     await page.getByRole('button', { name: '密码登录' }).click();
     await page.getByRole('button', { name: '验证码登录' }).click();
     await page.getByPlaceholder('请输入手机号').fill('13800138000');
