@@ -1,5 +1,7 @@
 import { accountRoutes } from '@/account/routes';
+import { chatRoutes } from '@/chat/routes';
 import { feedRoutes } from '@/feed/routes';
+import { messagesRoutes } from '@/messages/routes';
 import { websiteRoutes } from '@/ui_kit/website/routes';
 import { page } from './navigation/page';
 import { SplashPage } from './start/SplashPage';
@@ -12,4 +14,11 @@ const appRoutes = [
 ];
 
 /** Every page of the app, as the subsystems register them. */
-export const routes = [...appRoutes, ...accountRoutes, ...feedRoutes, ...websiteRoutes];
+export const routes = [
+  ...appRoutes,
+  ...accountRoutes,
+  ...chatRoutes,
+  ...feedRoutes,
+  ...messagesRoutes,
+  ...websiteRoutes,
+];

@@ -1,3 +1,4 @@
+import { messagesTab } from '@/messages/messagesTab';
 import type { RootTab } from './RootTab';
 
 const load = () => import('./EmptyTab');
@@ -7,6 +8,6 @@ export const rootTabs: readonly RootTab[] = [
   { label: 'text00020', icon: 'map', load },
   { label: 'text01055', icon: 'near', load },
   { label: 'text00022', icon: 'post', load: () => import('@/feed/page/CommunityPage') },
-  { label: 'text00012', icon: 'chat', load, badge: ({ im }) => im.totalUnread },
+  messagesTab,
   { label: 'text00023', icon: 'me', load },
 ];

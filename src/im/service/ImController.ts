@@ -33,6 +33,8 @@ export class ImController implements ImSession {
   readonly commands: CommandReceiver;
   readonly visits: UnseenVisits;
   networkOffline = false;
+  /** What happened while the phone was away is still on its way. */
+  isCatchingUp = false;
   private readonly client: ImClient;
   private readonly unread: UnreadTotal;
   private readonly starting = new SharedRun(() => this.start());
@@ -57,7 +59,7 @@ export class ImController implements ImSession {
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
     this.announcer = new Announcer(services, this);
     this.commands = new CommandReceiver({ services, im: this });
-    makeObservable(this, { networkOffline: observable });
+    makeObservable(this, { networkOffline: observable, isCatchingUp: observable });
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
     this.followUnread();
     currentUser.onLogout(() => this.resetSession());
@@ -198,6 +200,9 @@ export class ImController implements ImSession {
   private onConnectionStatus(status: number, reasonCode?: number): void {
     runInAction(() => {
       this.networkOffline = this.connection.offline;
+      if (status !== ConnectionStatus.connected) {
+        this.isCatchingUp = status === ConnectionStatus.connecting || status === ConnectionStatus.syncing;
+      }
     });
     if (status === ConnectionStatus.connected) this.mayRenewToken = true;
     if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.renewToken();

@@ -1,0 +1,178 @@
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { ImConversation } from '@/api/client/im';
+import { SnsSetting } from '@/api/client/sns';
+import type { PageController } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { ChannelSwitch } from '@/chat/model/ChannelSwitch';
+import type { ConversationItem } from '@/im/client/store/records';
+import type { ImController } from '@/im/service/ImController';
+import { imOf } from '@/im/service/imOf';
+import { openChannel } from '@/im/service/openChannel';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showFaceVerifyPopup } from '@/ui_kit/dialogs/showFaceVerifyPopup';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { type ConversationList, conversationsOf } from './conversations/ConversationList';
+
+/** In design units: what lies above the first row, and each row. */
+export const HEAD_HEIGHT = 50;
+export const ROW_HEIGHT = 68;
+
+/** The list on the screen, in design units. */
+export interface ListScroller {
+  readonly place: number;
+  readonly furthest: number;
+  scrollTo(place: number): void;
+}
+
+type PrivacySwitch = 'onlyAcceptVerifiedUserMsg' | 'disableReadReceiptForStranger';
+
+const controllers = new WeakMap<Services, MessagesController>();
+
+/** For those outside the page: there is one once the tab has been opened. */
+export const messagesOf = (services: Services) => controllers.get(services);
+
+/** The Messages tab: the conversations, and the settings that drop down over them. */
+export class MessagesController implements PageController {
+  isPanelOpen = false;
+  readonly list: ConversationList;
+  readonly acceptsOnlyVerified: ChannelSwitch;
+  readonly readsSecretly: ChannelSwitch;
+  scroller?: ListScroller;
+  private readonly im: ImController;
+  private readonly endings: (() => void)[];
+
+  constructor(private readonly services: Services) {
+    this.im = imOf(services);
+    this.list = conversationsOf(services);
+    this.acceptsOnlyVerified = this.privacySwitch('onlyAcceptVerifiedUserMsg');
+    this.readsSecretly = this.privacySwitch('disableReadReceiptForStranger');
+    const { currentUser, root, reportError } = services;
+    this.endings = [
+      reaction(
+        () => currentUser.privacy,
+        (privacy) => {
+          this.acceptsOnlyVerified.settle(privacy.onlyAcceptVerifiedUserMsg);
+          this.readsSecretly.settle(privacy.disableReadReceiptForStranger);
+        },
+        { fireImmediately: true },
+      ),
+      // As long as the session still works.
+      reaction(
+        () => currentUser.loggingOut,
+        (isLeaving) => isLeaving && this.close(),
+      ),
+      reaction(
+        () => this.list.hasRemovedInvalid && root?.tabs[root.selectedTab]?.icon === 'chat',
+        (isToBeTold) => isToBeTold && this.tellOfRemoved(),
+      ),
+    ];
+    makeAutoObservable<this, 'services' | 'im' | 'endings' | 'privacySwitch'>(
+      this,
+      {
+        services: false,
+        im: false,
+        endings: false,
+        privacySwitch: false,
+        list: false,
+        acceptsOnlyVerified: false,
+        readsSecretly: false,
+        scroller: false,
+        close: false,
+      },
+      { autoBind: true },
+    );
+    controllers.set(services, this);
+    this.list.load().catch(reportError);
+  }
+
+  close(): void {
+    for (const end of this.endings) end();
+    void this.acceptsOnlyVerified.flush();
+    void this.readsSecretly.flush();
+  }
+
+  /** Visits to the user's profile that he hasn't seen. */
+  get hasVisitors(): boolean {
+    return this.im.visits.count > 0;
+  }
+
+  /** The user pulls the list down. */
+  async refresh(): Promise<void> {
+    const { currentUser } = this.services;
+    if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet();
+    if (!this.im.connection.isSessionReady()) await this.im.ensureStarted();
+    await this.list.load();
+  }
+
+  async open(conversation: ConversationItem): Promise<void> {
+    const answer = await openChannel(conversation, this.im.users.of(conversation.channelId));
+    if (answer?.isDelete) await this.list.delete(conversation);
+  }
+
+  /** Goes from one conversation with unread messages to the next, and from the last one back to the top. */
+  showNextUnread(): void {
+    const { list, scroller } = this;
+    const places = list.keys.flatMap((key, index) =>
+      list.get(key)?.unreadCount ? [HEAD_HEIGHT + index * ROW_HEIGHT] : [],
+    );
+    if (!scroller || places.length === 0) return;
+    const next = places.find((place) => place > scroller.place + 1) ?? 0;
+    scroller.scrollTo(next > scroller.furthest ? 0 : next);
+  }
+
+  togglePanel(): void {
+    this.isPanelOpen = !this.isPanelOpen;
+  }
+
+  async ignoreAllUnread(): Promise<void> {
+    if (!(await showConfirmDialog({ title: t('text00352'), content: t('text00353') }))) return;
+    showLoading();
+    try {
+      if (await this.markAllRead()) this.togglePanel();
+    } finally {
+      hideLoading();
+    }
+  }
+
+  turnOnlyVerified(isOn: boolean): void {
+    if (this.services.currentUser.profile.isVerified) this.acceptsOnlyVerified.turn(isOn);
+    else void showFaceVerifyPopup(t('text00134'));
+  }
+
+  turnSecretReading(isOn: boolean): void {
+    if (this.services.currentUser.isVip) this.readsSecretly.turn(isOn);
+    else void openNamedRoute('/me_vip_pop');
+  }
+
+  /** The server first: what it still counts comes back with its next answer. */
+  private async markAllRead(): Promise<boolean> {
+    const { im, list } = this;
+    const answers = await Promise.all(
+      list.unread.map(({ channelId, channelType }) => ImConversation.clearUnread(channelId, channelType)),
+    );
+    if (answers.includes(false)) return false;
+    im.visits.set(0);
+    await im.conversations.clearAllUnread();
+    return true;
+  }
+
+  private tellOfRemoved(): void {
+    this.list.hasRemovedInvalid = false;
+    showToast(t('text00967'));
+  }
+
+  private privacySwitch(name: PrivacySwitch): ChannelSwitch {
+    return new ChannelSwitch(async (isOn) => {
+      const { privacy } = this.services.currentUser;
+      const isSaved = await SnsSetting.updateUserPrivacySetting({ [name]: isOn });
+      if (isSaved) {
+        runInAction(() => {
+          privacy[name] = isOn;
+        });
+      }
+      return isSaved;
+    });
+  }
+}

@@ -1,0 +1,74 @@
+import { observer } from 'mobx-react-lite';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { ConversationRows } from './conversations/ConversationRows';
+import { ConversationsSkeleton } from './conversations/ConversationsSkeleton';
+import { MessagesController } from './MessagesController';
+import styles from './MessagesPage.module.css';
+import { SettingsPanel } from './SettingsPanel';
+import { scrollerOf } from './scrollerOf';
+
+export default observer(function MessagesPage() {
+  const messages = usePageController((services) => new MessagesController(services));
+  const scroller = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    messages.scroller = scrollerOf(scroller.current!);
+  }, [messages]);
+  return (
+    <Page
+      start={<h1 className={styles.title}>{t('text00012')}</h1>}
+      end={<HeaderButtons messages={messages} />}
+      scrolls={false}
+      testId="message_main"
+    >
+      <RefreshListView ref={scroller} list={messages} testId="message_list">
+        <div className={styles.head}>
+          <Pressable className={styles.search} onClick={() => openNamedRoute('/convo_message_search')}>
+            <Icon name="assets/svgs/icon_search.svg" width={17} />
+            {t('text00994')}
+          </Pressable>
+        </div>
+        <Conversations messages={messages} scroller={scroller} />
+      </RefreshListView>
+      <SettingsPanel messages={messages} />
+    </Page>
+  );
+});
+
+interface MessagesProps {
+  messages: MessagesController;
+}
+
+const HeaderButtons = observer(function HeaderButtons({ messages }: MessagesProps) {
+  return (
+    <div className={styles.buttons}>
+      <Pressable
+        className={styles.visitors}
+        data-new={messages.hasVisitors}
+        label={t('text00370')}
+        onClick={() => openNamedRoute('/convo_message_visit')}
+      >
+        <Icon name="assets/svgs/button_visitor.svg" width={44} />
+      </Pressable>
+      <Pressable label={t('text00265')} aria-expanded={messages.isPanelOpen} onClick={messages.togglePanel}>
+        <Icon name="assets/images/message_more_44.png" width={44} />
+      </Pressable>
+    </div>
+  );
+});
+
+const Conversations = observer(function Conversations(
+  props: MessagesProps & { scroller: RefObject<HTMLElement | null> },
+) {
+  const { list, refresh } = props.messages;
+  if (list.keys.length > 0) return <ConversationRows {...props} />;
+  if (list.hasFailed) return <FailedPlaceholder onRetry={refresh} />;
+  return list.isSettled ? <p className={styles.empty}>{t('text00978')}</p> : <ConversationsSkeleton />;
+});

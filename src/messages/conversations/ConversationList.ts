@@ -1,0 +1,213 @@
+import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
+import { ImChannel, ImConversation, ImMessage } from '@/api/client/im';
+import type { Services } from '@/app/services';
+import {
+  type ChannelKey,
+  type ChannelRecord,
+  ChannelType,
+  type ConversationItem,
+} from '@/im/client/store/records';
+import type { ImController } from '@/im/service/ImController';
+import { imOf } from '@/im/service/imOf';
+import { SharedRun } from '@/im/service/SharedRun';
+import { systemChannelOf } from '@/im/service/systemChannels';
+
+/** Names a conversation: a group may have the id of a person. */
+export const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelType}:${channelId}`;
+
+const lists = new WeakMap<Services, ConversationList>();
+
+export function conversationsOf(services: Services): ConversationList {
+  const list = lists.get(services) ?? new ConversationList(imOf(services), services);
+  lists.set(services, list);
+  return list;
+}
+
+type Unobserved = 'isRead' | 'invalid';
+
+/**
+ * The conversations of the signed-in account, as the phone's database holds them. Each has a cell of its own:
+ * a row is told when its own conversation changes, and the list when the order does.
+ */
+export class ConversationList {
+  /** False while an empty list may only be one that isn't here yet. */
+  isSettled = false;
+  /** There was no database to read. */
+  hasFailed = false;
+  /** Conversations with people whose accounts have ended went away, and nobody has told the user yet. */
+  hasRemovedInvalid = false;
+  private isRead = false;
+  private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
+  private readonly reading = new SharedRun(() => this.read());
+  /** What happens while the database is being read is newer than its answer, and waits for it. */
+  private held?: (() => void)[];
+
+  constructor(
+    private readonly im: ImController,
+    private readonly services: Pick<Services, 'currentUser' | 'reportError'>,
+  ) {
+    makeObservable<this, Unobserved>(this, {
+      isSettled: observable,
+      hasFailed: observable,
+      hasRemovedInvalid: observable,
+      isRead: observable,
+      keys: computedStruct,
+      invalid: computedStruct,
+    });
+    const { events } = im;
+    events.conversationsRefreshed.add('list', (items) => this.follow(() => this.show(items)));
+    events.conversationDeleted.add('list', (channel) => this.follow(() => this.items.delete(keyOf(channel))));
+    events.allConversationsCleared.add('list', () => this.follow(() => this.showAllRead()));
+    events.channelRefreshed.add('list', (channel) => this.follow(() => this.showChannel(channel)));
+    reaction(
+      () => this.invalid,
+      (keys) => this.removeInvalid(keys),
+    );
+    reaction(
+      () => this.isRead && !im.isCatchingUp,
+      (isComplete) => {
+        this.isSettled ||= isComplete;
+      },
+    );
+    services.currentUser.onLogout(() => this.clear());
+  }
+
+  /** From top to bottom, by `keyOf`. */
+  get keys(): readonly string[] {
+    const shown = [...this.items.values()].filter((item) => !isHidden(item) && !this.isInvalid(item));
+    return shown.sort(inOrder).map(keyOf);
+  }
+
+  get(key: string): ConversationItem | undefined {
+    return this.items.get(key);
+  }
+
+  /** Also those that are hidden. */
+  get unread(): ConversationItem[] {
+    return [...this.items.values()].filter((item) => item.unreadCount > 0);
+  }
+
+  /** Shows what the phone has, then asks for the names that it lacks. */
+  load(): Promise<void> {
+    return this.reading.run();
+  }
+
+  /**
+   * Takes the conversation away with its messages, on this phone at once and on the others as soon as there is a
+   * network. Its next message brings it back.
+   */
+  async delete(channel: ChannelKey): Promise<void> {
+    const { im } = this;
+    const { channelId, channelType } = channel;
+    // Asked in one go: no message can come in between and be lost.
+    const [newest] = await Promise.all([
+      im.messages.getMaxMessageSeq(channel),
+      im.conversations.deleteConversation(channel),
+      im.messages.clearChannelMessages(channel),
+    ]);
+    if (!(await im.untilOnline())) return;
+    await ImConversation.clearUnread(channelId, channelType);
+    if (newest > 0) await ImMessage.offset(channelId, newest);
+    await ImConversation.delete(channelId);
+  }
+
+  /** Leaves the conversation out until its next message. What it had unread counts as seen. */
+  async hide({ channel, lastClientMsgNo }: ConversationItem): Promise<void> {
+    const { im } = this;
+    const { channelId, channelType, extra } = channel;
+    await im.channels.saveChannel({ channelId, channelType, extra: { ...extra, hide: lastClientMsgNo } });
+    await im.conversations.updateRedDot(channel);
+    if (await im.untilOnline()) await ImConversation.clearUnread(channelId, channelType);
+  }
+
+  private clear(): void {
+    this.reading.forget();
+    this.held = undefined;
+    runInAction(() => {
+      this.items.clear();
+      Object.assign(this, { isRead: false, isSettled: false, hasFailed: false, hasRemovedInvalid: false });
+    });
+  }
+
+  private async read(): Promise<void> {
+    const { im } = this;
+    const isOpen = (await im.openLocalStore()) || (await im.ensureStarted());
+    runInAction(() => {
+      this.hasFailed = !isOpen;
+    });
+    if (!isOpen) return;
+    const held: (() => void)[] = [];
+    this.held = held;
+    const items = await im.conversations.getAll().catch(this.services.reportError);
+    // The account has left.
+    if (this.held !== held) return;
+    this.held = undefined;
+    runInAction(() => {
+      this.show(items ?? []);
+      for (const change of held) change();
+      this.isRead = true;
+    });
+  }
+
+  private follow(change: () => void): void {
+    if (this.held) this.held.push(change);
+    else runInAction(change);
+  }
+
+  private show(items: readonly ConversationItem[]): void {
+    for (const item of items) {
+      if (item.isDeleted) this.items.delete(keyOf(item));
+      else this.items.set(keyOf(item), item);
+    }
+    this.learnNames(items.filter((item) => !item.isDeleted)).catch(this.services.reportError);
+  }
+
+  private showChannel(channel: ChannelRecord): void {
+    const item = this.items.get(keyOf(channel));
+    if (item) this.items.set(keyOf(item), { ...item, channel });
+  }
+
+  private showAllRead(): void {
+    for (const item of this.unread) this.items.set(keyOf(item), { ...item, unreadCount: 0 });
+  }
+
+  /** Messages name their channel by its id only. */
+  private async learnNames(items: readonly ConversationItem[]): Promise<void> {
+    const { im } = this;
+    const people = items.filter(isPerson).map((item) => item.channelId);
+    const unknown = people.filter((uid) => !im.users.of(uid));
+    // Messages come one by one, and lists at once.
+    if (unknown.length > 0) void (items.length > 1 ? im.users.load(unknown) : im.users.loadSoon(unknown));
+    for (const { channel } of items) {
+      if (channel.channelType !== ChannelType.group || channel.channelName) continue;
+      const { channelId, channelType } = channel;
+      const info = (await im.untilOnline()) && (await ImChannel.getInfo(channelId));
+      if (info) {
+        await im.channels.saveChannel({ channelId, channelType, channelName: info.name, avatar: info.logo });
+      }
+    }
+  }
+
+  private isInvalid(item: ConversationItem): boolean {
+    return isPerson(item) && (this.im.users.of(item.channelId)?.isInvalid ?? false);
+  }
+
+  private get invalid(): readonly string[] {
+    return [...this.items.values()].filter((item) => this.isInvalid(item)).map(keyOf);
+  }
+
+  private removeInvalid(keys: readonly string[]): void {
+    for (const key of keys) this.delete(this.items.get(key)!).catch(this.services.reportError);
+    if (keys.length > 0) this.hasRemovedInvalid = true;
+  }
+}
+
+const isPerson = ({ channelId, channelType }: ChannelKey) =>
+  channelType === ChannelType.person && !systemChannelOf(channelId);
+
+/** It is hidden as long as its last message is the one that it was hidden with. */
+const isHidden = ({ channel, lastClientMsgNo }: ConversationItem) => channel.extra?.hide === lastClientMsgNo;
+
+/** Pinned ones first, then the newest. */
+const inOrder = (one: ConversationItem, other: ConversationItem) =>
+  Number(other.channel.top) - Number(one.channel.top) || other.lastMsgTimestamp - one.lastMsgTimestamp;

@@ -1,0 +1,66 @@
+import { observer } from 'mobx-react-lite';
+import { conversationTimeLabel } from '@/app/timeLabels';
+import { useIm } from '@/im/service/imOf';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import type { MessagesController } from '../MessagesController';
+import styles from './ConversationRow.module.css';
+import { PreviewLine } from './PreviewLine';
+import { partnerOf } from './partnerOf';
+import { SwipeRow } from './SwipeRow';
+
+interface ConversationRowProps {
+  messages: MessagesController;
+  /** The conversation's name in the list. */
+  id: string;
+}
+
+/** One conversation: with whom, what was said last, and how much of it the user hasn't read. */
+export const ConversationRow = observer(function ConversationRow({ messages, id }: ConversationRowProps) {
+  const im = useIm();
+  const conversation = messages.list.get(id);
+  if (!conversation) return null;
+  const { channel, unreadCount } = conversation;
+  const { name, avatar, user } = partnerOf(conversation, im);
+  return (
+    <SwipeRow
+      onDelete={() => messages.list.delete(conversation)}
+      onHide={() => messages.list.hide(conversation)}
+    >
+      <Pressable
+        className={styles.row}
+        press="row"
+        data-pinned={channel.top}
+        data-testid={`convo_item_${channel.channelId}`}
+        onClick={() => messages.open(conversation)}
+      >
+        <UserAvatar avatar={avatar} size={48} seal={user?.isVerified ? 12 : undefined} />
+        <span className={styles.lines}>
+          <span className={styles.line}>
+            <UserNameText
+              className={styles.name}
+              name={name}
+              vipLevel={user?.showVip ? user.vipLevel : 0}
+              badgeHeight={14}
+              maxWidth={180}
+            />
+            <time className={styles.time}>{conversationTimeLabel(conversation.lastMsgTimestamp)}</time>
+          </span>
+          <span className={styles.line}>
+            <PreviewLine conversation={conversation} user={user} />
+            {channel.mute && (
+              <Icon className={styles.muted} name="assets/images/convo_mute_13.png" width={13} />
+            )}
+            {unreadCount > 0 && (
+              <em className={styles.badge} data-muted={channel.mute} data-testid="unread">
+                {Math.min(unreadCount, 99)}
+              </em>
+            )}
+          </span>
+        </span>
+      </Pressable>
+    </SwipeRow>
+  );
+});

@@ -1,0 +1,67 @@
+import { observer } from 'mobx-react-lite';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { useShownStretch } from '@/feed/waterfall/useShownStretch';
+import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
+import { HEAD_HEIGHT, type MessagesController, ROW_HEIGHT } from '../MessagesController';
+import { ConversationRow } from './ConversationRow';
+import styles from './ConversationRows.module.css';
+
+interface ConversationRowsProps {
+  messages: MessagesController;
+  scroller: RefObject<HTMLElement | null>;
+}
+
+/** The conversations from top to bottom, of which only those in sight and near it are drawn. */
+export const ConversationRows = observer(function ConversationRows(props: ConversationRowsProps) {
+  const { messages, scroller } = props;
+  const { keys } = messages.list;
+  const rows = useRef<HTMLUListElement>(null);
+  const stretch = useShownStretch(scroller);
+  const first = Math.max(rowAt(stretch.top), 0);
+  useChangedOrder(keys, rows, scroller);
+  return (
+    <ul ref={rows} className={styles.rows} style={{ height: w(keys.length * ROW_HEIGHT) }}>
+      {keys.slice(first, rowAt(stretch.bottom) + 1).map((key, index) => (
+        <li key={key} className={styles.slot} style={{ top: w((first + index) * ROW_HEIGHT) }}>
+          <ConversationRow messages={messages} id={key} />
+        </li>
+      ))}
+    </ul>
+  );
+});
+
+const rowAt = (place: number) => Math.floor((place - HEAD_HEIGHT) / ROW_HEIGHT);
+
+/** Rows come, go and change places without a jump of what the user looks at. */
+function useChangedOrder(
+  keys: readonly string[],
+  rows: RefObject<HTMLElement | null>,
+  scroller: RefObject<HTMLElement | null>,
+) {
+  const shown = useRef(keys);
+  useLayoutEffect(() => {
+    const old = shown.current;
+    shown.current = keys;
+    if (old === keys) return;
+    keepPlace(scroller.current!, old, keys);
+    if (old.length > keys.length) closeGap(rows.current!, old, keys);
+  }, [keys, rows, scroller]);
+}
+
+/** Whoever has scrolled down goes on seeing the same rows when others come above them. */
+function keepPlace(scroller: HTMLElement, old: readonly string[], keys: readonly string[]) {
+  const unit = pixelsPerUnit(scroller);
+  const top = rowAt(scroller.scrollTop / unit);
+  const moved = keys.indexOf(old[top] ?? '') - top;
+  if (top >= 0 && moved > 0) scroller.scrollTop += moved * ROW_HEIGHT * unit;
+}
+
+/** The rows below one that has gone move up into its place. */
+function closeGap(rows: HTMLElement, old: readonly string[], keys: readonly string[]) {
+  const height = ROW_HEIGHT * pixelsPerUnit(rows);
+  const gap = old.findIndex((key, index) => key !== keys[index]) * height;
+  const from = { transform: `translateY(${height}px)` };
+  for (const row of rows.children as Iterable<HTMLElement> & HTMLCollection) {
+    if (row.offsetTop >= gap - 1) row.animate([from, {}], { duration: 200, easing: 'ease' });
+  }
+}

@@ -1,0 +1,39 @@
+import { observer } from 'mobx-react-lite';
+import type { UserMetaExtended } from '@/api/schema/gen/user/v1/user_pb';
+import { useServices } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import type { ConversationItem } from '@/im/client/store/records';
+import { listPreview, type Preview } from '@/im/contents';
+import { PreviewText } from '@/ui_kit/richtext/PreviewText';
+import styles from './PreviewLine.module.css';
+
+interface PreviewLineProps {
+  conversation: ConversationItem;
+  user?: UserMetaExtended;
+}
+
+/** How far away somebody is, and what was said last or is still to be sent. */
+export const PreviewLine = observer(function PreviewLine({ conversation, user }: PreviewLineProps) {
+  const { imUid } = useServices().currentUser.profile;
+  const { channel, lastMessage } = conversation;
+  const draft = channel.extra?.draftText;
+  const isOwn = lastMessage?.fromUid === imUid;
+  const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.vipLevel === 0;
+  const distance = user?.hiddenLocation ? '' : user?.distance;
+  const preview: Preview | undefined =
+    typeof draft === 'string' && draft !== ''
+      ? { label: `[${t('text00344')}]`, text: draft }
+      : lastMessage && listPreview(lastMessage, isOwn, (key) => t(key as TextKey));
+  return (
+    <span className={styles.line}>
+      {preview && (
+        <>
+          {distance && `${distance} · `}
+          {isSeen && `${t('text00017')} · `}
+          {preview.label && <i className={styles.label}>{preview.label}</i>}
+          <PreviewText text={preview.text} stickerSize={14} />
+        </>
+      )}
+    </span>
+  );
+});

@@ -1,0 +1,93 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { type Drag, followDrags } from '@/ui_kit/gestures/followDrags';
+import { pixelsPerUnit } from '@/ui_kit/layout/units';
+import styles from './SwipeRow.module.css';
+
+interface SwipeRowProps {
+  children: ReactNode;
+  /** Each runs once the row has left the eye. If it stays after all, it shows again. */
+  onDelete: () => Promise<void>;
+  onHide: () => Promise<void>;
+}
+
+/** A row that a finger pushes aside to get at what can be done with it. Deleting takes a second tap. */
+export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide }: SwipeRowProps) {
+  const [state, setState] = useState<'closed' | 'open' | 'asking'>('closed');
+  const row = useRef<HTMLDivElement>(null);
+  const isOpen = state !== 'closed';
+  useSwipe(row, isOpen, (opens) => setState(opens ? 'open' : 'closed'));
+  useTouchElsewhere(row, isOpen, () => setState('closed'));
+
+  /** The keyboard and screen readers get to the actions without a finger. */
+  const show = () => isOpen || setState('open');
+  const leave = async (action: () => Promise<void>) => {
+    const leaving = row.current!.animate(away, { duration: 400, easing: 'ease', fill: 'forwards' });
+    await leaving.finished;
+    await action().finally(() => leaving.cancel());
+  };
+  return (
+    <div ref={row} className={styles.row} data-state={state}>
+      <div className={styles.content} onClickCapture={(event) => isOpen && event.stopPropagation()}>
+        {children}
+      </div>
+      <div className={styles.actions}>
+        <Pressable
+          className={styles.delete}
+          press="none"
+          onFocus={show}
+          onClick={() => (state === 'asking' ? leave(onDelete) : setState('asking'))}
+        >
+          <span>{t(state === 'asking' ? 'text00351' : 'text00024')}</span>
+        </Pressable>
+        <Pressable className={styles.hide} press="none" onFocus={show} onClick={() => leave(onHide)}>
+          {t('text00025')}
+        </Pressable>
+      </div>
+    </div>
+  );
+});
+
+const away = { transform: 'translateX(-100%)', opacity: 0 };
+
+/** In design units. */
+const ACTIONS_WIDTH = 188;
+/** In pixels per second. Such a finger decides wherever it lets go; a slow one goes to the nearer end. */
+const QUICK = 300;
+
+function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (opens: boolean) => void) {
+  const latest = useRef({ isOpen, onEnd });
+  latest.current = { isOpen, onEnd };
+  useEffect(() => {
+    const element = row.current!;
+    const widest = () => ACTIONS_WIDTH * pixelsPerUnit(element);
+    const placeOf = ({ x }: Drag) =>
+      Math.min(Math.max((latest.current.isOpen ? widest() : 0) - x, 0), widest());
+    return followDrags(element, {
+      begins: ({ x, y }) => Math.abs(x) > Math.abs(y) && (latest.current.isOpen || x < 0),
+      moves: (drag) => {
+        element.dataset.dragged = 'true';
+        element.style.setProperty('--pushed', `${placeOf(drag)}px`);
+      },
+      ends: (drag) => {
+        delete element.dataset.dragged;
+        element.style.removeProperty('--pushed');
+        const isQuick = Math.abs(drag.speedX) > QUICK;
+        latest.current.onEnd(isQuick ? drag.speedX < 0 : placeOf(drag) > widest() / 2);
+      },
+    });
+  }, [row]);
+}
+
+function useTouchElsewhere(row: RefObject<HTMLElement | null>, isAwaited: boolean, onTouch: () => void) {
+  const latest = useRef(onTouch);
+  latest.current = onTouch;
+  useEffect(() => {
+    if (!isAwaited) return;
+    const touch = ({ target }: Event) => row.current?.contains(target as Node) || latest.current();
+    document.addEventListener('pointerdown', touch, { capture: true });
+    return () => document.removeEventListener('pointerdown', touch, { capture: true });
+  }, [row, isAwaited]);
+}
