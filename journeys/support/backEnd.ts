@@ -11,19 +11,26 @@ export const control = (lever: string, order: object) => post(`control/${lever}`
 /** A number that belongs to nobody yet. */
 export const newPhoneNumber = () => `13${String(randomInt(1e9)).padStart(9, '0')}`;
 
-/** Somebody of this test's own, with a password and a profile. */
-export async function newUser({ password = 'quon2024', nickname = '小满' } = {}) {
+/** The way to the gateway, as the app has it. */
+export const gateway = () => createGrpcWebTransport({ baseUrl: `${inject('appAddress')}/rpc` });
+
+/** Somebody who has logged in for the first time and has nothing yet. */
+export async function newAccount() {
   const phone = newPhoneNumber();
-  const baseUrl = `${inject('appAddress')}/rpc`;
-  const login = createClient(Login, createGrpcWebTransport({ baseUrl }));
   await post('sdk/sms', { phone });
   const codes: { phone: string; code: string }[] = await ask('control/sms');
   const { code } = codes.find((sent) => sent.phone === phone)!;
+  const login = createClient(Login, gateway());
   const { userId, token } = await login.loginBySms({ phone, areaCode: '86', code });
+  return { phone, userId, token };
+}
 
-  const user = createClient(User, createGrpcWebTransport({ baseUrl }));
+/** Somebody of this test's own, with a password and a profile. */
+export async function newUser({ password = 'quon2024', nickname = '小满' } = {}) {
+  const { phone, userId, token } = await newAccount();
+  const user = createClient(User, gateway());
   const headers = { Authorization: `Bearer ${token}` };
-  const { value: key } = await login.getPublicKey({});
+  const { value: key } = await createClient(Login, gateway()).getPublicKey({});
   await user.initPwd({ password: encryptPassword(key, password) }, { headers });
   await user.initProfile({ nickname, birthday: '1999-06-18' }, { headers });
   return { phone, password, userId };

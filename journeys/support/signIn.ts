@@ -35,7 +35,7 @@ export function encryptPassword(serverKey: string, password: string): string {
 }
 
 /** Puts values into the phone's preferences; the app reads them at its next start. */
-async function keepOnPhone(page: Page, values: Record<string, unknown>): Promise<void> {
+export async function keepOnPhone(page: Page, values: Record<string, unknown>): Promise<void> {
   await page.evaluate(
     async (texts) => {
       const opening = indexedDB.open('quon');

@@ -19,9 +19,10 @@ export const tasks = {
 
   /** A part of the picture in its own pixels, made smaller to fit into `most`, but never larger. */
   async crop({ file, area, most }: { file: Blob; area: Area; most: Bounds }): Promise<Blob> {
-    const { x, y, width, height } = area;
-    const part = await createImageBitmap(await decode(file), x, y, width, height);
-    return encodeJpeg(await scale(part, Math.min(...ratios(most, area))), 90);
+    // Asked for a part of a photograph that was taken sideways, Chromium gives another one. Drawing is right.
+    const part = new OffscreenCanvas(area.width, area.height);
+    part.getContext('2d')!.drawImage(await decode(file), -area.x, -area.y);
+    return encodeJpeg(await scale(part.transferToImageBitmap(), Math.min(...ratios(most, area))), 90);
   },
 
   /** A picture's size, and smaller ones to show in its place where it is large. */

@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { t } from '@/app/texts/texts';
 import { chooseFiles } from '@/device/chooseFiles';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { isBlocked, type Selection, toggled } from './selection';
 
 export interface AlbumOptions {
@@ -22,6 +22,8 @@ export class AlbumController {
   private entries?: GalleryEntry[];
   private shownCount = PAGE;
   selection: Selection;
+  /** Files are on their way into the album. */
+  adding = false;
   /** The entry that is looked at closely. */
   previewed?: GalleryEntry;
 
@@ -88,18 +90,18 @@ export class AlbumController {
   async browse(): Promise<void> {
     const { videos, max } = this.options;
     const files = await chooseFiles(videos ? 'image/*,video/*' : 'image/*', max > 1);
-    if (files.length === 0) return;
-    showLoading();
-    try {
-      for (const file of files) await this.add(file);
-    } finally {
-      hideLoading();
-    }
+    this.setAdding(true);
+    for (const file of files) await this.add(file);
+    this.setAdding(false);
   }
 
   async confirm(): Promise<void> {
     const assets = await Promise.all(this.selection.map(({ path }) => this.gallery.find(path)));
     this.finish(assets.filter((asset) => asset !== undefined));
+  }
+
+  private setAdding(adding: boolean): void {
+    this.adding = adding;
   }
 
   private async load(): Promise<void> {

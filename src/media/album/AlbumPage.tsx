@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
+import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -17,7 +18,7 @@ import { DoneButton } from './DoneButton';
 export default observer(function AlbumPage({ options }: { options: AlbumOptions }) {
   const close = useClose<GalleryAsset[]>();
   const album = usePageController(({ device }) => new AlbumController(device.gallery, options, close));
-  const { picksOne, shown, previewed } = album;
+  const { picksOne, shown, previewed, adding } = album;
   return (
     <>
       <Page
@@ -27,9 +28,16 @@ export default observer(function AlbumPage({ options }: { options: AlbumOptions 
         testId="album"
       >
         <div className={styles.grid}>
-          <Pressable className={styles.browse} press="none" onClick={() => album.browse()}>
+          <Pressable
+            className={styles.browse}
+            press="none"
+            aria-busy={adding}
+            disabled={adding}
+            onClick={() => album.browse()}
+          >
             <Icon name="assets/images/post_album_29.png" width={29} color="var(--icon)" />
             {t('text00107')}
+            {adding && <BusyRing />}
           </Pressable>
           {shown.map((entry) => (
             <AlbumCell key={entry.path} album={album} entry={entry} />
