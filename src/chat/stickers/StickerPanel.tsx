@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { SwipeTabs } from '@/feed/page/SwipeTabs';
@@ -17,6 +17,8 @@ import styles from './StickerPanel.module.css';
 export const StickerPanel = observer(function StickerPanel({ target }: { target: ChatInputTarget }) {
   const recent = usePageController((services) => new RecentStickers(services));
   const [current, setCurrent] = useState(0);
+  // The panel opens with the page in sight; the others follow right after.
+  const hasTime = useDeferredValue(true, false);
   const type = ({ id }: Sticker) => target.draft.append(`[${id}]`);
   const send = (sticker: Sticker) => {
     recent.add(sticker);
@@ -49,7 +51,7 @@ export const StickerPanel = observer(function StickerPanel({ target }: { target:
         ))}
       </div>
       <SwipeTabs selected={current} onSelect={setCurrent}>
-        {groups.map(({ page }) => page)}
+        {groups.map(({ page }, index) => (hasTime || index === current) && page)}
       </SwipeTabs>
       {StickerTable[current]?.kind === 'emoji' && <EmojiKeys target={target} />}
     </div>
