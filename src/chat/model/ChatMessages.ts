@@ -4,10 +4,14 @@ import type { MessageRecord } from '@/im/client/store/records';
 /** How many messages a list draws or leaves out at once. */
 const BLOCK_SIZE = 8;
 
+let lastId = 0;
+
 /** Messages that stand next to each other, by their client numbers, oldest first. */
 export class MessageBlock {
+  readonly id = ++lastId;
+
   constructor(public numbers: readonly string[]) {
-    makeAutoObservable(this, { numbers: observableRef });
+    makeAutoObservable(this, { id: false, numbers: observableRef });
   }
 }
 
@@ -28,7 +32,7 @@ export class ChatMessages {
       numbersById: false,
       get: false,
       byId: false,
-      timeOf: false,
+      peek: false,
     });
   }
 
@@ -42,9 +46,9 @@ export class ChatMessages {
     return number === undefined ? undefined : this.cells.get(number);
   }
 
-  /** In seconds. It never changes, so reading it makes nobody wait for changes. */
-  timeOf(clientMsgNo: string): number {
-    return untracked(() => this.cells.get(clientMsgNo)?.timestamp ?? 0);
+  /** For what never changes of a message, as its time and its writer: whoever looks here is told of no change. */
+  peek(clientMsgNo: string): MessageRecord {
+    return untracked(() => this.cells.get(clientMsgNo)!);
   }
 
   get newest(): MessageRecord | undefined {

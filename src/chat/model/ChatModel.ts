@@ -1,17 +1,22 @@
 import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, observableRef } from 'mobx';
 import { ImMessage } from '@/api/client/im';
+import { UserAlbumPermission } from '@/api/client/user';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { PageController } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { type ChannelRecord, type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
 import { SUPPORT } from '@/im/service/systemChannels';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import type { Mentions } from '@/ui_kit/richtext/parseRichText';
+import { MenuState } from '../menu/MenuState';
 import type { ChatContext } from './ChatContext';
 import { ChatHistory } from './ChatHistory';
 import { ChatMessages } from './ChatMessages';
@@ -29,6 +34,18 @@ export interface ChatOptions {
   leave(result?: { isDelete: true }): void;
 }
 
+/** Whoever wrote a message, as it shows him. */
+export interface Sender {
+  /** 0 for somebody who has no page. */
+  userId: number;
+  avatar: string;
+  name: string;
+  isVerified: boolean;
+  distance?: string;
+}
+
+const nobody = { userId: 0, isVerified: false };
+
 /** The list that shows the messages. */
 export interface MessageScroller {
   showNewest(): void;
@@ -42,6 +59,7 @@ export class ChatModel implements OpenChat, PageController {
   readonly messages = new ChatMessages();
   readonly history: ChatHistory;
   readonly composer: Composer;
+  readonly menu = new MenuState();
   readonly reads: ReadReports;
   /** Whoever is on the other side, where that is one person. */
   readonly partner?: ChatPartner;
@@ -62,18 +80,19 @@ export class ChatModel implements OpenChat, PageController {
     private readonly options: ChatOptions,
   ) {
     const { store, currentUser, reportError } = services;
-    const { channelId, user = create(UserMetaExtendedSchema) } = options;
+    const { channelId } = options;
     const im = imOf(services);
+    const user = options.user?.userId ? options.user : im.users.of(channelId);
     const context = { services, im, kind, channel: { channelId, channelType: kind.channelType } };
     this.context = context;
     this.history = new ChatHistory(im.messages, context.channel, this.messages);
     this.reads = new ReadReports(context, this.messages);
     this.composer = new Composer(context, {
-      nameOf: (message) => this.nameOf(message),
+      nameOf: (message) => (!this.isMine(message) && this.partner?.alias) || this.senderOf(message).name,
       showMessage: (number) => this.scroller?.showMessage(number),
     });
     if (kind.hasPartner) {
-      this.partner = new ChatPartner(context, user);
+      this.partner = new ChatPartner(context, user ?? create(UserMetaExtendedSchema));
       if (currentUser.profile.imUid === SUPPORT) this.takeOver = new TakeOver(channelId);
     }
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
@@ -85,6 +104,7 @@ export class ChatModel implements OpenChat, PageController {
       messages: false,
       history: false,
       composer: false,
+      menu: false,
       reads: false,
       partner: false,
       takeOver: false,
@@ -99,6 +119,7 @@ export class ChatModel implements OpenChat, PageController {
       isClosed: false,
       isMine: false,
       isRisky: false,
+      senderOf: false,
       ready: false,
       close: false,
     });
@@ -139,15 +160,46 @@ export class ChatModel implements OpenChat, PageController {
     return fromUid === this.context.services.currentUser.profile.imUid;
   }
 
-  nameOf(message: MessageRecord): string {
-    if (this.isMine(message)) return this.context.services.currentUser.profile.nickname;
-    if (this.partner) return this.partner.alias || this.partner.nickname;
-    return message.member?.memberName || t(this.kind.title ? 'text00261' : 'text00359');
+  senderOf(message: MessageRecord): Sender {
+    const { partner, kind } = this;
+    if (this.isMine(message)) {
+      const { userId, avatar, nickname: name, isVerified } = this.context.services.currentUser.profile;
+      return { userId, avatar, name, isVerified };
+    }
+    if (partner) {
+      const { userId, avatar, nickname: name, isVerified, distance } = partner;
+      return { userId, avatar, name, isVerified, distance };
+    }
+    if (kind.title) return { ...nobody, avatar: 'convo_avatar_cs', name: t('text00261') };
+    const { memberName, memberAvatar: avatar } = message.member ?? { memberName: '', memberAvatar: '' };
+    return { ...nobody, avatar, name: memberName || t('text00359') };
+  }
+
+  /** Those whom a text can mention, by name. */
+  get people(): Mentions {
+    const { profile } = this.context.services.currentUser;
+    const { nickname = '', userId = 0 } = this.partner ?? {};
+    return { [profile.nickname]: profile.userId, ...(nickname && { [nickname]: userId }) };
+  }
+
+  async report(): Promise<void> {
+    const { partner } = this;
+    if (!partner) return;
+    const { userId, isBlocked } = partner;
+    const imUid = this.options.channelId;
+    const result = await openNamedRoute('/user_user_report', { userId, imUid, isBlocked });
+    if (result?.isBlocked) partner.markBlocked();
   }
 
   /** Whether a received text sounds like a fraud. */
   isRisky(text: string): boolean {
     return this.riskWords.some((word) => text.includes(word));
+  }
+
+  /** The user has turned to the messages: whatever lies over them goes. */
+  onListTouched(): void {
+    this.menu.close();
+    this.composer.panels.close();
   }
 
   // What the user does with a message
@@ -165,6 +217,16 @@ export class ChatModel implements OpenChat, PageController {
     const { im, channel } = this.context;
     if (messageId) await ImMessage.delete(channel.channelId, [messageId]);
     await im.messages.deleteWithClientMsgNo(clientMsgNo);
+  }
+
+  /** The private album opens before the other one is told so. */
+  async answerAlbumRequest({ body, clientMsgNo }: MessageRecord, isAgreed: boolean): Promise<void> {
+    const userId = this.partner?.userId;
+    if (!userId || body.type !== AlbumApplyContent.type) return;
+    if (isAgreed && !(await UserAlbumPermission.addAllowedUser(userId))) return;
+    const answered = { ...body, status: isAgreed ? 1 : 2 };
+    await this.context.im.messages.updateContent(clientMsgNo, answered, true);
+    if (isAgreed) await this.composer.sendContent(AlbumUnlockedContent.create());
   }
 
   async resend({ clientMsgNo }: MessageRecord): Promise<void> {

@@ -1,0 +1,57 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import plate from './Bubble.module.css';
+import type { BubbleProps } from './BubbleProps';
+import styles from './Card.module.css';
+
+const outlined = {
+  kind: 'secondary',
+  height: 29,
+  radius: 15,
+  labelSize: 12,
+  borderColor: 'var(--outline)',
+} as const;
+
+/** Somebody asks to see the private album: the other one agrees or doesn't. */
+export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: BubbleProps<18>) {
+  const { chat, message, content, isMine } = props;
+  if (isMine) return <p className={plate.plate}>{t('text00298')}</p>;
+  return (
+    <div className={`${styles.card} ${styles.request}`}>
+      <p>{t('text00298')}</p>
+      {content.status === 0 ? (
+        <div className={styles.answers}>
+          <AppButton {...outlined} width={108} onClick={() => void chat.answerAlbumRequest(message, true)}>
+            {t('text00309')}
+          </AppButton>
+          <AppButton {...outlined} width={108} onClick={() => void chat.answerAlbumRequest(message, false)}>
+            {t('text00308')}
+          </AppButton>
+        </div>
+      ) : (
+        <div className={styles.answered}>{t(content.status === 1 ? 'text00310' : 'text00311')}</div>
+      )}
+    </div>
+  );
+});
+
+export const AlbumUnlockedBubble = observer(function AlbumUnlockedBubble({ chat, isMine }: BubbleProps<19>) {
+  if (isMine) return <p className={plate.plate}>{t('text00299')}</p>;
+  const userId = chat.partner?.userId;
+  return (
+    <div className={`${styles.card} ${styles.request}`}>
+      <p>{t('text00299')}</p>
+      <div className={styles.answers}>
+        <AppButton
+          {...outlined}
+          width={227}
+          onClick={() => userId && void openNamedRoute('/user_user_home', { userId })}
+        >
+          {t('text00312')}
+        </AppButton>
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,104 @@
+import { observer } from 'mobx-react-lite';
+import { parseAppLink } from '@/app/links/AppLink';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { copyText } from '@/device/clipboard';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { AppText } from '@/ui_kit/text/AppText';
+import { ContactIcon } from '@/ui_kit/users/ContactIcon';
+import type { BubbleProps } from './BubbleProps';
+import styles from './Card.module.css';
+
+export const LocationBubble = observer(function LocationBubble({ chat, message, content }: BubbleProps<16>) {
+  const { store, settings } = useServices();
+  const { name, address, lat: hisLatCode, lng: hisLngCode } = content;
+  const open = () => {
+    const latCode = store.getDouble('location_latitude');
+    const lngCode = store.getDouble('location_longtitude');
+    const hisAvatar = chat.senderOf(message).avatar;
+    void openNamedRoute('/other_common_map_show', { latCode, lngCode, hisLatCode, hisLngCode, hisAvatar });
+  };
+  const map = `assets/source/message_map_${settings.isDark ? 'dark' : 'light'}.webp`;
+  return (
+    <Pressable className={`${styles.card} ${styles.location}`} onClick={open}>
+      <AppImage source="asset" path={map} width={210} height={82} />
+      <span className={styles.words}>
+        <AppText size={13} weight="semibold">
+          {name}
+        </AppText>
+        <AppText size={10} color="var(--secondary)">
+          {address}
+        </AppText>
+      </span>
+    </Pressable>
+  );
+});
+
+/** A tap copies what it says. */
+export const ContactCardBubble = observer(function ContactCardBubble({ content }: BubbleProps<20>) {
+  const { name, icon, text } = content;
+  const copy = async () => {
+    await copyText(text);
+    showToast(t('text00304'));
+  };
+  return (
+    <Pressable
+      className={`${styles.card} ${styles.contact}`}
+      disabled={text === ''}
+      onClick={() => void copy()}
+    >
+      <ContactIcon icon={icon} />
+      <span className={styles.words}>
+        <AppText size={13} weight="semibold">
+          {name}
+        </AppText>
+        <AppText size={11} color="var(--secondary)">
+          {text}
+        </AppText>
+      </span>
+    </Pressable>
+  );
+});
+
+const ownPictures: Record<string, string> = {
+  call_start: 'assets/source/call_start.png',
+  call_done: 'assets/source/call_done.png',
+};
+
+/** A word from the house, with a way to what it is about. */
+export const OperationBubble = observer(function OperationBubble({ content }: BubbleProps<21>) {
+  const { links } = useServices();
+  const { title, text, buttonDesc, buttonLink } = content;
+  const image = ownPictures[content.image] ?? content.image;
+  const open = () => {
+    const link = parseAppLink(buttonLink);
+    if (link) links.deliverAppLink(link);
+  };
+  return (
+    <div className={`${styles.card} ${styles.operation}`}>
+      <AppImage
+        source={image.startsWith('assets') ? 'asset' : 'network'}
+        path={image}
+        width={349}
+        height={90}
+        className={styles.picture}
+      />
+      <div className={styles.words}>
+        <AppText size={15} weight="semibold">
+          {title}
+        </AppText>
+        <AppText size={12} color="var(--secondary)" maxLines={999}>
+          {text}
+        </AppText>
+        <Pressable className={styles.link} press="none" onClick={open}>
+          {buttonDesc || t('text00314')}
+          <Icon name="assets/images/button_right_9.png" width={11} color="var(--icon)" />
+        </Pressable>
+      </div>
+    </div>
+  );
+});

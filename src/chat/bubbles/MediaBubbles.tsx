@@ -1,0 +1,81 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { w } from '@/ui_kit/layout/units';
+import type { BubbleProps } from './BubbleProps';
+import styles from './MediaBubbles.module.css';
+
+const WIDTH = 145;
+const TALLEST = 193;
+
+export const ImageBubble = observer(function ImageBubble({ content }: BubbleProps<13>) {
+  const { localPath, url, width, height } = content;
+  return (
+    <div className={styles.frame}>
+      <Picture path={localPath || url} width={width} height={height} alt={t('text00255')} />
+    </div>
+  );
+});
+
+export const VideoBubble = observer(function VideoBubble({ chat, message, content }: BubbleProps<15>) {
+  const { coverLocalPath, coverUrl, coverWidth, coverHeight, localPath: path, url } = content;
+  const open = () => {
+    const nickName = chat.senderOf(message).name || 'Quon';
+    void openNamedRoute('/other_common_video_show', { nickName, useCache: false, path, url });
+  };
+  return (
+    <Pressable className={styles.frame} label={t('text00256')} onClick={open}>
+      <Picture path={coverLocalPath || coverUrl} width={coverWidth} height={coverHeight} alt="" />
+      <AppImage
+        source="asset"
+        path="assets/images/button_video_play_55.png"
+        width={25}
+        className={styles.play}
+      />
+    </Pressable>
+  );
+});
+
+interface PictureProps {
+  path: string;
+  width: number;
+  height: number;
+  alt: string;
+}
+
+/** Takes its room before it is there, so that nothing moves when it comes. */
+function Picture({ path, width, height, alt }: PictureProps) {
+  const shown = width > 0 && height > 0 ? (height * WIDTH) / width : WIDTH;
+  return (
+    <AppImage
+      source="network"
+      path={path}
+      width={WIDTH}
+      height={Math.min(shown, TALLEST)}
+      fit="cover"
+      alt={alt}
+    />
+  );
+}
+
+export const VoiceBubble = observer(function VoiceBubble({ content, isMine }: BubbleProps<14>) {
+  const { timeTrad: seconds } = content;
+  return (
+    <div className={styles.voice} data-mine={isMine} role="img" aria-label={`${t('text00270')} ${seconds}''`}>
+      <Icon name={`assets/images/play_voice_${isMine ? 'me' : 'he'}_3.png`} width={12} height={16} />
+      {`${seconds}''`}
+      <span style={{ width: w(roomOf(seconds)) }} />
+    </div>
+  );
+});
+
+/** The longer it lasts, the longer it looks; the first seconds count most. */
+function roomOf(seconds: number): number {
+  const [from, to, least, most] =
+    seconds <= 10 ? [1, 10, 32, 80] : seconds <= 30 ? [10, 30, 80, 120] : [30, 60, 120, 150];
+  const share = Math.min(Math.max((seconds - from) / (to - from), 0), 1);
+  return least + share * (most - least);
+}

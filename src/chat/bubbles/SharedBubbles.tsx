@@ -1,0 +1,86 @@
+import { observer } from 'mobx-react-lite';
+import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { openPostPage } from '@/feed/store/postHelpers';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { AppText } from '@/ui_kit/text/AppText';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
+import type { BubbleProps } from './BubbleProps';
+import styles from './Card.module.css';
+
+export function SharedPostBubble({ content }: BubbleProps<23>) {
+  const { id, postType, image, multi, text, nickname, avatar, vipLevel, isVerified } = content;
+  const isVideo = postType === 1;
+  const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);
+  return (
+    <Pressable className={`${styles.card} ${styles.post}`} onClick={open}>
+      <span className={styles.author}>
+        <UserAvatar avatar={avatar} size={42} seal={isVerified ? 13 : undefined} />
+        <span className={styles.words}>
+          <UserNameText
+            className={styles.name}
+            name={nickname}
+            vipLevel={vipLevel}
+            badgeHeight={13}
+            maxWidth={118}
+          />
+          <AppText size={12} lineHeight={1.3} color="var(--secondary)">
+            {text}
+          </AppText>
+        </span>
+      </span>
+      {image && <AppImage source="network" path={image} width={199} fit="cover" />}
+      {image && (isVideo || multi === 1) && (
+        <span className={styles.mark} data-video={isVideo}>
+          <AppImage
+            source="asset"
+            path={`assets/images/post_type_${isVideo ? 'video_25' : 'pictures_22'}.png`}
+            width={isVideo ? 25 : 22}
+          />
+        </span>
+      )}
+    </Pressable>
+  );
+}
+
+export const SharedUserBubble = observer(function SharedUserBubble({ content }: BubbleProps<24>) {
+  const { id: userId, avatar, nickname, vipLevel, isVerified, age, height, weight, role } = content;
+  const facts = [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
+  const open = () => userId !== 0 && void openNamedRoute('/user_user_home', { userId });
+  return (
+    <Pressable className={`${styles.card} ${styles.user}`} onClick={open}>
+      <UserAvatar avatar={avatar} size={42} seal={isVerified ? 13 : undefined} />
+      <UserNameText
+        className={styles.name}
+        name={nickname}
+        vipLevel={vipLevel}
+        badgeHeight={13}
+        maxWidth={105}
+      />
+      <AppText size={10.5} color="var(--secondary)">
+        {facts.filter((fact, index) => index === 0 || fact).join('·')}
+      </AppText>
+    </Pressable>
+  );
+});
+
+export function SharedPlaceBubble({ content }: BubbleProps<25>) {
+  const { id: clubId, logo, name, address } = content;
+  const open = () => clubId !== 0 && void openNamedRoute('/nearby_club_index', { clubId });
+  return (
+    <Pressable className={`${styles.card} ${styles.place}`} onClick={open}>
+      <AppImage source="network" path={logo} width={40} radius={17} fit="cover" />
+      <span className={styles.words}>
+        <AppText size={13} weight="semibold" lineHeight={1.4}>
+          {name}
+        </AppText>
+        <AppText size={10.5} color="var(--secondary)">
+          {address}
+        </AppText>
+      </span>
+    </Pressable>
+  );
+}

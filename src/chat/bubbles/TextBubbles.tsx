@@ -1,0 +1,23 @@
+import { observer } from 'mobx-react-lite';
+import type { MessageContent } from '@/im/contents';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { RichText } from '@/ui_kit/richtext/RichText';
+import { StickerIndex } from '@/ui_kit/richtext/stickers';
+import { quoteText } from '../model/quoteText';
+import styles from './Bubble.module.css';
+import type { BubbleProps } from './BubbleProps';
+
+export const TextBubble = observer(function TextBubble({ chat, content }: BubbleProps<11>) {
+  return <RichText text={content.text} links topics mentions={chat.people} className={styles.plate} />;
+});
+
+export function EmojiBubble({ content }: BubbleProps<12>) {
+  const sticker = StickerIndex.get(String(content.index));
+  const path = sticker?.picture ?? 'assets/source/image_broken.png';
+  return <AppImage source="asset" path={path} width={145} fit="contain" alt={`[${content.data}]`} />;
+}
+
+/** Says what it is where it can't be opened. */
+export const NamedBubble = observer(function NamedBubble({ content }: { content: MessageContent }) {
+  return <span className={styles.plate}>{quoteText(content)}</span>;
+});

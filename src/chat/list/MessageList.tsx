@@ -1,0 +1,114 @@
+import { observer } from 'mobx-react-lite';
+import { type CSSProperties, memo, type RefObject, useRef, useState } from 'react';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { formatChatTime } from '@/app/timeLabels';
+import { MessageStatus } from '@/im/client/store/records';
+import type { MessageBlock } from '../model/ChatMessages';
+import type { ChatModel } from '../model/ChatModel';
+import { DrawnBlocks } from './DrawnBlocks';
+import styles from './MessageList.module.css';
+import { MessageRow } from './MessageRow';
+import { showsTime } from './showsTime';
+import { useArrivals } from './useArrivals';
+import { useListScroll } from './useListScroll';
+import { useListTouches } from './useListTouches';
+
+/**
+ * A chat's messages, the newest at the bottom. The list scrolls from its newest end: older messages come above
+ * without moving anything, and a keyboard takes its room from the oldest in sight.
+ */
+export const MessageList = observer(function MessageList({ chat }: { chat: ChatModel }) {
+  const { settings } = useServices();
+  const [drawn] = useState(() => new DrawnBlocks(chat.messages));
+  const list = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  useListScroll(chat, drawn, list);
+  useListTouches(chat, list);
+  const { blocks, start } = drawn;
+  return (
+    <div
+      ref={list}
+      role="log"
+      aria-label={chat.title}
+      className={styles.list}
+      style={{ '--chat-font': settings.chatFontSize } as CSSProperties}
+      data-testid="message_list"
+    >
+      <div ref={content} className={styles.content}>
+        <div className={styles.rest} style={{ height: drawn.above }} />
+        {blocks.map((block, index) => (
+          <Block key={block.id} chat={chat} block={block} before={chat.messages.blocks[start + index - 1]} />
+        ))}
+        <div className={styles.rest} style={{ height: drawn.below }} />
+        <NewestEnd chat={chat} content={content} />
+      </div>
+    </div>
+  );
+});
+
+interface BlockProps {
+  chat: ChatModel;
+  block: MessageBlock;
+  before?: MessageBlock;
+}
+
+const Block = observer(function Block({ chat, block, before }: BlockProps) {
+  const { numbers } = block;
+  const last = before?.numbers.at(-1);
+  const isNewest = chat.messages.blocks.at(-1) === block;
+  return (
+    // Only what is new is read aloud by itself, not what comes back by scrolling.
+    <div data-block aria-live={isNewest ? undefined : 'off'}>
+      {numbers.map((number, index) => (
+        <Item key={number} chat={chat} clientMsgNo={number} before={numbers[index - 1] ?? last} />
+      ))}
+    </div>
+  );
+});
+
+interface ItemProps {
+  chat: ChatModel;
+  clientMsgNo: string;
+  before?: string;
+}
+
+const Item = memo(function Item({ chat, clientMsgNo, before }: ItemProps) {
+  const message = chat.messages.peek(clientMsgNo);
+  const earlier = before === undefined ? undefined : chat.messages.peek(before);
+  const isTurn = earlier !== undefined && chat.isMine(earlier) !== chat.isMine(message);
+  return (
+    <>
+      {showsTime(chat.kind, message, earlier) && <TimeDivider time={message.timestamp * 1000} />}
+      <MessageRow chat={chat} clientMsgNo={clientMsgNo} isTurn={isTurn} />
+    </>
+  );
+});
+
+const TimeDivider = observer(function TimeDivider({ time }: { time: number }) {
+  return (
+    <time className={styles.time} dateTime={new Date(time).toISOString()}>
+      {formatChatTime(time)}
+    </time>
+  );
+});
+
+interface NewestEndProps {
+  chat: ChatModel;
+  content: RefObject<HTMLElement | null>;
+}
+
+/** Whether the other one has read the user's last word. */
+const NewestEnd = observer(function NewestEnd({ chat, content }: NewestEndProps) {
+  const { partner, messages } = chat;
+  const { newest } = messages;
+  useArrivals(content, newest?.clientMsgNo);
+  if (!partner || !newest || !chat.isMine(newest) || newest.status !== MessageStatus.sent) return null;
+  if (newest.extra.revoke) return null;
+  const isRead = newest.extra.readed && !partner.readsSecretly;
+  return (
+    <p className={styles.read} data-read={isRead}>
+      {t(isRead ? 'text00017' : 'text00301')}
+    </p>
+  );
+});

@@ -1,0 +1,72 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import type { MessageRecord } from '@/im/client/store/records';
+import { SysTextContent, TextContent } from '@/im/contents';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { Bubble } from '../bubbles/Bubble';
+import { BubbleMenuHandle } from '../menu/BubbleMenuHandle';
+import type { ChatModel } from '../model/ChatModel';
+import styles from './MessageRow.module.css';
+import { QuoteLine } from './QuoteLine';
+import { ScamWarning } from './ScamWarning';
+import { SendStatusMark } from './SendStatusMark';
+
+export interface MessageRowProps {
+  chat: ChatModel;
+  clientMsgNo: string;
+  /** The message before it is from the other side. */
+  isTurn: boolean;
+}
+
+/** One message with all that belongs to it. It is drawn anew when that message changes, and for nothing else. */
+export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTurn }: MessageRowProps) {
+  const message = chat.messages.get(clientMsgNo);
+  if (!message) return null;
+  const { body, extra } = message;
+  const isMine = chat.isMine(message);
+  const testId = `message_bubble_${clientMsgNo}`;
+  if (extra.revoke) {
+    return (
+      <p className={styles.notice} data-testid={testId}>
+        {t(isMine ? 'text00252' : 'text00253')}
+      </p>
+    );
+  }
+  if (body.type === SysTextContent.type) {
+    return (
+      <p className={styles.notice} data-system data-testid={testId}>
+        {body.text}
+      </p>
+    );
+  }
+  const { name, avatar, userId, isVerified, distance } = chat.senderOf(message);
+  const seal = isVerified ? 11 : undefined;
+  const refusal = refusalOf(chat, message);
+  return (
+    <article aria-label={name} data-testid={testId}>
+      <div className={styles.row} data-mine={isMine} data-turn={isTurn}>
+        <UserAvatar avatar={avatar} userId={userId} distance={distance} size={32} seal={seal} clickable />
+        <div className={styles.column}>
+          <div className={styles.line}>
+            {isMine && <SendStatusMark status={message.status} onResend={() => void chat.resend(message)} />}
+            <BubbleMenuHandle menu={chat.menu} clientMsgNo={clientMsgNo}>
+              <Bubble chat={chat} message={message} />
+            </BubbleMenuHandle>
+          </div>
+          {body.reply?.messageId && <QuoteLine chat={chat} reply={body.reply} />}
+        </div>
+      </div>
+      {refusal && <p className={styles.refusal}>{refusal}</p>}
+      {!isMine && body.type === TextContent.type && chat.isRisky(body.text) && <ScamWarning chat={chat} />}
+    </article>
+  );
+});
+
+/** Why the server didn't deliver it, in its own words for each reason. */
+function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
+  const isMine = chat.isMine(message);
+  if (message.status === 6) return t('text01107');
+  if (isMine && message.status === 4) return t(chat.partner?.isBlocked ? 'text00998' : 'text00999');
+  if (isMine && message.status === 11) return t('text00318');
+  return undefined;
+}

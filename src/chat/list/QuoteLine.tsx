@@ -1,0 +1,78 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import type { MessageContent, MessageReply } from '@/im/contents';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { LinkifiedText } from '@/ui_kit/richtext/RichText';
+import { StickerIndex } from '@/ui_kit/richtext/stickers';
+import type { ChatModel } from '../model/ChatModel';
+import { quoteText } from '../model/quoteText';
+import styles from './QuoteLine.module.css';
+
+interface QuoteLineProps {
+  chat: ChatModel;
+  reply: MessageReply;
+}
+
+/** Under a message, the one that it answers, as soon as that one is here; a tap leads to it. */
+export const QuoteLine = observer(function QuoteLine({ chat, reply }: QuoteLineProps) {
+  const quoted = chat.messages.byId(reply.messageId);
+  if (!quoted) return null;
+  const isRecalled = reply.revoke || quoted.extra.revoke;
+  const show = () => chat.scroller?.showMessage(quoted.clientMsgNo);
+  return (
+    <div className={styles.quote}>
+      {isRecalled ? t('text00296') : <Preview content={quoted.body} name={chat.senderOf(quoted).name} />}
+      <Pressable className={styles.jump} press="none" label={t('text00306')} onClick={show} />
+    </div>
+  );
+});
+
+/** Kinds that speak for themselves are told without a name. */
+const nameless = new Set([18, 19, 21, -1]);
+
+const Preview = observer(function Preview({ content, name }: { content: MessageContent; name: string }) {
+  const label = `${name}: `;
+  if (content.type === 11) return <LinkifiedText text={content.text} maxLines={2} before={label} />;
+  return (
+    <>
+      {!nameless.has(content.type) && <span className={styles.name}>{label}</span>}
+      <PreviewPicture content={content} />
+    </>
+  );
+});
+
+function PreviewPicture({ content }: { content: MessageContent }) {
+  const box = { width: 34, height: 34, radius: 4, className: styles.picture };
+  switch (content.type) {
+    case 12: {
+      const sticker = StickerIndex.get(String(content.index));
+      return sticker ? <AppImage {...box} source="asset" path={sticker.picture} fit="contain" /> : null;
+    }
+    case 13:
+      return <AppImage {...box} source="network" path={content.localPath || content.url} fit="cover" />;
+    case 14:
+      return (
+        <>
+          <Icon name="assets/images/play_voice_he_3.png" width={10} height={13} className={styles.picture} />
+          {`${content.timeTrad}''`}
+        </>
+      );
+    case 15:
+      return (
+        <AppImage {...box} source="network" path={content.coverLocalPath || content.coverUrl} fit="cover" />
+      );
+    case 16:
+      return (
+        <>
+          {content.name}
+          <span className={styles.tile}>
+            <Icon name="assets/images/convo_location_18.png" width={18} />
+          </span>
+        </>
+      );
+    default:
+      return quoteText(content);
+  }
+}

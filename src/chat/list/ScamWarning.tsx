@@ -1,0 +1,27 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { AppText } from '@/ui_kit/text/AppText';
+import type { ChatModel } from '../model/ChatModel';
+import styles from './ScamWarning.module.css';
+
+/** Under a message that sounds like a fraud. */
+export const ScamWarning = observer(function ScamWarning({ chat }: { chat: ChatModel }) {
+  return (
+    <aside className={styles.card} data-testid="scam_warning">
+      <div className={styles.head}>
+        <Icon name="assets/images/share_icon_report_32.png" width={20} color="var(--accent)" />
+        <AppText size={11} weight="semibold">
+          {t('text00302')}
+        </AppText>
+        <Pressable className={styles.report} onClick={() => void chat.report()}>
+          {t('text00035')}
+        </Pressable>
+      </div>
+      <AppText as="p" size={11} lineHeight={1.3} maxLines={3}>
+        {t('text00303')}
+      </AppText>
+    </aside>
+  );
+});

@@ -1,0 +1,27 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { MessageStatus } from '@/im/client/store/records';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import styles from './SendStatusMark.module.css';
+
+interface SendStatusMarkProps {
+  status: number;
+  onResend: () => void;
+}
+
+/** What became of an own message; nothing once the server has it. */
+export const SendStatusMark = observer(function SendStatusMark({ status, onResend }: SendStatusMarkProps) {
+  if (status === MessageStatus.sent) return null;
+  if (status === MessageStatus.sending) return <span className={styles.sending} role="status" />;
+  if (isRefusal(status)) return <span className={styles.refused}>!</span>;
+  const picture = <AppImage source="asset" path="assets/images/convo_bubble_resend_16.png" width={16} />;
+  if (status !== MessageStatus.failed) return picture;
+  return (
+    <Pressable label={t('text01106')} onClick={onResend}>
+      {picture}
+    </Pressable>
+  );
+});
+
+const isRefusal = (status: number) => (status >= 3 && status <= 9) || status === 26 || status === 27;

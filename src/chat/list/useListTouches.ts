@@ -1,0 +1,38 @@
+import { type RefObject, useEffect } from 'react';
+import type { ChatModel } from '../model/ChatModel';
+
+/** In pixels and milliseconds: a finger that did less has tapped. */
+const [TREMBLE, TAP] = [5, 300];
+
+/** A tap or a drag on the messages turns the user's attention to them. A finger that rests opens a message's menu. */
+export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const list = view.current!;
+    const listening = new AbortController();
+    let start: { x: number; y: number; time: number } | undefined;
+    const on = (
+      event: 'pointerdown' | 'pointermove' | 'pointerup' | 'pointercancel',
+      act: (e: PointerEvent) => void,
+    ) => list.addEventListener(event, act, { passive: true, signal: listening.signal });
+    const turn = () => {
+      start = undefined;
+      chat.onListTouched();
+    };
+    on('pointerdown', ({ clientX: x, clientY: y, timeStamp: time, button }) => {
+      start = button === 0 ? { x, y, time } : undefined;
+    });
+    on('pointermove', ({ clientX, clientY }) => {
+      if (start && Math.hypot(clientX - start.x, clientY - start.y) > TREMBLE) turn();
+    });
+    on('pointerup', ({ timeStamp }) => {
+      if (start && timeStamp - start.time < TAP) turn();
+      start = undefined;
+    });
+    // The browser has taken the finger to scroll.
+    on('pointercancel', ({ timeStamp }) => {
+      if (start && timeStamp - start.time < TAP) turn();
+      start = undefined;
+    });
+    return () => listening.abort();
+  }, [chat, view]);
+}

@@ -1,0 +1,72 @@
+import { observer } from 'mobx-react-lite';
+import { useLayoutEffect, useRef } from 'react';
+import { useBackHandler } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Icon } from '@/ui_kit/images/Icon';
+import { pixelsPerUnit } from '@/ui_kit/layout/units';
+import type { ChatModel } from '../model/ChatModel';
+import styles from './BubbleMenu.module.css';
+import { menuActions } from './menuActions';
+import { placeMenu } from './placeMenu';
+
+/** What can be done with a message, beside its bubble. */
+export const BubbleMenu = observer(function BubbleMenu({ chat }: { chat: ChatModel }) {
+  const { menu } = chat;
+  const message = menu.clientMsgNo && chat.messages.get(menu.clientMsgNo);
+  return message ? (
+    <OpenMenu key={menu.clientMsgNo} chat={chat} actions={menuActions(chat, message)} />
+  ) : null;
+});
+
+interface OpenMenuProps {
+  chat: ChatModel;
+  actions: ReturnType<typeof menuActions>;
+}
+
+const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
+  const { menu, composer } = chat;
+  const box = useRef<HTMLDivElement>(null);
+  const hasKeyboard = composer.panels.keyboard.covered > 0;
+  const close = () => menu.close();
+  useBackHandler(close);
+  useLayoutEffect(() => {
+    const { style, dataset, offsetWidth, offsetHeight, offsetParent } = box.current!;
+    const place = placeMenu(menu.anchor!, {
+      menu: { width: offsetWidth, height: offsetHeight },
+      room: offsetParent!.getBoundingClientRect(),
+      unit: pixelsPerUnit(box.current!),
+      hasKeyboard,
+    });
+    style.left = `${place.left}px`;
+    style.top = `${place.top}px`;
+    style.setProperty('--arrow', `${place.arrow}px`);
+    dataset.below = String(place.isBelow);
+    box.current!.focus({ preventScroll: true });
+  }, [menu, hasKeyboard]);
+  return (
+    <div
+      ref={box}
+      role="menu"
+      tabIndex={-1}
+      className={styles.menu}
+      data-testid="bubble_menu"
+      onKeyDown={(event) => event.key === 'Escape' && close()}
+    >
+      {actions.map(({ title, icon, run }) => (
+        <button
+          key={title}
+          type="button"
+          role="menuitem"
+          className={styles.item}
+          onClick={() => {
+            close();
+            run();
+          }}
+        >
+          <Icon name={icon} width={22} />
+          {t(title)}
+        </button>
+      ))}
+    </div>
+  );
+});

@@ -1,0 +1,38 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, type SyntheticEvent, useRef } from 'react';
+import { t } from '@/app/texts/texts';
+import styles from './BubbleMenuHandle.module.css';
+import type { MenuState } from './MenuState';
+
+interface BubbleMenuHandleProps {
+  menu: MenuState;
+  clientMsgNo: string;
+  children: ReactNode;
+}
+
+/** A bubble with its menu: a finger that rests on it opens that, as does a mouse's other button, or a key. */
+export const BubbleMenuHandle = observer(function BubbleMenuHandle(props: BubbleMenuHandleProps) {
+  const { menu, clientMsgNo, children } = props;
+  const box = useRef<HTMLDivElement>(null);
+  const toggle = (event: SyntheticEvent) => {
+    // Whoever has marked some words wants the menu for those.
+    if (event.type === 'contextmenu' && !getSelection()?.isCollapsed) return;
+    event.preventDefault();
+    menu.toggle(clientMsgNo, box.current!.getBoundingClientRect());
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keyboards and screen readers have the button
+    <div ref={box} className={styles.bubble} onContextMenu={toggle}>
+      {children}
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={t('text00849')}
+        aria-haspopup="menu"
+        onClick={toggle}
+      >
+        …
+      </button>
+    </div>
+  );
+});

@@ -1,0 +1,37 @@
+import type { TextKey } from '@/app/texts/texts';
+import { t } from '@/app/texts/texts';
+import { copyText } from '@/device/clipboard';
+import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import type { ChatModel } from '../model/ChatModel';
+
+/** How long, in ms, a message can be taken back. */
+const RECALL_TIME = 120_000;
+
+export interface MenuAction {
+  title: TextKey;
+  icon: string;
+  run(): void;
+}
+
+/** What can be done with a message at this moment. */
+export function menuActions(chat: ChatModel, message: MessageRecord, now = Date.now()): MenuAction[] {
+  const { body, status, timestamp } = message;
+  const isSent = status === MessageStatus.sent;
+  const canRecall = isSent && chat.isMine(message) && now - timestamp * 1000 < RECALL_TIME;
+  const copy = async (text: string) => {
+    await copyText(text);
+    showToast(t('text00304'));
+  };
+  const action = (title: TextKey, icon: string, run: () => unknown): MenuAction => ({
+    title,
+    icon: `assets/images/convo_bubble_${icon}_22.png`,
+    run: () => void run(),
+  });
+  return [
+    ...(body.type === 11 ? [action('text00305', 'copy', () => copy(body.text))] : []),
+    ...(isSent ? [action('text00306', 'reply', () => chat.composer.quoteMessage(message))] : []),
+    action('text00024', 'delete', () => chat.delete(message)),
+    ...(canRecall ? [action('text00307', 'revoke', () => chat.recall(message))] : []),
+  ];
+}

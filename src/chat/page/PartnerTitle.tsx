@@ -1,0 +1,34 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import type { ChatModel } from '../model/ChatModel';
+import type { ChatPartner } from '../model/ChatPartner';
+import styles from './PartnerTitle.module.css';
+
+interface PartnerTitleProps {
+  chat: ChatModel;
+  partner: ChatPartner;
+}
+
+/** Who is on the other side, and how far away; a tap opens his page. */
+export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: PartnerTitleProps) {
+  const { userId, distance, vipLevel, isThere, mute } = partner;
+  const open = () => void openNamedRoute('/user_user_home', { userId, distance });
+  return (
+    <Pressable className={styles.title} press="none" disabled={!isThere || userId === 0} onClick={open}>
+      <span className={styles.line}>
+        <UserNameText
+          className={styles.name}
+          name={chat.title}
+          vipLevel={vipLevel}
+          badgeHeight={14}
+          maxWidth={150}
+        />
+        {mute.isOn && <Icon name="assets/images/convo_mute_13.png" width={14} color="var(--faint)" />}
+      </span>
+      {distance && <span className={styles.distance}>{distance}</span>}
+    </Pressable>
+  );
+});

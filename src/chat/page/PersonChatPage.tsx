@@ -1,0 +1,80 @@
+import { observer } from 'mobx-react-lite';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { TopBar } from '@/ui_kit/layout/TopBar';
+import { ChatInput } from '../input/ChatInput';
+import { MessageList } from '../list/MessageList';
+import { BubbleMenu } from '../menu/BubbleMenu';
+import { ChatModel } from '../model/ChatModel';
+import { personChat } from '../model/chatKinds';
+import { PartnerTitle } from './PartnerTitle';
+import styles from './PersonChatPage.module.css';
+import { SafetyBanner } from './SafetyBanner';
+import { VerificationNotice } from './VerificationNotice';
+
+/** A chat with one other person. */
+export default observer(function PersonChatPage({ channelID, userBase }: PageProps<'/convo_convo_person'>) {
+  const leave = useClose();
+  const chat = usePageController(
+    (services) => new ChatModel(services, personChat, { channelId: channelID, user: userBase, leave }),
+  );
+  const partner = chat.partner!;
+  return (
+    <Page bar={false} scrolls={false} testId="chat">
+      <div className={styles.chat}>
+        <div className={styles.bar}>
+          <TopBar
+            line
+            start={<BackWithUnread />}
+            title={<PartnerTitle chat={chat} partner={partner} />}
+            end={<ChatActions chat={chat} />}
+          />
+        </div>
+        {partner.wantsVerification ? (
+          <VerificationNotice partner={partner} />
+        ) : (
+          <>
+            {chat.showsSafetyTip && <SafetyBanner chat={chat} />}
+            <MessageList chat={chat} />
+            <ChatInput target={chat.composer} />
+            <BubbleMenu chat={chat} />
+          </>
+        )}
+      </div>
+    </Page>
+  );
+});
+
+/** The way back, with the number of messages that wait there. */
+const BackWithUnread = observer(function BackWithUnread() {
+  const { totalUnread } = useServices().im;
+  return (
+    <>
+      <NavBackButton />
+      {totalUnread > 0 && <span className={styles.unread}>{totalUnread}</span>}
+    </>
+  );
+});
+
+const ChatActions = observer(function ChatActions({ chat }: { chat: ChatModel }) {
+  const { takeOver } = chat;
+  return (
+    <>
+      {takeOver?.isOn !== undefined && (
+        <Pressable className={styles.takeOver} data-on={takeOver.isOn} onClick={() => void takeOver.toggle()}>
+          {takeOver.action}
+        </Pressable>
+      )}
+      <Pressable label={t('text00849')} onClick={() => showToast(t('text00060'))}>
+        <Icon name="assets/images/button_more_horizontal_44.png" width={44} color="var(--text)" />
+      </Pressable>
+    </>
+  );
+});

@@ -1,0 +1,27 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { AppText } from '@/ui_kit/text/AppText';
+import type { ChatModel } from '../model/ChatModel';
+import styles from './SafetyBanner.module.css';
+
+/** The house rules, once for each chat. */
+export const SafetyBanner = observer(function SafetyBanner({ chat }: { chat: ChatModel }) {
+  return (
+    <aside className={styles.banner} data-testid="safety_banner">
+      <div className={styles.head}>
+        <AppText size={12} weight="semibold">
+          {t('text00962')}
+        </AppText>
+        <Pressable className={styles.report} onClick={() => void chat.report()}>
+          <Icon name="assets/images/convo_report.png" width={12} />
+          {t('text00035')}
+        </Pressable>
+      </div>
+      <AppText as="p" size={11} color="var(--secondary)" lineHeight={1.4} maxLines={4}>
+        {t('text00320')}
+      </AppText>
+    </aside>
+  );
+});

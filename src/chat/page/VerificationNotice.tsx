@@ -1,0 +1,40 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { showFaceVerifyPopup } from '@/ui_kit/dialogs/showFaceVerifyPopup';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { AppText } from '@/ui_kit/text/AppText';
+import type { ChatPartner } from '../model/ChatPartner';
+import styles from './VerificationNotice.module.css';
+
+/** In place of the chat with somebody who only talks to people whose faces were verified. */
+export const VerificationNotice = observer(function VerificationNotice({
+  partner,
+}: {
+  partner: ChatPartner;
+}) {
+  return (
+    <div className={styles.notice} data-testid="verification_notice">
+      <AppText size={16} weight="semibold">
+        {t('text01004')}
+      </AppText>
+      <span className={styles.ring}>
+        <UserAvatar avatar={partner.avatar} size={147} />
+      </span>
+      <AppText size={14} weight="semibold" align="center" maxLines={2}>
+        {t('text01005')}
+      </AppText>
+      <AppText size={11} lineHeight={1.7} align="center" color="var(--secondary)" maxLines={4}>
+        {t('text01006')}
+      </AppText>
+      <GradientActionButton
+        width={159}
+        height={42}
+        radius={21}
+        onClick={() => void showFaceVerifyPopup(t('text01001'))}
+      >
+        {t('text01007')}
+      </GradientActionButton>
+    </div>
+  );
+});
