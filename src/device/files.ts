@@ -13,12 +13,14 @@ export interface LocalFile {
   file: Blob;
 }
 
-/** The app's own files. Whoever adds one for a while removes it, too. */
+const KEPT_MS = 90 * 24 * 60 * 60 * 1000;
+
+/** The app's own files. Whoever adds one for a while removes it, too; what was forgotten goes after three months. */
 export class LocalFiles {
   constructor(private readonly files: Table<Blob>) {}
 
   async add(file: Blob): Promise<LocalFile> {
-    const path: LocalPath = `local:${crypto.randomUUID()}`;
+    const path: LocalPath = `local:${Date.now()}-${crypto.randomUUID()}`;
     await this.files.write(new Map([[path, file]]));
     return { path, file };
   }
@@ -29,5 +31,10 @@ export class LocalFiles {
 
   remove(...paths: LocalPath[]): Promise<void> {
     return this.files.remove(paths);
+  }
+
+  async removeOld(needed: ReadonlySet<string>): Promise<void> {
+    const isOld = (path: string) => Date.now() - Number.parseInt(path.slice('local:'.length), 10) > KEPT_MS;
+    await this.files.remove((await this.files.keys()).filter((path) => isOld(path) && !needed.has(path)));
   }
 }

@@ -64,6 +64,11 @@ export class Gallery {
     return entry && file && { ...entry, file };
   }
 
+  /** Frees the phone of old files that don't belong to the library. */
+  async tidy(): Promise<void> {
+    await this.files.removeOld(new Set((await this.list()).flatMap(filesOf)));
+  }
+
   private async keep(file: Blob) {
     const kind = file.type.startsWith('video/') ? ('video' as const) : ('image' as const);
     const { thumbnail, preview, ...about } = await inspect[kind](file);
@@ -79,6 +84,8 @@ export class Gallery {
 
   private async remove(entries: GalleryEntry[]): Promise<void> {
     await this.entries.remove(entries.map(({ path }) => path));
-    await this.files.remove(...entries.flatMap(({ path, thumbnail, preview }) => [path, thumbnail, preview]));
+    await this.files.remove(...entries.flatMap(filesOf));
   }
 }
+
+const filesOf = ({ path, thumbnail, preview }: GalleryEntry) => [path, thumbnail, preview];

@@ -20,6 +20,7 @@ const tasks: StartTask[] = [
   {
     run: ({ device, currentUser }) => device.crashReporting.setUserId({ userId: String(currentUser.userId) }),
   },
+  { run: ({ device }) => device.gallery.tidy() },
 ];
 
 /** One task that fails leaves the others as they are. */

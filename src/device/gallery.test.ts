@@ -1,0 +1,60 @@
+import { expect, it, vi } from 'vitest';
+import { LocalFiles } from './files';
+import { Gallery, type GalleryEntry } from './gallery';
+import type { Table } from './storage/Table';
+
+vi.mock('./pictures/pictures', () => ({
+  inspectImage: async (file: Blob) => ({ width: 4, height: 3, thumbnail: file, preview: file }),
+}));
+
+function tableOf<Value>(values: Map<string, Value>): Table<Value> {
+  return {
+    read: async (key) => values.get(key),
+    readAll: async () => new Map(values),
+    keys: async () => [...values.keys()],
+    write: async (entries) => entries.forEach((value, key) => void values.set(key, value)),
+    remove: async (keys) => keys.forEach((key) => void values.delete(key)),
+  };
+}
+
+function openGallery() {
+  const files = new Map<string, Blob>();
+  const localFiles = new LocalFiles(tableOf(files));
+  const entries = new Map<string, GalleryEntry>();
+  return { files, localFiles, entries, gallery: new Gallery(localFiles, tableOf(entries)) };
+}
+
+const photo = (name: string) => new File(['a photo'], name, { type: 'image/jpeg', lastModified: 1 });
+
+it('holds a file once, where it was chosen last, and no more than fit', async () => {
+  vi.useFakeTimers();
+  const { files, gallery } = openGallery();
+  const first = await gallery.add(photo('first'));
+  for (let other = 0; other < 499; other++) {
+    vi.advanceTimersByTime(1);
+    await gallery.add(photo(`${other}`));
+  }
+  vi.advanceTimersByTime(1);
+  expect((await gallery.add(photo('first'))).path).toBe(first.path);
+  expect((await gallery.list())[0]).toMatchObject({ path: first.path, width: 4, height: 3, kind: 'image' });
+  expect(files.size).toBe(1500);
+  const last = (await gallery.list()).at(-1)!;
+  await gallery.add(photo('one more'));
+  expect(files.size).toBe(1500);
+  expect(await gallery.find(last.path)).toBeUndefined();
+  vi.useRealTimers();
+});
+
+it('leaves old files only to the library', async () => {
+  vi.useFakeTimers();
+  const { files, localFiles, gallery } = openGallery();
+  const { path } = await gallery.add(photo('holiday'));
+  await localFiles.add(new Blob(['forgotten']));
+  vi.advanceTimersByTime(91 * 24 * 60 * 60 * 1000);
+  const draft = await localFiles.add(new Blob(['draft']));
+  await gallery.tidy();
+  expect(files.size).toBe(4);
+  expect(await gallery.find(path)).toBeDefined();
+  expect(await localFiles.find(draft.path)).toBeDefined();
+  vi.useRealTimers();
+});

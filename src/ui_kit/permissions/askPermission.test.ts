@@ -1,0 +1,45 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { navigator } from '@/app/navigation/Navigator';
+import { startTestApp } from '@/app/testApp';
+import { openAppSettings } from '@/device/appSettings';
+import { permissions } from '@/device/permissions';
+import { askPermission } from './askPermission';
+
+vi.mock('@/device/appSettings', () => ({ openAppSettings: vi.fn() }));
+vi.mock('@/device/permissions', () => ({
+  permissions: { camera: vi.fn(async () => true), microphone: vi.fn(async () => true) },
+}));
+
+void navigator.openLayer({ kind: 'page', view: () => null });
+beforeEach(() => vi.clearAllMocks());
+
+/** Answers the dialog that opens next. */
+async function answer(result: boolean): Promise<void> {
+  await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
+  navigator.close(undefined, result);
+}
+
+it('explains itself until the user agrees, and asks the phone only then', async () => {
+  const { services } = await startTestApp();
+  const refused = askPermission(services, 'cameraPhoto');
+  await answer(false);
+  expect(await refused).toBe(false);
+  expect(permissions.camera).not.toHaveBeenCalled();
+
+  const agreed = askPermission(services, 'cameraPhoto');
+  await answer(true);
+  expect(await agreed).toBe(true);
+  expect(await askPermission(services, 'cameraPhoto')).toBe(true);
+  expect(permissions.camera).toHaveBeenCalledTimes(2);
+  expect(permissions.microphone).not.toHaveBeenCalled();
+});
+
+it('answers a refusal of the phone with the way to its settings', async () => {
+  const { services } = await startTestApp({ preferences: { permission_camera_video: true } });
+  vi.mocked(permissions.microphone).mockResolvedValue(false);
+  expect(await askPermission(services, 'cameraVideo')).toBe(false);
+  expect(openAppSettings).not.toHaveBeenCalled();
+  expect(navigator.top?.props).toMatchObject({ content: '请开启麦克风权限' });
+  await answer(true);
+  await vi.waitFor(() => expect(openAppSettings).toHaveBeenCalled());
+});
