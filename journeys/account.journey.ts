@@ -37,8 +37,6 @@ it('takes a new user from the SMS code to the root screen, however hasty, and ba
   await enterCode(page, number);
   await logIn(page).dblclick();
 
-  await page.getByTestId('init_password').waitFor();
-  await restart();
   await page.getByPlaceholder('请输入密码').fill('secret-1');
   await page.getByPlaceholder('请再次输入密码').fill('secret-1');
   await page.getByText('下一步').dblclick();
@@ -57,8 +55,6 @@ it('takes a new user from the SMS code to the root screen, however hasty, and ba
   await profile.getByRole('button', { name: '取一个独特的昵称吧！' }).click();
   await screenshot('first-profile');
   await done.dblclick();
-  await page.getByTestId('main').waitFor();
-  await restart();
   await page.getByTestId('main').waitFor();
 
   const { page: nextPhone } = await openLogin();

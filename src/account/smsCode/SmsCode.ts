@@ -9,18 +9,13 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { vendorKeys } from '../vendorSdks';
 import { SmsCodeCountdown } from './SmsCodeCountdown';
 
-const WAIT_SECONDS = 60;
-
 /** What a page asks the code for. */
 export interface SmsCodePurpose {
   template: SmsTemplate;
   /** Whether the back end lets this number have a code. */
   check(phone: string): Promise<{ ok: boolean } | undefined>;
   refusal(): Promise<void>;
-  /**
-   * How often the page has had a code sent since the app started. The SDK sends the first one, the back end all
-   * others, and each of them can only check its own.
-   */
+  /** How often codes were sent since the app started: the SDK sends the first one, the back end all others. */
   sent: number;
 }
 
@@ -60,7 +55,7 @@ export class SmsCode {
     this.work = new ButtonWork(services.reportError);
   }
 
-  /** Whether the code that the user holds has to be checked by the call for codes of the back end. */
+  /** Each sender's codes have a call of their own that checks them. */
   get cameFromBackEnd(): boolean {
     return this.purpose.sent > 1;
   }
@@ -72,7 +67,7 @@ export class SmsCode {
       const isSent = await (this.purpose.sent === 0 ? this.sendBySdk(phone) : this.sendByBackEnd(phone));
       this.purpose.sent++;
       if (!isSent) return;
-      this.countdown.start(WAIT_SECONDS);
+      this.countdown.start();
       this.services.device.smsMessages.expect(phone).catch(this.services.reportError);
     });
   }

@@ -1,6 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 
+const SECONDS = 60;
+
 /**
  * The seconds until another code may be asked for. All pages that send codes share the stored moment of its end, so
  * that leaving a page, or the app, shortens no wait.
@@ -15,8 +17,8 @@ export class SmsCodeCountdown {
     this.resume();
   }
 
-  start(seconds: number): void {
-    this.store.setInt('sms_code_expire_time', Date.now() + seconds * 1000);
+  start(): void {
+    this.store.setInt('sms_code_expire_time', Date.now() + SECONDS * 1000);
     this.resume();
   }
 
@@ -32,11 +34,11 @@ export class SmsCodeCountdown {
 
   private tick(): void {
     const end = this.store.getInt('sms_code_expire_time');
-    this.left = secondsUntil(end);
+    const left = Math.ceil((end - Date.now()) / 1000);
+    // A longer wait comes from a clock that was put back.
+    this.left = left > 0 && left <= SECONDS ? left : 0;
     if (this.left > 0) return;
     this.stop();
     if (end > 0) this.store.remove('sms_code_expire_time');
   }
 }
-
-export const secondsUntil = (moment: number) => Math.max(0, Math.ceil((moment - Date.now()) / 1000));

@@ -50,6 +50,10 @@ it('goes on counting while no page is open', async () => {
   vi.advanceTimersByTime(40_000);
   expect(openForm().sms.countdown.left).toBe(0);
   expect(services.store.getInt('sms_code_expire_time')).toBe(0);
+
+  await second.sendCode();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect(openForm().sms.countdown.left).toBe(0);
 });
 
 it('falls back to the back end when the SDK fails, and says so only when that fails too', async () => {
