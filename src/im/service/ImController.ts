@@ -54,7 +54,7 @@ export class ImController implements ImSession {
       uploadAttachment: (message) => uploadAttachment(services, message),
     });
     this.openChats = new OpenChats(this.events);
-    this.users = new ImUsers(cache, this.channels, reportError);
+    this.users = new ImUsers(cache, this.channels, reportError, () => this.untilOnline());
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
     this.announcer = new Announcer(services, this);

@@ -26,7 +26,7 @@ async function start() {
     });
   const { services } = await startTestApp({ backEnd, preferences: { token: 'token-7' } });
   const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
-  const make = () => new ImUsers(services.cache, channels, services.reportError);
+  const make = () => new ImUsers(services.cache, channels, services.reportError, async () => true);
   const answer = async () => {
     await vi.waitFor(() => expect(answers).not.toEqual([]));
     for (const resolve of answers.splice(0)) resolve();

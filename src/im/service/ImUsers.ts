@@ -25,6 +25,7 @@ export class ImUsers {
     private readonly cache: LocalCacheService,
     private readonly channels: ChannelManager,
     private readonly reportError: (error: unknown) => void,
+    private readonly untilOnline: () => Promise<boolean>,
   ) {}
 
   /** What is known now; a view that reads it is drawn again when that changes. */
@@ -32,13 +33,13 @@ export class ImUsers {
     return this.records.get(uid);
   }
 
-  /** For one that is needed now. Empty when the server doesn't know him or can't be reached. */
+  /** For one that is needed now. Empty when the server doesn't know him. */
   async get(uid: string): Promise<UserMetaExtended> {
     await this.load([uid]);
     return this.of(uid) ?? create(UserMetaExtendedSchema);
   }
 
-  /** Done when all that can be known of these people is there. */
+  /** Done when all that can be known of these people is there: without a network, what is on the phone comes first. */
   async load(uids: readonly string[]): Promise<void> {
     const fetched = this.gather(await this.takeCachedUserRecords(uids));
     this.flushUserRecordBatch();
@@ -103,6 +104,7 @@ export class ImUsers {
 
   private async fetch(uids: string[]): Promise<void> {
     const { round } = this;
+    if (!(await this.untilOnline())) return;
     const reply = await User.getMetaByImUids(uids);
     if (reply && round === this.round) await this.keepAll(reply.userMetaMap);
   }

@@ -170,9 +170,17 @@ describe('receiving', () => {
     const command = JSON.stringify({ type: 99, cmd: 'NewVisitor', param: { id: 1 } });
     const fromServer = { flags: 1, payload: command, fromUID: 'QUON_ADMIN', channelId: 'quon-5' };
     const forged = { flags: 1, payload: command };
-    await im.messages.onRecv(attempt, [packet(1), packet(0, forged), packet(0, fromServer), packet(2)]);
+    await im.messages.onRecv(attempt, [packet(1), packet(0, forged), packet(2), packet(0, fromServer)]);
     const param = { id: 1, channel_id: 'quon-5', channel_type: 1 };
     expect(heard.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param }]]);
+  });
+
+  it('obeys a command before it counts what came behind it', async () => {
+    im.events.command.add('sys_im', () => void im.conversations.updateRedDot(chat));
+    const command = JSON.stringify({ type: 99, cmd: 'UnreadClear' });
+    const read = packet(0, { flags: 1, payload: command, fromUID: 'QUON_ADMIN' });
+    await im.messages.onRecv(attempt, [packet(1), packet(2), read, packet(3)]);
+    expect(await im.conversations.getConversation(chat)).toMatchObject({ lastMsgSeq: 3, unreadCount: 1 });
   });
 
   it('leaves messages with the server while no database is open', async () => {

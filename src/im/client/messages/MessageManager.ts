@@ -11,6 +11,7 @@ import {
   MessageStatus,
 } from '../store/records';
 import { ACCEPTED, type RecvPacket, type SendackPacket } from '../wire/packets';
+import { cutBehindCommands } from './commands';
 import type { ManagerContext } from './ManagerContext';
 import { Outbox } from './Outbox';
 import { SendResults } from './SendResults';
@@ -137,8 +138,10 @@ export class MessageManager {
     const { database, events } = this.context;
     const store = database.currentDb;
     if (!store) throw new Error('IM database is not open');
-    const arrivals = await store.call('receive', packets);
-    if (database.currentDb === store) events.announce(arrivals);
+    for (const part of cutBehindCommands(packets)) {
+      const arrivals = await store.call('receive', part);
+      if (database.currentDb === store) events.announce(arrivals);
+    }
   }
 
   onSendack({ messageId, messageSeq, reasonCode }: SendackPacket, message: MessageRecord): Promise<void> {

@@ -1,6 +1,7 @@
 import { CmdContent } from '@/im/contents';
 import type { JsonMap } from '@/im/contents/json';
 import type { MessageRecord } from '../store/records';
+import type { RecvPacket } from '../wire/packets';
 
 /** Who sends commands. From anybody else one is only a message that says nothing. */
 const COMMANDER = 'QUON_ADMIN';
@@ -17,4 +18,14 @@ export function readCommand({ fromUid, body, channelId, channelType }: MessageRe
   const { cmd, param } = body;
   const hasChannel = 'channel_id' in param;
   return { cmd, param: hasChannel ? param : { ...param, channel_id: channelId, channel_type: channelType } };
+}
+
+/** Cuts a batch behind each command. What it says, as that a chat was read, is about the messages before it. */
+export function cutBehindCommands(packets: readonly RecvPacket[]): RecvPacket[][] {
+  const parts: RecvPacket[][] = [[]];
+  for (const packet of packets) {
+    parts.at(-1)!.push(packet);
+    if (packet.fromUID === COMMANDER) parts.push([]);
+  }
+  return parts.filter((part) => part.length > 0);
 }
