@@ -1,0 +1,164 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { TextContent } from '@/im/contents';
+import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { type ConversationList, conversationsOf } from './ConversationList';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+let cat: Person;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+  cat = world.person('猫');
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await world.end();
+});
+
+const channelOf = ({ uid }: Person) => ({ channelId: uid, channelType: 1 });
+const rowOf = (list: ConversationList, person: Person) => list.get(`1:${person.uid}`);
+
+/** From top to bottom: whom, what was said last, and how much is unread. */
+const shown = (list: ConversationList) =>
+  list.keys.map((key) => {
+    const { channelId, lastMessage, unreadCount } = list.get(key)!;
+    return [channelId, (lastMessage?.body as TextContent | undefined)?.text, unreadCount];
+  });
+
+async function listOf(app: TestApp): Promise<ConversationList> {
+  const list = conversationsOf(app.services);
+  await list.load();
+  return list;
+}
+
+/** Messages carry whole seconds. */
+const laterSecond = () => new Promise((resolve) => setTimeout(resolve, 1000 - (Date.now() % 1000)));
+
+describe('the conversations', () => {
+  it('stand in their order: pinned ones first, then those with the newest message', async () => {
+    const app = await world.startApp(ann);
+    const list = await listOf(app);
+    await eventually(() => expect([list.keys, list.isSettled]).toEqual([[], true]));
+    world.say(ben, ann, 'from Ben');
+    await laterSecond();
+    world.say(cat, ann, 'from Cat');
+    const [fromBen, fromCat] = [
+      [ben.uid, 'from Ben', 1],
+      [cat.uid, 'from Cat', 1],
+    ];
+    await eventually(() => expect(shown(list)).toEqual([fromCat, fromBen]));
+    await app.im.channels.saveChannel({ ...channelOf(ben), top: true });
+    expect(shown(list)).toEqual([fromBen, fromCat]);
+    await eventually(() => expect(app.im.users.of(cat.uid)?.nickname).toBe('猫'));
+  });
+
+  it('keep what happens while the database is being read', async () => {
+    const kept = new KeptOnPhone();
+    const before = await world.startApp(ann, { kept });
+    world.say(ben, ann, 'old');
+    world.say(cat, ann, 'to be deleted');
+    await eventually(() => expect(before.im.totalUnread).toBe(2));
+    await before.im.connection.disconnect(false);
+
+    const app = await world.startApp(ann, { kept });
+    const stored = await app.im.conversations.getAll();
+    let answer = (_items: typeof stored) => {};
+    vi.spyOn(app.im.conversations, 'getAll').mockReturnValue(
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+    );
+    const list = conversationsOf(app.services);
+    const loading = list.load();
+    await eventually(() => expect(app.im.conversations.getAll).toHaveBeenCalled());
+    world.say(ben, ann, 'new');
+    await app.im.conversations.deleteConversation(channelOf(cat));
+    const unread = async () => (await app.im.conversations.getConversation(channelOf(ben)))?.unreadCount;
+    await eventually(async () => expect(await unread()).toBe(2));
+    answer(stored);
+    await loading;
+    expect(shown(list)).toEqual([[ben.uid, 'new', 2]]);
+  });
+
+  it('are there without a network, with their names', async () => {
+    const kept = new KeptOnPhone();
+    const before = await world.startApp(ann, { kept });
+    world.say(ben, ann, 'hello');
+    await eventually(() => expect(before.im.totalUnread).toBe(1));
+    await before.im.users.load([ben.uid]);
+    await before.im.connection.disconnect(false);
+
+    const app = await world.openApp(ann, { kept, offline: true });
+    const list = await listOf(app);
+    expect(shown(list)).toEqual([[ben.uid, 'hello', 1]]);
+    expect(rowOf(list, ben)?.channel.channelName).toBe('本');
+  });
+});
+
+describe('a deleted conversation', () => {
+  it('stays away on every phone, also when it is marked as read late, until somebody writes again', async () => {
+    const app = await world.startApp(ann);
+    const list = await listOf(app);
+    world.say(ben, ann, 'first');
+    await eventually(() => expect(shown(list)).toHaveLength(1));
+    const deleting = list.delete(channelOf(ben));
+    await eventually(() => expect(list.keys).toEqual([]));
+    await deleting;
+    world.backend.messenger.actions.clearUnread(ann.uid, ben.uid);
+    await app.im.conversations.updateRedDot(channelOf(ben));
+    expect([list.keys, app.im.totalUnread]).toEqual([[], 0]);
+    expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toEqual([]);
+
+    world.say(ben, ann, 'second');
+    await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
+    const { messages } = await app.im.messages.syncChannelMessages(channelOf(ben));
+    expect(messages.map(({ body }) => (body as TextContent).text)).toEqual(['second']);
+  });
+
+  it('goes by itself when the other account has ended, also one that was found at the start', async () => {
+    const kept = new KeptOnPhone();
+    const before = await world.startApp(ann, { kept });
+    world.say(ben, ann, 'goodbye');
+    world.say(cat, ann, 'hello');
+    await eventually(() => expect(before.im.totalUnread).toBe(2));
+    await before.im.connection.disconnect(false);
+    world.backend.users.patch(ben.id, { deletedAt: Date.now() });
+
+    const app = await world.startApp(ann, { kept });
+    const list = await listOf(app);
+    await eventually(() => expect(shown(list)).toEqual([[cat.uid, 'hello', 1]]));
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    expect(list.hasRemovedInvalid).toBe(true);
+  });
+});
+
+it('a hidden conversation is read, and comes back with its next message', async () => {
+  const app = await world.startApp(ann);
+  const list = await listOf(app);
+  world.say(ben, ann, 'first');
+  await eventually(() => expect(list.keys).toHaveLength(1));
+  await list.hide(rowOf(list, ben)!);
+  expect(list.keys).toEqual([]);
+  await eventually(() => expect(app.im.totalUnread).toBe(0));
+  world.say(ben, ann, 'second');
+  await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
+});
+
+it('the next account sees nothing of the last one', async () => {
+  const app = await world.startApp(ann);
+  const list = await listOf(app);
+  world.say(ben, ann, 'for Ann');
+  await eventually(() => expect(list.keys).toHaveLength(1));
+  await app.services.currentUser.logout({ skipServer: true });
+  expect([list.keys, list.isSettled]).toEqual([[], false]);
+  await app.logIn(ben);
+  world.say(ann, ben, 'for Ben');
+  await list.load();
+  await eventually(() => expect(shown(list)).toEqual([[ann.uid, 'for Ben', 1]]));
+});
