@@ -15,7 +15,7 @@ export const ImageBubble = observer(function ImageBubble({ content }: BubbleProp
   const { localPath, url, width, height } = content;
   return (
     <div className={styles.frame}>
-      <Picture path={localPath || url} width={width} height={height} alt={t('text00255')} />
+      <Picture path={localPath || url} origin={url} width={width} height={height} alt={t('text00255')} />
     </div>
   );
 });
@@ -28,7 +28,13 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
   };
   return (
     <Pressable className={styles.frame} label={t('text00256')} onClick={open}>
-      <Picture path={coverLocalPath || coverUrl} width={coverWidth} height={coverHeight} alt="" />
+      <Picture
+        path={coverLocalPath || coverUrl}
+        origin={coverUrl}
+        width={coverWidth}
+        height={coverHeight}
+        alt=""
+      />
       <AppImage
         source="asset"
         path="assets/images/button_video_play_55.png"
@@ -41,18 +47,20 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
 
 interface PictureProps {
   path: string;
+  origin: string;
   width: number;
   height: number;
   alt: string;
 }
 
 /** Takes its room before it is there, so that nothing moves when it comes. */
-function Picture({ path, width, height, alt }: PictureProps) {
+function Picture({ path, origin, width, height, alt }: PictureProps) {
   const shown = width > 0 && height > 0 ? (height * WIDTH) / width : WIDTH;
   return (
     <AppImage
       source="network"
       path={path}
+      origin={origin}
       width={WIDTH}
       height={Math.min(shown, TALLEST)}
       fit="cover"

@@ -10,6 +10,8 @@ export interface AppImageProps {
   /** A picture of the app by its name, one from the web by its address, or a file on the phone by its path. */
   source: 'asset' | 'network' | 'file' | 'svg';
   path: string;
+  /** Where a file comes from that may have left the phone. */
+  origin?: string;
   /** In design units; without them the picture fills its box. */
   width?: number;
   height?: number;
@@ -50,7 +52,7 @@ export function AppImage(props: AppImageProps) {
 const PICTURE = /^(https?|local|quon-)/;
 
 function FetchedPicture(props: AppImageProps) {
-  const picture = usePicture(PICTURE.test(props.path) ? props.path : undefined);
+  const picture = usePicture(PICTURE.test(props.path) ? props.path : undefined, props.origin);
   return <FadingPicture {...props} picture={picture} />;
 }
 

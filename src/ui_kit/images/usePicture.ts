@@ -10,14 +10,19 @@ export interface Picture {
   failed?: boolean;
 }
 
-/** A picture by its path on the phone, its web address, or the object path that its upload gave. */
-export function usePicture(url: string | undefined): Picture {
+/**
+ * A picture by its path on the phone, its web address, or the object path that its upload gave. What has left the
+ * phone comes from `origin`.
+ */
+export function usePicture(url: string | undefined, origin?: string): Picture {
   const { device, openMedia } = useServices();
   const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   useLayoutEffect(() => {
     const key = url && imageCacheKeyFromUrl(url);
     if (!key) return;
-    const media = device.mediaAddresses.show(key, () => openMedia(url));
+    const media = device.mediaAddresses.show(key, () =>
+      origin ? openMedia(url).catch(() => openMedia(origin)) : openMedia(url),
+    );
     let left = false;
     const show = (picture: Picture) => !left && setShown({ url, picture });
     if (media.address) show({ address: media.address, ready: true });
@@ -30,6 +35,6 @@ export function usePicture(url: string | undefined): Picture {
       left = true;
       media.release();
     };
-  }, [url, device, openMedia]);
+  }, [url, origin, device, openMedia]);
   return shown.url === url ? shown.picture : {};
 }
