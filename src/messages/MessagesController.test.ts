@@ -1,0 +1,116 @@
+import { create } from '@bufbuild/protobuf';
+import { observable, runInAction } from 'mobx';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ImConversation } from '@/api/client/im';
+import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { HEAD_HEIGHT, MessagesController, ROW_HEIGHT } from './MessagesController';
+
+let world: AppWorld;
+let ann: Person;
+let app: TestApp;
+let messages: MessagesController;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  world = await AppWorld.start();
+  ann = world.person('安');
+  app = await world.startApp(ann);
+  messages = new MessagesController(app.services);
+});
+afterEach(async () => {
+  messages.close();
+  for (const layer of navigator.open) navigator.close(layer);
+  vi.restoreAllMocks();
+  await world.end();
+});
+
+async function hearFrom(people: Person[]) {
+  for (const person of people) world.say(person, ann, 'hello');
+  await eventually(() => expect(messages.list.keys).toHaveLength(people.length));
+}
+
+it('goes from one unread conversation to the next, and from the last one to the top', async () => {
+  const people = ['一', '二', '三', '四'].map((name) => world.person(name));
+  await hearFrom(people);
+  const read = messages.list.get(messages.list.keys[1]!)!;
+  await app.im.conversations.updateRedDot(read);
+  const scroller = {
+    place: 0,
+    furthest: 1000,
+    scrollTo(place: number) {
+      scroller.place = place;
+    },
+  };
+  messages.scroller = scroller;
+  const places = Array.from({ length: 5 }, () => {
+    messages.showNextUnread();
+    return scroller.place;
+  });
+  const rows = [0, 2, 3].map((row) => HEAD_HEIGHT + row * ROW_HEIGHT);
+  expect(places).toEqual([...rows, 0, rows[0]]);
+  scroller.furthest = 100;
+  messages.showNextUnread();
+  expect(scroller.place).toBe(0);
+});
+
+it('ignores what is unread on the server too, and nothing when the server refuses', async () => {
+  await hearFrom([world.person('本'), world.person('猫')]);
+  app.im.visits.set(3);
+  messages.togglePanel();
+  const confirm = async () => {
+    const ignoring = messages.ignoreAllUnread();
+    navigator.close(navigator.top, true);
+    await ignoring;
+  };
+  const refusal = vi.spyOn(ImConversation, 'clearUnread').mockResolvedValue(false);
+  await confirm();
+  expect([app.im.totalUnread, messages.hasVisitors, messages.isPanelOpen]).toEqual([2, true, true]);
+  refusal.mockRestore();
+
+  await confirm();
+  await eventually(() => expect(app.im.totalUnread).toBe(0));
+  expect([messages.list.unread, messages.hasVisitors, messages.isPanelOpen]).toEqual([[], false, false]);
+  const stored = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
+  expect(stored.map(({ unread }) => unread)).toEqual([0, 0]);
+});
+
+it('turns the privacy switches only for those who may have them, and on the server when they stay', async () => {
+  const { profile } = app.services.currentUser;
+  navigator.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
+  messages.turnSecretReading(true);
+  await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
+  messages.turnOnlyVerified(true);
+  expect(navigator.top?.kind).toBe('dialog');
+  expect([messages.readsSecretly.isOn, messages.acceptsOnlyVerified.isOn]).toEqual([false, false]);
+
+  Object.assign(profile, { isVerified: true, vipLevel: 1 });
+  messages.turnOnlyVerified(true);
+  messages.turnSecretReading(true);
+  messages.turnSecretReading(false);
+  expect([messages.readsSecretly.isOn, messages.acceptsOnlyVerified.isOn]).toEqual([false, true]);
+  messages.close();
+  const privacy = () => world.backend.users.get(ann.id)!.privacy;
+  await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
+  expect(app.services.currentUser.privacy.onlyAcceptVerifiedUserMsg).toBe(true);
+});
+
+it('says on the Messages tab, and once, that conversations went away by themselves', async () => {
+  const ben = world.person('本');
+  await hearFrom([ben]);
+  const root = observable({ selectedTab: 0, tabs: [{ icon: 'map' }, { icon: 'chat' }] });
+  Object.assign(app.services, { root });
+  messages.close();
+  messages = new MessagesController(app.services);
+  await app.im.users.keep(ben.uid, create(UserMetaExtendedSchema, { isInvalid: true }));
+  await eventually(() => expect(messages.list.keys).toEqual([]));
+  overlay.closeToast();
+  runInAction(() => {
+    root.selectedTab = 1;
+  });
+  expect(overlay.toast?.text).toBe('已自动清理无效会话');
+  expect(messages.list.hasRemovedInvalid).toBe(false);
+});
