@@ -18,11 +18,14 @@ export const tasks = {
   },
 
   /** A part of the picture in its own pixels, made smaller to fit into `most`, but never larger. */
-  async crop({ file, area, most }: { file: Blob; area: Area; most: Bounds }): Promise<Blob> {
+  async crop(order: { file: Blob; area: Area; most: Bounds }): Promise<Bounds & { file: Blob }> {
+    const { file, area, most } = order;
     // Asked for a part of a photograph that was taken sideways, Chromium gives another one. Drawing is right.
     const part = new OffscreenCanvas(area.width, area.height);
     part.getContext('2d')!.drawImage(await decode(file), -area.x, -area.y);
-    return encodeJpeg(await scale(part.transferToImageBitmap(), Math.min(...ratios(most, area))), 90);
+    const picture = await scale(part.transferToImageBitmap(), Math.min(...ratios(most, area)));
+    const { width, height } = picture;
+    return { file: await encodeJpeg(picture, 90), width, height };
   },
 
   /** A picture's size, and smaller ones to show in its place where it is large. */

@@ -1,3 +1,4 @@
+import { makeAutoObservable, observableRef } from 'mobx';
 import type { Services } from '@/app/services';
 import type { LocalFile } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
@@ -8,31 +9,61 @@ import { CropFrame } from './CropFrame';
 
 export interface CropOptions {
   picture: GalleryAsset;
-  /** The result has this shape and is no larger. */
-  most: Bounds;
+  /** The result has this shape and is no larger. Without it the user chooses a shape, and no pixel is lost. */
+  most?: Bounds;
   /** It will be shown in a circle. */
   round?: boolean;
 }
 
+export interface CroppedImage extends LocalFile, Bounds {}
+
 export class CropController {
-  readonly frame: CropFrame;
+  /** Width by height. */
+  shape: number;
+  frame: CropFrame;
+  private readonly most: Bounds;
   private readonly work: ButtonWork;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
     readonly options: CropOptions,
-    private readonly finish: (cropped: LocalFile) => void,
+    private readonly finish: (cropped: CroppedImage) => void,
   ) {
-    const { picture, most } = options;
-    this.frame = new CropFrame(picture, most.height / most.width);
+    this.most = options.most ?? options.picture;
+    this.shape = this.most.width / this.most.height;
+    this.frame = new CropFrame(options.picture, 1 / this.shape);
     this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'finish' | 'most' | 'work'>(this, {
+      frame: observableRef,
+      services: false,
+      options: false,
+      finish: false,
+      most: false,
+      work: false,
+    });
+  }
+
+  /** The shapes that the user may choose, by what they are called; the picture's own has no name. */
+  get shapes(): [name: string | undefined, shape: number][] {
+    const { picture, most } = this.options;
+    if (most) return [];
+    const named = ['1:1', '3:2', '4:3', '16:9'].map((name): [string, number] => {
+      const [width = 1, height = 1] = name.split(':').map(Number);
+      return [name, width / height];
+    });
+    return [[undefined, picture.width / picture.height], ...named];
+  }
+
+  reshape(shape: number): void {
+    this.shape = shape;
+    this.frame = new CropFrame(this.options.picture, 1 / shape);
   }
 
   confirm(): Promise<void> {
-    const { picture, most } = this.options;
+    const { file } = this.options.picture;
     return this.work.run(async () => {
-      const cropped = await cropImage({ file: picture.file, area: this.frame.area, most });
-      this.finish(await this.services.device.files.add(cropped));
+      const cropped = await cropImage({ file, area: this.frame.area, most: this.most });
+      this.finish({ ...cropped, ...(await this.services.device.files.add(cropped.file)) });
     });
   }
 }

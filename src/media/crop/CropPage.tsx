@@ -1,28 +1,38 @@
 import { observer } from 'mobx-react-lite';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import type { LocalFile } from '@/device/files';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Page } from '@/ui_kit/layout/Page';
-import { CropController, type CropOptions } from './CropController';
+import { CropController, type CropOptions, type CroppedImage } from './CropController';
 import styles from './CropPage.module.css';
 import { CropStage } from './CropStage';
 
 export default observer(function CropPage({ options }: { options: CropOptions }) {
-  const close = useClose<LocalFile>();
+  const close = useClose<CroppedImage>();
   const crop = usePageController((services) => new CropController(services, options, close));
-  const { width, height } = options.most;
+  const { most } = options;
   return (
     <Page
       ground="black"
-      title={`${t('text00054')}(${width}*${height})`}
+      title={t('text00054') + (most ? `(${most.width}*${most.height})` : '')}
       start={<NavBackButton color="#ffffff" />}
       statusBar="light"
       scrolls={false}
       testId="crop"
       bottom={
         <footer className={styles.answers}>
+          {crop.shapes.map(([name, shape]) => (
+            <Pressable
+              key={name}
+              className={styles.shape}
+              aria-pressed={shape === crop.shape}
+              onClick={() => crop.reshape(shape)}
+            >
+              {name ?? t('ownShape')}
+            </Pressable>
+          ))}
           <AppButton
             height={36}
             radius={18}

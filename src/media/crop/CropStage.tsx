@@ -11,7 +11,7 @@ const percent = (share: number) => `${share * 100}%`;
 
 /** The picture under a frame; what lies outside is darkened. */
 export const CropStage = observer(function CropStage({ crop }: { crop: CropController }) {
-  const { frame, options } = crop;
+  const { frame, options, shape } = crop;
   const { address } = usePicture(options.picture.preview);
   const stage = useRef<HTMLDivElement>(null);
   const box = useRef<HTMLDivElement>(null);
@@ -40,14 +40,13 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
     { target: stage, drag: { filterTaps: false }, eventOptions: { passive: false } },
   );
   const { width, height } = frame.size;
-  const { width: mostWidth, height: mostHeight } = options.most;
   return (
     <div ref={stage} className={styles.stage}>
       <div
         ref={box}
         className={styles.frame}
         data-round={options.round}
-        style={{ '--shape': mostWidth / mostHeight } as CSSProperties}
+        style={{ '--shape': shape } as CSSProperties}
       >
         {address && (
           <img
@@ -58,7 +57,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
             draggable={false}
             style={{
               width: percent(width),
-              height: percent((height * mostWidth) / mostHeight),
+              height: percent(height * shape),
               translate: `calc(-50% + ${frame.x} * 100cqw) calc(-50% + ${frame.y} * 100cqw)`,
             }}
           />

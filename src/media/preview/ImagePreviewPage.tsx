@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
@@ -8,18 +8,23 @@ import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { followZoom } from '@/ui_kit/gestures/followZoom';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Page } from '@/ui_kit/layout/Page';
+import { cropImageForUpload } from '../cropImageForUpload';
 import styles from './ImagePreviewPage.module.css';
 
 export interface ImagePreviewOptions {
   picture: GalleryAsset;
 }
 
-/** One picked picture in full size: nothing is sent before the user has seen what it is. */
+/** One picked picture in full size: nothing is sent before the user has seen what it is, and cut it as they like. */
 export default observer(function ImagePreviewPage({ options }: { options: ImagePreviewOptions }) {
-  const { picture } = options;
+  const [picture, setPicture] = useState(options.picture);
   const close = useClose<GalleryAsset>();
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => followZoom(box.current!, box.current!.firstElementChild as HTMLElement), []);
+  const edit = async () => {
+    const cut = await cropImageForUpload({ picture });
+    if (cut) setPicture({ ...picture, ...cut, preview: cut.path, thumbnail: cut.path });
+  };
   return (
     <Page
       ground="black"
@@ -29,6 +34,9 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
       testId="image_preview"
       bottom={
         <footer className={styles.bottom}>
+          <AppButton height={26} radius={13} labelSize={11} background="#2a2b2e" onClick={edit}>
+            {t('text00858')}
+          </AppButton>
           <AppButton height={26} radius={13} labelSize={11.5} onClick={() => close(picture)}>
             {t('text00162')}
           </AppButton>
