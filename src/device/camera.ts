@@ -10,9 +10,16 @@ export const camera = {
     });
   },
 
-  async hasSeveral(): Promise<boolean> {
+  /** Whether the phone looks both ways. Only then is there anything to switch. */
+  async hasBothLenses(): Promise<boolean> {
     const devices = await navigator.mediaDevices.enumerateDevices();
-    return devices.filter(({ kind }) => kind === 'videoinput').length > 1;
+    const cameras = devices.filter((device) => device.kind === 'videoinput') as InputDeviceInfo[];
+    return new Set(cameras.map((device) => device.getCapabilities().facingMode?.[0])).size > 1;
+  },
+
+  /** A computer's camera doesn't say where it looks: at the user. */
+  facesUser(stream: MediaStream): boolean {
+    return stream.getVideoTracks()[0]!.getSettings().facingMode !== 'environment';
   },
 
   /** What the camera sees just now. */

@@ -9,7 +9,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 /** Shows what the camera sees, takes a picture, and keeps it once the user likes it. */
 export class CameraController {
   lens: Lens = 'back';
-  hasSeveral = false;
+  hasBothLenses = false;
   stream?: MediaStream;
   /** Taken, but not yet confirmed. */
   picture?: Blob;
@@ -38,6 +38,11 @@ export class CameraController {
     });
   }
 
+  /** People know themselves from the mirror. */
+  get isMirrored(): boolean {
+    return this.stream !== undefined && camera.facesUser(this.stream);
+  }
+
   ready(): Promise<void> {
     return this.open();
   }
@@ -57,10 +62,15 @@ export class CameraController {
   async capture(): Promise<void> {
     const { stream } = this;
     if (!stream || this.picture) return;
-    const picture = await camera.takePicture(stream);
-    runInAction(() => {
-      this.picture = picture;
-    });
+    try {
+      const picture = await camera.takePicture(stream);
+      runInAction(() => {
+        this.picture = picture;
+      });
+    } catch (error) {
+      showToast(t('text00055'));
+      this.services.reportError(error);
+    }
   }
 
   retake(): void {
@@ -78,9 +88,9 @@ export class CameraController {
     const { lens } = this;
     try {
       const stream = await camera.open(lens);
-      const hasSeveral = await camera.hasSeveral();
+      const hasBothLenses = await camera.hasBothLenses();
       if (this.closed || this.stream || lens !== this.lens) return camera.stop(stream);
-      runInAction(() => Object.assign(this, { stream, hasSeveral }));
+      runInAction(() => Object.assign(this, { stream, hasBothLenses }));
     } catch (error) {
       if (this.closed) return;
       showToast(t((error as DOMException).name === 'NotFoundError' ? 'text00715' : 'text00055'));

@@ -13,7 +13,7 @@ import { TakenPicture } from './TakenPicture';
 export default observer(function CameraPage() {
   const close = useClose<GalleryAsset>();
   const controller = usePageController((services) => new CameraController(services, close));
-  const { picture, stream, lens, hasSeveral } = controller;
+  const { picture, stream, lens, hasBothLenses } = controller;
   useBackHandler(picture && (() => controller.retake()));
   const other = t(lens === 'back' ? 'lensFront' : 'lensBack');
   return (
@@ -23,7 +23,7 @@ export default observer(function CameraPage() {
           if (video && video.srcObject !== (stream ?? null)) video.srcObject = stream ?? null;
         }}
         className={styles.view}
-        data-mirrored={lens === 'front'}
+        data-mirrored={controller.isMirrored}
         aria-label={t('text00125', { x: t(lens === 'back' ? 'lensBack' : 'lensFront') })}
         autoPlay
         muted
@@ -40,7 +40,7 @@ export default observer(function CameraPage() {
           disabled={!stream}
           onClick={() => controller.capture()}
         />
-        {hasSeveral && (
+        {hasBothLenses && (
           <Pressable
             className={styles.switch}
             label={t('text00126', { x: other })}
