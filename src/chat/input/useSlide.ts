@@ -3,8 +3,8 @@ import { display } from '@/device/display';
 import type { InputPanels } from './InputPanels';
 
 /**
- * When a panel opens or closes, the input bar and the messages above it slide to their new places: the layout changes
- * only once. Where a keyboard comes or goes in the panel's stead nothing moves. Returns the references to set.
+ * When a panel opens or closes, the input bar and the messages above it slide to their new places; few messages stay
+ * where they are. Where a keyboard comes or goes in the panel's stead nothing moves. Returns the references to set.
  */
 export function useSlide({ hasRoom, keyboard }: InputPanels) {
   const foot = useRef<HTMLDivElement>(null);
@@ -22,12 +22,29 @@ export function useSlide({ hasRoom, keyboard }: InputPanels) {
 
 function slide(foot: HTMLElement, rise: number): void {
   if (rise === 0 || display.prefersLessMotion) return;
-  // One that hasn't ended goes on: their ways add up.
-  const options = { duration: 300, easing: 'cubic-bezier(0.25, 0.1, 0.25, 1)', composite: 'add' } as const;
-  const way = { transform: [`translateY(${rise}px)`, 'translateY(0)'] };
-  foot.animate(way, options);
-  const messages = foot.previousElementSibling;
-  messages?.animate(way, options);
-  // Until they have risen the messages reach up behind the page's bar, else their upper end would come into view.
-  if (rise > 0) messages?.animate({ marginTop: [`${-rise}px`, `${-rise}px`] }, options);
+  move(foot, rise, 0);
+  const body = foot.previousElementSibling as HTMLElement;
+  const messages = body.querySelector('[role="log"] > *');
+  if (!messages) return;
+  const end = () => messages.getBoundingClientRect().bottom;
+  const now = end();
+  body.style.marginBottom = `${-rise}px`;
+  const moved = end() - now;
+  body.style.marginBottom = '';
+  if (rise < 0) {
+    move(messages, moved, 0);
+  } else {
+    // The list keeps its height until the bar has risen over its lower end: nothing is cut off before.
+    body.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
+    move(messages, 0, -moved);
+  }
+}
+
+const motion = { duration: 300, easing: 'cubic-bezier(0.25, 0.1, 0.25, 1)' };
+
+function move(element: Element, from: number, to: number): void {
+  // A way that hasn't ended goes on: both add up. A single one stays smooth however busy the page is.
+  const composite = element.getAnimations().length > 0 ? 'add' : 'replace';
+  const transform = [`translateY(${from}px)`, `translateY(${to}px)`];
+  element.animate({ transform }, { ...motion, composite });
 }
