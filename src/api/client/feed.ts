@@ -48,7 +48,8 @@ export const FeedPost = {
       { cache: `club_post_list_${clubId}`, cacheIf: ({ posts }) => cursor === 0 && posts.length > 0 },
     ),
 
-  getDetail: (postId: number) => callApi(post.getDetail, { postId }, { guard: checkPostId(postId) }),
+  getDetail: (postId: number) =>
+    callApi(post.getDetail, { postId }, { guard: checkPostId(postId), cache: `post_detail_${postId}` }),
   sharePost: (postId: number) =>
     callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),
   likePost: (postId: number) => callApi(post.likePost, { postId }, { guard: checkPostId(postId) }),
@@ -69,7 +70,11 @@ export const FeedPost = {
 
 export const FeedComment = {
   getCommentList: (postId: number, last: number) =>
-    callApi(comment.getCommentList, { last, size: 20, postId }),
+    callApi(
+      comment.getCommentList,
+      { last, size: 20, postId },
+      { cache: `post_comment_list_${postId}`, cacheIf: () => last === 0 },
+    ),
   getCommentSubList: (commentId: number, postId: number, last: number) =>
     callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),
   publish: (

@@ -1,6 +1,6 @@
 import { compareStructural, type ObservableMap, observable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import type { GetDetailReply, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { type GetDetailReply, type PostPublicInfo, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { LikeCommitter } from './LikeCommitter';
 import { type Author, type Forward, type Post, postOfDetail, postOfInfo, type Relation } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';
@@ -72,18 +72,18 @@ export class PostStore implements PostStateBroadcaster {
   async loadDetail(request: Promise<GetDetailReply | undefined>): Promise<GetDetailReply | undefined> {
     const asked = ++this.moment;
     const detail = await request;
-    if (detail) {
-      runInAction(() => {
-        this.putPost(postOfDetail(detail), asked);
-        this.putAuthor(detail, asked);
-      });
-    }
+    if (detail) this.addDetail(detail, asked);
     return detail;
   }
 
   /** A list from the phone's cache fills gaps only. */
   addCached(list: readonly PostPublicInfo[]): void {
     this.addList(list.filter(({ postId }) => !this.entry(postId)));
+  }
+
+  /** So does what a post's page was when it was last open. */
+  addCachedDetail(detail: GetDetailReply): void {
+    if (!this.post(detail.sourceId)) this.addDetail(detail);
   }
 
   /** Changes what the user has changed: a setting of his post, or how many comments there are now. */
@@ -115,11 +115,19 @@ export class PostStore implements PostStateBroadcaster {
 
   removeDeletedPost(postId: number): void {
     runInAction(() => this.deleted.add(postId));
+    this.change(postId, { status: PostStatus.RECYCLED_BY_AUTHOR });
   }
 
   private addList(list: readonly PostPublicInfo[], asked = this.moment): void {
     runInAction(() => {
       for (const info of list) this.add(info, asked);
+    });
+  }
+
+  private addDetail(detail: GetDetailReply, asked = this.moment): void {
+    runInAction(() => {
+      this.putPost(postOfDetail(detail), asked);
+      this.putAuthor(detail, asked);
     });
   }
 
