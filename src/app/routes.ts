@@ -2,6 +2,7 @@ import { accountRoutes } from '@/account/routes';
 import { chatRoutes } from '@/chat/routes';
 import { feedRoutes } from '@/feed/routes';
 import { messagesRoutes } from '@/messages/routes';
+import { postRoutes } from '@/post/routes';
 import { websiteRoutes } from '@/ui_kit/website/routes';
 import { page } from './navigation/page';
 import { SplashPage } from './start/SplashPage';
@@ -20,5 +21,6 @@ export const routes = [
   ...chatRoutes,
   ...feedRoutes,
   ...messagesRoutes,
+  ...postRoutes,
   ...websiteRoutes,
 ];

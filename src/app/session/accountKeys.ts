@@ -12,8 +12,6 @@ export const accountKeys = [
   'my_mbti',
   'save_data_time',
   'contact_list_last_update',
-  'comment_text',
-  'comment_image_path',
   'new_post_assets_ids',
   'oss_expiration',
   'oss_key_id',

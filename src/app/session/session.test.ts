@@ -100,7 +100,7 @@ describe('a logout', () => {
         ...signedIn.preferences,
         password: 'encrypted',
         phone: '13800000001',
-        comment_text: 'draft',
+        new_post_assets_ids: ['a photo'],
         oss_key_id: 'id',
         teenage_mode: true,
         theme_code: '2',
@@ -124,7 +124,7 @@ describe('a logout', () => {
     expect(await tables.protected.keys()).toEqual([]);
     const left = await tables.preferences.keys();
     expect(left).toEqual(expect.arrayContaining(['teenage_mode', 'theme_code', '7_spark_balance']));
-    expect(left).not.toEqual(expect.arrayContaining(['comment_text']));
+    expect(left).not.toEqual(expect.arrayContaining(['new_post_assets_ids']));
     expect(left).not.toEqual(expect.arrayContaining(['oss_key_id']));
     // The bans of the account come back with it, not before.
     expect((await tables.api_cache.keys()).sort()).toEqual(['7_ban_info', '7_sns_setting', '7_vip_info']);

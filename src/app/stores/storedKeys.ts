@@ -71,8 +71,8 @@ export interface StoredKeys {
   /** True: a list in place of the waterfall. */
   community_list_style: 'bool';
   near_feed_grid_style: 'bool';
-  comment_text: 'string';
-  comment_image_path: 'string';
+  /** What a user wrote under a post and hasn't sent. */
+  [commentDraft: `${number}_comment_draft_${number}`]: 'string';
   report_comment_list: 'stringList';
   report_post_list: 'stringList';
   report_user_list: 'stringList';

@@ -16,13 +16,13 @@ export function PostBody({ post }: { post: Post }) {
   return (
     <>
       {post.content && <p className={styles.text}>{post.content}</p>}
-      {(post.type === PostType.VIDEO || post.images.length > 0) && <Media post={post} />}
+      {(post.type === PostType.VIDEO || post.images.length > 0) && <PostMedia post={post} />}
       {club && <PlaceLink club={club} />}
     </>
   );
 }
 
-const Media = observer(function Media({ post }: { post: Post }) {
+export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
   const { type, images, video } = post;
   const { isSelf } = usePostStore().relationTo(post.authorId);
   const isHidden = !isSelf && [video?.coverUrl, images[0]?.url].some((url) => url && isUnderReview(url));

@@ -32,7 +32,7 @@ export const PostHead = observer(function PostHead(props: { post: Post; releaseT
   );
 });
 
-const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
+export const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
   const posts = usePostStore();
   const [busy, setBusy] = useState(false);
   const follow = async () => {

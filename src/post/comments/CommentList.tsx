@@ -1,0 +1,56 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { BusyRing } from '@/ui_kit/buttons/BusyRing';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import type { CommentPanelController } from '../writing/CommentPanelController';
+import styles from './CommentList.module.css';
+import { CommentListSkeleton } from './CommentListSkeleton';
+import { CommentRow } from './CommentRow';
+import type { CommentThread } from './CommentThread';
+import type { PostComments } from './PostComments';
+
+export interface CommentListProps {
+  comments: PostComments;
+  /** A tap on a comment answers it there. */
+  panel: CommentPanelController;
+}
+
+/** The comments with their replies, as rows of the page that scrolls. */
+export const CommentList = observer(function CommentList(props: CommentListProps) {
+  const { comments } = props;
+  if (comments.empty) return <EmptyPlaceholder />;
+  if (!comments.loaded && comments.threads.length === 0) {
+    return comments.failed ? (
+      <FailedPlaceholder onRetry={() => void comments.refresh()} />
+    ) : (
+      <CommentListSkeleton />
+    );
+  }
+  return comments.threads.map((thread) => <ThreadView key={thread.comment.id} thread={thread} {...props} />);
+});
+
+const ThreadView = observer(function ThreadView(props: CommentListProps & { thread: CommentThread }) {
+  const { thread, ...rest } = props;
+  return (
+    <section className={styles.thread}>
+      <CommentRow comment={thread.comment} {...rest} />
+      {thread.replies.map((reply) => (
+        <CommentRow key={reply.id} comment={reply} isReply {...rest} />
+      ))}
+      {thread.loading ? (
+        <div className={styles.loading}>
+          <BusyRing />
+        </div>
+      ) : (
+        thread.hasMore && (
+          <Pressable className={styles.more} onClick={() => void thread.loadMore()}>
+            {t('text00169')}
+            <Icon name="assets/images/button_down_14.png" width={12} />
+          </Pressable>
+        )
+      )}
+    </section>
+  );
+});

@@ -1,0 +1,50 @@
+import { observer } from 'mobx-react-lite';
+import { FeedComment } from '@/api/client/feed';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { usePostStore } from '@/feed/store/postStoreOf';
+import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import type { Comment } from './Comment';
+
+interface CommentMoreSheetProps {
+  comment: Comment;
+  postId: number;
+}
+
+/** Its writer and the post's author may delete a comment, everybody but its writer may report it. */
+export const CommentMoreSheet = observer(function CommentMoreSheet(props: CommentMoreSheetProps) {
+  const { comment, postId } = props;
+  const posts = usePostStore();
+  const close = useClose();
+  const isOwn = posts.relationTo(comment.author?.userId ?? 0).isSelf;
+  const isUnderOwnPost = posts.relationTo(posts.post(postId)?.authorId ?? 0).isSelf;
+  const remove = async () => {
+    if (await deleteComment(comment.id)) close({ isDeleted: true });
+  };
+  const report = () => {
+    close();
+    void openNamedRoute('/community_comment_report', { commentId: comment.id });
+  };
+  return (
+    <ActionSheet>
+      {(isOwn || isUnderOwnPost) && <ActionRow onClick={remove}>{t('text00163')}</ActionRow>}
+      {!isOwn && (
+        <ActionRow warns onClick={report}>
+          {t('text00166')}
+        </ActionRow>
+      )}
+    </ActionSheet>
+  );
+});
+
+/** Asks first. False when the user thought better of it, or the server refused. */
+async function deleteComment(commentId: number): Promise<boolean> {
+  if (!(await showConfirmDialog({ title: t('text00164') }))) return false;
+  showLoading();
+  const isDeleted = await FeedComment.deleteComment(commentId).finally(hideLoading);
+  if (isDeleted) showToast(t('text00165'));
+  return isDeleted;
+}

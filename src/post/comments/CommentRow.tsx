@@ -1,0 +1,140 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { t } from '@/app/texts/texts';
+import { isUnderReview } from '@/feed/cards/postCover';
+import { usePostStore } from '@/feed/store/postStoreOf';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { CommentRichText } from '@/ui_kit/richtext/CommentRichText';
+import { formatCount } from '@/ui_kit/text/formatCount';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import type { Comment } from './Comment';
+import type { CommentListProps } from './CommentList';
+import styles from './CommentRow.module.css';
+import { openCommentMoreSheet } from './openCommentMoreSheet';
+
+interface CommentRowProps extends CommentListProps {
+  comment: Comment;
+  isReply?: boolean;
+}
+
+/** One comment or reply. The whole row answers it; only the controls on it take taps for themselves. */
+export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
+  const { comment, comments, panel, isReply = false } = props;
+  const { author } = comment;
+  const row = useRef<HTMLElement>(null);
+  const isHighlighted = comments.highlightedId === comment.id;
+  useEffect(() => {
+    if (isHighlighted) scrollTo(row.current!);
+  }, [isHighlighted]);
+  return (
+    <article
+      ref={row}
+      className={styles.row}
+      data-reply={isReply}
+      data-highlighted={isHighlighted}
+      data-testid={`comment_${comment.id}`}
+    >
+      <Pressable
+        className={styles.answer}
+        press="row"
+        label={`${t('text00038')} ${author?.nickname}`}
+        onClick={() => void panel.open(comment)}
+      />
+      <div className={styles.face}>
+        <UserAvatar
+          avatar={author?.avatar ?? ''}
+          userId={author?.userId}
+          size={isReply ? 20 : 32}
+          seal={!isReply && author?.verified ? 11 : undefined}
+          clickable
+        />
+        <div className={styles.column}>
+          <CommentHead {...props} />
+          {comment.content && (
+            <p className={styles.text}>
+              <CommentRichText
+                text={comment.content}
+                mentions={comment.mentions}
+                replyTo={comment.answered}
+              />
+            </p>
+          )}
+          {comment.image && <CommentPicture comment={comment} />}
+          <footer className={styles.actions}>
+            <Pressable
+              className={styles.like}
+              aria-pressed={comment.like}
+              onClick={() => comments.like(comment)}
+            >
+              <Icon name={`assets/images/icon_${comment.like ? 'liked' : 'unlike'}_18.png`} width={14} />
+              {comment.likeCount ? formatCount(comment.likeCount) : t('text00168')}
+            </Pressable>
+            <span className={styles.reply}>
+              <Icon name="assets/images/icon_comment_18.png" width={14} />
+              {t('text00038')}
+            </span>
+          </footer>
+          {comment.likedByAuthor && <span className={styles.tag}>{t('text01111')}</span>}
+        </div>
+      </div>
+    </article>
+  );
+});
+
+/** Who wrote it, when and where, and what else can be done about it. */
+const CommentHead = observer(function CommentHead({ comment, comments, isReply }: CommentRowProps) {
+  const posts = usePostStore();
+  const { author, releaseTime, ipRegion } = comment;
+  const { userId = 0, nickname = '', vipLevel = 0, showVip } = author ?? {};
+  const isPostAuthor = userId === posts.post(comments.postId)?.authorId;
+  const region = ipRegion && !posts.relationTo(userId).isSelf && ` · IP: ${ipRegion}`;
+  const more = async () => {
+    if (await openCommentMoreSheet(comment, comments.postId)) comments.remove(comment);
+  };
+  return (
+    <header className={styles.head}>
+      <UserNameText
+        className={styles.name}
+        name={nickname}
+        userId={userId}
+        vipLevel={showVip ? vipLevel : 0}
+        badgeHeight={14}
+        maxWidth={isReply ? 210 : 228}
+      />
+      {isPostAuthor && <span className={`${styles.tag} ${styles.author}`}>{t('text01110')}</span>}
+      <span className={styles.facts}>
+        {releaseTime}
+        {region}
+      </span>
+      <Pressable className={styles.more} label={t('text00849')} onClick={more}>
+        <Icon name="assets/images/icon_more_18.png" width={16} />
+      </Pressable>
+    </header>
+  );
+});
+
+/** Until somebody has approved it, only whoever sent the picture sees it. */
+const CommentPicture = observer(function CommentPicture({ comment }: { comment: Comment }) {
+  const { isSelf } = usePostStore().relationTo(comment.author?.userId ?? 0);
+  const isHidden = !isSelf && isUnderReview(comment.image);
+  return (
+    <AppImage
+      className={styles.picture}
+      source={isHidden ? 'asset' : 'network'}
+      path={isHidden ? 'assets/source/image_broken.png' : comment.image}
+      width={140}
+      radius={10}
+    />
+  );
+});
+
+/** Only the list scrolls: the browser's own way would move the page as well while it slides in. */
+function scrollTo(row: HTMLElement): void {
+  const scroller = row.closest('[data-scroller]')!;
+  const [list, { top, bottom }] = [scroller.getBoundingClientRect(), row.getBoundingClientRect()];
+  if (top >= list.top && bottom <= list.bottom) return;
+  scroller.scrollBy({ top: top - list.top - list.height / 3, behavior: 'smooth' });
+}

@@ -1,0 +1,175 @@
+import { makeAutoObservable, observableShallow, runInAction, when } from 'mobx';
+import { FeedComment } from '@/api/client/feed';
+import {
+  type CommentInfo,
+  type CommentSubInfo,
+  GetCommentListReplySchema,
+} from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Services } from '@/app/services';
+import { LikeCommitter } from '@/feed/store/LikeCommitter';
+import type { PostStore } from '@/feed/store/PostStore';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { type MoreState, PagedList } from '@/ui_kit/lists/PagedList';
+import { type Comment, showLike } from './Comment';
+import { CommentThread } from './CommentThread';
+
+/** A first page with fewer comments holds all there are, whatever its cursor says. */
+const FULL_PAGE = 10;
+/** In ms. */
+const HIGHLIGHTED = 2000;
+
+/** What is said about one post, for the page that shows it. */
+export class PostComments {
+  /** The comment that the user came for, for as long as it catches the eye. */
+  highlightedId?: number = undefined;
+  /** These stand before all others: what the user came for, and what he has written here. */
+  private first: CommentThread[] = [];
+  private removed: number[] = [];
+  private readonly pages: PagedList<CommentThread>;
+  private readonly posts: PostStore;
+  private readonly likes = new LikeCommitter({
+    send: (id, like) => (like ? FeedComment.likeComment(id) : FeedComment.dislikeComment(id)),
+    show: (id, like) => this.showLike(id, like),
+  });
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    services: Services,
+    readonly postId: number,
+  ) {
+    this.posts = postStoreOf(services);
+    this.pages = new PagedList({
+      load: (last) => this.loadPage(last),
+      cached: async () => {
+        const page = await services.cache.readMessage(
+          `post_comment_list_${postId}`,
+          GetCommentListReplySchema,
+        );
+        return page?.list.map(this.threadOf);
+      },
+      key: ({ comment }) => comment.id,
+    });
+    makeAutoObservable<this, 'first' | 'pages' | 'posts' | 'likes' | 'timer' | 'threadOf'>(this, {
+      first: observableShallow,
+      pages: false,
+      posts: false,
+      likes: false,
+      timer: false,
+      threadOf: false,
+    });
+  }
+
+  get threads(): CommentThread[] {
+    const { first, removed, pages } = this;
+    const others = pages.items.filter(
+      ({ comment }) => !first.some((thread) => thread.comment.id === comment.id),
+    );
+    return [...first, ...others].filter(({ comment }) => !removed.includes(comment.id));
+  }
+
+  get loaded(): boolean {
+    return this.pages.loaded;
+  }
+
+  get failed(): boolean {
+    return this.pages.failed;
+  }
+
+  get more(): MoreState {
+    return this.pages.more;
+  }
+
+  get empty(): boolean {
+    return this.loaded && this.threads.length === 0;
+  }
+
+  /** Brings the named comment to the top, if it is among the newest. */
+  async start(commentId = 0): Promise<void> {
+    await this.pages.start();
+    if (!commentId || this.bringCommentToTop(commentId)) return;
+    await this.loadMore();
+    // The end of the list, if it was in sight, had asked already.
+    await when(() => this.more !== 'loading');
+    this.bringCommentToTop(commentId);
+  }
+
+  refresh = (): Promise<boolean> => this.pages.refresh();
+  loadMore = (): Promise<void> => this.pages.loadMore();
+
+  like(comment: Comment): void {
+    const like = !comment.like;
+    showLike(comment, like);
+    this.likes.toggle(comment.id, like);
+  }
+
+  /** The user's new comment on the post. */
+  add(info: CommentInfo): void {
+    this.first.unshift(this.threadOf(info));
+    this.countComments(1);
+  }
+
+  /** The user's new reply to a comment or to one of its replies. */
+  addReply(answered: Comment, info: CommentSubInfo): void {
+    this.threadWith(answered.id)?.add(info);
+    this.countComments(1);
+  }
+
+  /** A comment takes the replies to it along. */
+  remove(comment: Comment): void {
+    const thread = this.threadWith(comment.id);
+    if (!thread) return;
+    if (thread.comment === comment) {
+      this.removed.push(comment.id);
+      this.countComments(-1 - thread.replyCount);
+    } else {
+      thread.remove(comment);
+      this.countComments(-1);
+    }
+  }
+
+  close(): void {
+    clearTimeout(this.timer);
+    void this.likes.flushAll();
+  }
+
+  private async loadPage(last?: number) {
+    const page = await FeedComment.getCommentList(this.postId, last ?? 0);
+    if (!page) return undefined;
+    const hasNext = page.last !== 0 && page.list.length >= (last ? 1 : FULL_PAGE);
+    return { items: page.list.map(this.threadOf), next: hasNext ? page.last : undefined };
+  }
+
+  private threadOf = (info: CommentInfo) => new CommentThread(this.postId, info);
+
+  private bringCommentToTop(commentId: number): boolean {
+    const thread = this.threadWith(commentId);
+    if (!thread) return false;
+    runInAction(() => {
+      this.first.push(thread);
+      this.highlightedId = commentId;
+    });
+    this.timer = setTimeout(() => {
+      runInAction(() => {
+        this.highlightedId = undefined;
+      });
+    }, HIGHLIGHTED);
+    return true;
+  }
+
+  private threadWith(commentId: number): CommentThread | undefined {
+    return this.threads.find(({ comment, replies }) =>
+      [comment, ...replies].some(({ id }) => id === commentId),
+    );
+  }
+
+  private showLike(commentId: number, like: boolean): void {
+    const thread = this.threadWith(commentId);
+    const comment = thread && [thread.comment, ...thread.replies].find(({ id }) => id === commentId);
+    if (comment) showLike(comment, like);
+  }
+
+  private countComments(step: number): void {
+    const post = this.posts.post(this.postId);
+    if (post) this.posts.change(this.postId, { commentCount: Math.max(post.commentCount + step, 0) });
+  }
+}

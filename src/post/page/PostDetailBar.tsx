@@ -1,0 +1,44 @@
+import { observer } from 'mobx-react-lite';
+import type { MouseEvent } from 'react';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { formatCount } from '@/ui_kit/text/formatCount';
+import styles from './PostDetailBar.module.css';
+import type { PostDetailController } from './PostDetailController';
+
+interface PostDetailBarProps {
+  page: PostDetailController;
+  onLike: (event: MouseEvent) => void;
+}
+
+/** The foot of a post's page: invites to say something, or says why that can't be. */
+export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: PostDetailBarProps) {
+  const { profile } = useServices().currentUser;
+  const { panel } = page;
+  const { like = false, likeCount = 0, commentCount = 0 } = page.post ?? {};
+  const mayComment = panel.permission === 'ok';
+  return (
+    <footer className={styles.bar} data-testid="bottom">
+      <UserAvatar avatar={profile.avatar} userId={profile.userId} size={32} />
+      <Pressable
+        className={styles.hint}
+        press="none"
+        aria-disabled={!mayComment}
+        onClick={() => void panel.open()}
+      >
+        {mayComment ? t('text00173') : panel.permission}
+      </Pressable>
+      <Pressable className={styles.action} aria-pressed={like} onClick={onLike}>
+        <Icon name={`assets/images/icon_${like ? 'liked' : 'unlike'}_18.png`} width={20} />
+        {likeCount ? formatCount(likeCount) : t('text00168')}
+      </Pressable>
+      <Pressable className={styles.action} aria-disabled={!mayComment} onClick={() => void panel.open()}>
+        <Icon name="assets/images/icon_comment_18.png" width={20} />
+        {commentCount ? formatCount(commentCount) : t('text00137')}
+      </Pressable>
+    </footer>
+  );
+});

@@ -1,0 +1,126 @@
+import { observer } from 'mobx-react-lite';
+import type { MouseEvent } from 'react';
+import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
+import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
+import { PostMedia } from '@/feed/cards/PostBody';
+import { FollowButton } from '@/feed/cards/PostHead';
+import type { Post } from '@/feed/store/Post';
+import { buildPostDetailRecord } from '@/feed/store/postHelpers';
+import { usePostStore } from '@/feed/store/postStoreOf';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { RichText } from '@/ui_kit/richtext/RichText';
+import styles from './PostDetailBody.module.css';
+import type { PostDetailController } from './PostDetailController';
+
+interface PostDetailBodyProps {
+  page: PostDetailController;
+  post: Post;
+  onLike: (event: MouseEvent) => void;
+}
+
+/** The post itself, or why it can't be seen. */
+export const PostDetailBody = observer(function PostDetailBody({ page, post, onLike }: PostDetailBodyProps) {
+  const { visibility } = page;
+  return (
+    <article className={styles.post}>
+      <AuthorRow post={post} />
+      {visibility === 'ok' ? (
+        <>
+          {post.content && (
+            <RichText className={styles.text} text={post.content} mentions={post.mentions} topics />
+          )}
+          <Media post={post} />
+          <Place post={post} />
+          <Counts post={post} onLike={onLike} />
+        </>
+      ) : (
+        <p className={styles.hidden}>{visibility}</p>
+      )}
+    </article>
+  );
+});
+
+interface PartProps {
+  post: Post;
+}
+
+const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } }: PartProps) {
+  const { isSelf, isFollowing } = usePostStore().relationTo(authorId);
+  if (!authorId) return null;
+  return (
+    <header className={styles.author}>
+      <AuthorAvatar userId={authorId} size={35} sealed />
+      <div className={styles.who}>
+        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={228} seal={false} />
+        <time className={styles.time}>{releaseTime || t('text00049')}</time>
+      </div>
+      {!isSelf && !isFollowing && <FollowButton userId={authorId} />}
+    </header>
+  );
+});
+
+const Media = observer(function Media({ post }: PartProps) {
+  const author = usePostStore().author(post.authorId);
+  if (post.type !== PostType.VIDEO) return post.images.length > 0 && <PostMedia post={post} />;
+  const play = () => {
+    const { videoUrl: url } = post.video!;
+    void openNamedRoute('/other_common_video_show', {
+      url,
+      useCache: true,
+      nickName: author?.nickname ?? '',
+    });
+  };
+  return (
+    <div className={styles.video}>
+      <PostMedia post={post} />
+      <Pressable className={styles.play} press="none" label={t('text00256')} onClick={play} />
+    </div>
+  );
+});
+
+/** The place that the post was written for, and where that was. */
+const Place = observer(function Place({ post: { clubInfo, address } }: PartProps) {
+  const { clubId = 0, logoUrl = '', name, locationAddress } = clubInfo ?? {};
+  return (
+    <>
+      {clubId !== 0 && (
+        <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { clubId })}>
+          <AppImage source="network" path={logoUrl} width={34} radius={10} />
+          <span className={styles.where}>
+            <b>{name}</b>
+            <span>{locationAddress}</span>
+          </span>
+        </Pressable>
+      )}
+      {address && (
+        <p className={styles.place}>
+          <Icon name="assets/images/new_post_location_17.png" width={17} />
+          {address}
+        </p>
+      )}
+    </>
+  );
+});
+
+const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostDetailBodyProps, 'onLike'>) {
+  const posts = usePostStore();
+  const { postId, like, likeCount, forwardCount } = post;
+  const share = () =>
+    openNamedRoute('/community_post_share', { postId, postInfo: buildPostDetailRecord(posts, postId) });
+  return (
+    <footer className={styles.counts}>
+      <Pressable className={styles.count} aria-pressed={like} onClick={onLike}>
+        <Icon name={`assets/images/icon_${like ? 'liked' : 'unlike'}_18.png`} width={18} />
+        {likeCount || t('text00190')}
+      </Pressable>
+      <Pressable className={styles.count} onClick={share}>
+        <Icon name="assets/images/icon_share_18.png" width={18} />
+        {forwardCount || t('text00191')}
+      </Pressable>
+    </footer>
+  );
+});

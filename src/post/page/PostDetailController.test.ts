@@ -1,0 +1,216 @@
+import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Comment as CommentService, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { startTestApp, type TestAppOptions } from '@/app/testApp';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { PostDetailController } from './PostDetailController';
+
+const author = { userId: 3, nickname: '南风' };
+const guest = { userId: 5, nickname: '林屿' };
+const refuse = () => {
+  throw new ConnectError('现在不行', Code.Internal);
+};
+
+/** The items after a cursor; their ids fall. */
+function pageOf<Item>(items: readonly Item[], idOf: (item: Item) => number, last: number, size: number) {
+  const rest = items.filter((item) => !last || idOf(item) < last);
+  const list = rest.slice(0, size);
+  return { list, last: rest.length > size ? idOf(list.at(-1)!) : 0 };
+}
+
+const comments = Array.from({ length: 45 }, (_, index) => ({ commentId: 145 - index, author: guest }));
+const replies = Array.from({ length: 13 }, (_, index) => ({ subCommentId: 213 - index, user: author }));
+/** The newest comment has replies, of which two come along. */
+const newest = { ...comments[0]!, subCount: replies.length, subList: replies.slice(0, 2) };
+
+const commentService: Partial<ServiceImpl<typeof CommentService>> = {
+  getCommentList: ({ last, size }) =>
+    pageOf([newest, ...comments.slice(1)], ({ commentId }) => commentId, last, size),
+  getCommentSubList: ({ last, size }) => pageOf(replies, ({ subCommentId }) => subCommentId, last, size),
+  publish: () => ({ commentId: 300 }),
+};
+
+interface Visit extends TestAppOptions {
+  postId?: number;
+  commentId?: number;
+  userId?: number;
+  service?: typeof commentService;
+  bans?: object[];
+}
+
+/** A user's phone on which a post with 58 comments and replies is opened. */
+async function visit({ postId = 10, commentId, userId = 7, service, bans = [], ...options }: Visit = {}) {
+  const app = await startTestApp({
+    replies: { profile: { userId, imUid: `quon-${userId}`, nickname: '小满' } },
+    backEnd: (router) => {
+      router.service(PostService, {
+        getDetail: () => ({ sourceId: postId, author, content: '早', commentCount: 58 }),
+      });
+      router.service(CommentService, { ...commentService, ...service });
+      router.service(User, { getBanInfoList: () => ({ list: bans }) });
+    },
+    ...options,
+    preferences: { token: crypto.randomUUID(), ...options.preferences },
+  });
+  const page = new PostDetailController(app.services, { postId, commentId });
+  page.ready();
+  await vi.waitFor(() => expect(page.comments.loaded).toBe(true));
+  const ids = () => page.comments.threads.map((thread) => thread.comment.id);
+  const count = () => postStoreOf(app.services).post(postId)!.commentCount;
+  return { ...app, comments: page.comments, panel: page.panel, page, ids, count };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  void navigator.openLayer({ kind: 'page', view: () => null });
+});
+afterEach(() => {
+  for (const layer of navigator.open) navigator.close(layer);
+  vi.useRealTimers();
+});
+
+describe('comments', () => {
+  it('arrive page by page without gaps or repeats, also after a page that failed', async () => {
+    const getCommentList = vi.fn(commentService.getCommentList!);
+    const { comments: list, ids } = await visit({ service: { getCommentList } });
+    getCommentList.mockImplementationOnce(refuse);
+    await list.loadMore();
+    expect(list.more).toBe('failed');
+    await list.loadMore();
+    await list.loadMore();
+    expect(ids()).toEqual(comments.map((comment) => comment.commentId));
+    expect(list.more).toBe('ended');
+  });
+
+  it('show more of their replies, and try again where that failed', async () => {
+    const getCommentSubList = vi.fn(commentService.getCommentSubList!);
+    const { comments: list } = await visit({ service: { getCommentSubList } });
+    const thread = list.threads[0]!;
+    await thread.loadMore();
+    expect(thread.replies).toHaveLength(10);
+    getCommentSubList.mockImplementationOnce(refuse);
+    await thread.loadMore();
+    expect([thread.replies.length, thread.hasMore]).toEqual([10, true]);
+    await thread.loadMore();
+    expect(thread.replies.map(({ id }) => id)).toEqual(replies.map((reply) => reply.subCommentId));
+    expect(thread.hasMore).toBe(false);
+  });
+
+  it.each([
+    ['a comment of the second page', 120, 120],
+    ['the comment above a reply', 212, 145],
+    ['nothing that is further down', 101, undefined],
+  ])('have what a notice named at the top for a moment: %s', async (_, commentId, top) => {
+    const { page, ids } = await visit({ commentId });
+    await vi.waitFor(() => expect(ids().length > 20 || page.comments.highlightedId).toBeTruthy());
+    await vi.waitFor(() => expect(page.comments.highlightedId).toBe(top && commentId));
+    expect(ids()[0]).toBe(top ?? 145);
+    expect(new Set(ids()).size).toBe(ids().length);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(page.comments.highlightedId).toBeUndefined();
+  });
+
+  it('count less when one is deleted, with the replies that go along', async () => {
+    const { comments: list, ids, count } = await visit();
+    const [thread, other] = list.threads;
+    list.remove(thread!.replies[0]!);
+    expect([thread!.replyCount, count()]).toEqual([12, 57]);
+    list.remove(thread!.comment);
+    expect([ids()[0], count()]).toEqual([other!.comment.id, 44]);
+  });
+
+  it('lose a like again that the server refuses', async () => {
+    const { comments: list } = await visit({ service: { likeComment: refuse } });
+    const { comment } = list.threads[0]!;
+    list.like(comment);
+    expect([comment.like, comment.likeCount]).toEqual([true, 1]);
+    await vi.advanceTimersByTimeAsync(2000);
+    await vi.waitFor(() => expect([comment.like, comment.likeCount]).toEqual([false, 0]));
+  });
+});
+
+describe('a new comment', () => {
+  it('stands at the top once the server has it, with those whom it still names', async () => {
+    const publish = vi.fn(commentService.publish!);
+    const { panel, comments: list, count, ids, tables } = await visit({ service: { publish } });
+    await panel.open();
+    panel.input.addMention({ nickname: '阿 澈', userId: 8 });
+    panel.input.addMention(guest);
+    panel.input.deleteBackward();
+    panel.input.append('早');
+    await panel.send();
+    expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@阿 澈 早', mentions: { '阿 澈': 8 } });
+    expect([ids()[0], count(), panel.isOpen, panel.input.text]).toEqual([300, 59, false, '']);
+    expect(await tables.preferences.keys()).not.toContain('7_comment_draft_10');
+
+    const thread = list.threads[1]!;
+    await panel.open(thread.replies[1]);
+    panel.input.append('是的');
+    await panel.send();
+    expect(publish.mock.calls[1]![0]).toMatchObject({ replyId: 212 });
+    expect(thread.replies[0]).toMatchObject({ id: 300, content: '是的', answered: author });
+    expect([thread.replyCount, count()]).toEqual([14, 60]);
+  });
+
+  it.each([
+    ['the server refuses it', '早上好', () => overlay.toast?.text === '现在不行'],
+    ['it holds a blocked word', '加我 QQ', () => navigator.top?.kind === 'dialog'],
+    ['its writer is banned meanwhile', '早上好', () => navigator.top?.kind === 'dialog'],
+  ])('stays with its writer when %s', async (reason, text, isTold) => {
+    const bans: object[] = [];
+    const { panel, services, count } = await visit({ bans, service: { publish: refuse } });
+    await panel.open();
+    panel.input.append(text);
+    if (reason.includes('banned')) bans.push({ banType: UserBanType.BAN_COMMENT, isBan: true });
+    // The list of bans is asked for once in 3 s.
+    await vi.advanceTimersByTimeAsync(3000);
+    await services.bans.refresh();
+    void panel.send();
+    await vi.waitFor(() => expect(isTold()).toBe(true));
+    expect([panel.isOpen, panel.input.text, count()]).toEqual([true, text, 58]);
+  });
+
+  it('isn’t sent without its picture', async () => {
+    const { panel, services, told } = await visit();
+    await panel.open();
+    panel.input.append('看');
+    panel.attachImage(await services.device.files.add(new Blob(['no picture'])));
+    await panel.send();
+    expect(told).not.toContain('publish');
+    expect([panel.input.text, panel.image !== undefined, overlay.toast !== undefined]).toEqual([
+      '看',
+      true,
+      true,
+    ]);
+  });
+
+  it('waits as a draft under its own post, for its own writer', async () => {
+    const first = await visit();
+    await first.panel.open();
+    first.panel.input.addMention(guest);
+    first.panel.attachImage(await first.services.device.files.add(new Blob(['a picture'])));
+    first.page.close();
+    const kept = first.services.store.getString('7_comment_draft_10');
+    const draftOf = async (options: Visit) => {
+      const { panel } = await visit({ ...options, preferences: { '7_comment_draft_10': kept } });
+      return [panel.input.text, panel.input.mentions, panel.image];
+    };
+    // The picture has left the phone meanwhile.
+    expect(await draftOf({})).toEqual(['@林屿 ', { 林屿: 5 }, undefined]);
+    expect(await draftOf({ postId: 11 })).toEqual(['', {}, undefined]);
+    expect(await draftOf({ userId: 8 })).toEqual(['', {}, undefined]);
+  });
+
+  it('asks for a person when an at sign is typed', async () => {
+    const { panel } = await visit();
+    await panel.open();
+    panel.input.append('早 ');
+    panel.input.append('@');
+    expect(panel.input.text).toBe('早 ');
+    navigator.close(undefined, guest);
+    await vi.waitFor(() => expect(panel.input.text).toBe('早 @林屿 '));
+  });
+});

@@ -1,0 +1,88 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import { GetDetailReplySchema, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { cachedPart, restorePageState } from '@/app/restore';
+import type { Services } from '@/app/services';
+import { saveBrowsingHistory } from '@/feed/store/browsingHistory';
+import type { Post } from '@/feed/store/Post';
+import type { PostStore } from '@/feed/store/PostStore';
+import { checkPostVisibility } from '@/feed/store/permissions';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { PostComments } from '../comments/PostComments';
+import { CommentPanelController } from '../writing/CommentPanelController';
+
+/** The page of one post. The post itself lives in the store: what a list knew of it shows at once. */
+export class PostDetailController {
+  readonly comments: PostComments;
+  readonly panel: CommentPanelController;
+  failed = false;
+  private readonly posts: PostStore;
+
+  constructor(
+    private readonly services: Services,
+    private readonly opened: PageProps<'/community_post_image'>,
+  ) {
+    this.posts = postStoreOf(services);
+    this.comments = new PostComments(services, opened.postId);
+    this.panel = new CommentPanelController(services, this.comments);
+    makeAutoObservable<this, 'services' | 'opened' | 'posts'>(this, {
+      comments: false,
+      panel: false,
+      services: false,
+      opened: false,
+      posts: false,
+    });
+  }
+
+  get post(): Post | undefined {
+    return this.posts.post(this.opened.postId);
+  }
+
+  /** "ok", or why the post isn't shown. */
+  get visibility(): string {
+    const { post } = this;
+    return post ? checkPostVisibility(post, this.posts.relationTo(post.authorId)) : 'ok';
+  }
+
+  /** Its author or the house has removed it: nothing can be said about it any more. */
+  get isGone(): boolean {
+    return (this.post?.status ?? PostStatus.INIT) >= PostStatus.RECYCLED_BY_AUTHOR;
+  }
+
+  ready(): void {
+    const { cache } = this.services;
+    const key = `post_detail_${this.opened.postId}`;
+    const isUnset = () => !this.post;
+    const fill = cachedPart({
+      key,
+      schema: GetDetailReplySchema,
+      isUnset,
+      fill: (detail) => this.posts.addCachedDetail(detail),
+    });
+    void restorePageState(cache, [fill]);
+    void this.loadDetail();
+    void this.comments.start(this.opened.commentId);
+    this.panel.ready();
+  }
+
+  async loadDetail(): Promise<void> {
+    this.failed = false;
+    const detail = await this.posts.loadDetail(FeedPost.getDetail(this.opened.postId));
+    runInAction(() => {
+      this.failed = !detail;
+    });
+    if (detail && this.post) await saveBrowsingHistory(this.services, this.post);
+  }
+
+  togglePostLike(): void {
+    const { post } = this;
+    if (post) this.posts.like(post.postId, !post.like);
+  }
+
+  close(): void {
+    void this.posts.likes.flush(this.opened.postId);
+    this.comments.close();
+    this.panel.close();
+  }
+}

@@ -1,0 +1,64 @@
+import { observer } from 'mobx-react-lite';
+import type { MouseEvent } from 'react';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { useLikeBursts } from '@/feed/cards/useLikeBursts';
+import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { CommentList } from '../comments/CommentList';
+import { CommentPanel } from '../writing/CommentPanel';
+import { PostDetailBar } from './PostDetailBar';
+import { PostDetailBody } from './PostDetailBody';
+import { PostDetailController } from './PostDetailController';
+import styles from './PostDetailPage.module.css';
+import { PostDetailSkeleton } from './PostDetailSkeleton';
+
+/** One post in full, and what is said about it. */
+export default observer(function PostDetailPage(opened: PageProps<'/community_post_image'>) {
+  const page = usePageController((services) => new PostDetailController(services, opened));
+  const { post, comments, panel } = page;
+  const { hearts, burst } = useLikeBursts();
+  const close = useClose<{ isDelete: true }>();
+  const openMore = async () => {
+    const result = post && (await openPostMoreSheet({ postId: post.postId, post }));
+    if (result?.isDelete) close(result);
+  };
+  const like = (event: MouseEvent) => {
+    if (!post?.like) burst(event);
+    page.togglePostLike();
+  };
+  const more = (
+    <Pressable label={t('text00849')} onClick={openMore}>
+      <Icon name="assets/images/button_more_44.png" width={44} />
+    </Pressable>
+  );
+  const foot = panel.isOpen ? <CommentPanel panel={panel} /> : <PostDetailBar page={page} onLike={like} />;
+  const growing = { more: comments.more, loadMore: comments.loadMore };
+  return (
+    <div className={styles.page} data-card data-testid="post_image">
+      <Page title={t('text00175')} end={more} scrolls={false} bottom={post && !page.isGone && foot}>
+        {post ? (
+          <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
+            <PostDetailBody page={page} post={post} onLike={like} />
+            {!page.isGone && (
+              <>
+                <h2 className={styles.heading}>{t('text00174')}</h2>
+                <CommentList comments={comments} panel={panel} />
+              </>
+            )}
+          </RefreshListView>
+        ) : page.failed ? (
+          <FailedPlaceholder onRetry={() => void page.loadDetail()} />
+        ) : (
+          <PostDetailSkeleton />
+        )}
+      </Page>
+      {hearts}
+    </div>
+  );
+});

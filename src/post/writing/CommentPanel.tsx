@@ -1,0 +1,84 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { RichInput } from '@/ui_kit/richtext/RichInput';
+import styles from './CommentPanel.module.css';
+import { type CommentPanelController, LONGEST_COMMENT } from './CommentPanelController';
+import { useGrowingBox } from './useGrowingBox';
+
+/** In its last characters the field tells how many are left. */
+const NEARLY_FULL = 20;
+
+/** Where a comment is written. It stands at the foot of its page, right above the keyboard. */
+export const CommentPanel = observer(function CommentPanel({ panel }: { panel: CommentPanelController }) {
+  const { input, image } = panel;
+  const foot = useRef<HTMLElement>(null);
+  const box = useGrowingBox(33);
+  useEffect(() => onTapBeside(foot.current!, () => panel.hide()), [panel]);
+  const left = LONGEST_COMMENT - input.text.length;
+  return (
+    <footer ref={foot} className={styles.foot} data-testid="comment_panel">
+      <div ref={box} className={styles.box}>
+        <div className={styles.content}>
+          <RichInput
+            input={input}
+            hint={`${t('text00038')} ${panel.answeredName}:`}
+            action="done"
+            onSubmit={() => input.text !== '' && void panel.send()}
+            className={styles.text}
+            testId="comment_text_field"
+          />
+          {image && (
+            <div className={styles.image}>
+              <AppImage source="file" path={image.path} width={60} radius={6} />
+              <Pressable className={styles.remove} label={t('text00024')} onClick={() => panel.removeImage()}>
+                <AppImage source="asset" path="assets/images/comment_image_delete_15.png" width={15} />
+              </Pressable>
+            </div>
+          )}
+          <div className={styles.tools}>
+            {left <= NEARLY_FULL && (
+              <span className={styles.left} data-full={left === 0}>
+                {left}
+              </span>
+            )}
+            <Pressable label="@" onClick={() => void panel.pickMention()}>
+              <Icon name="assets/images/comment_at_23.png" width={23} />
+            </Pressable>
+            <Pressable
+              label={t('text00255')}
+              disabled={!panel.mayAddImage}
+              onClick={() => void panel.pickImage()}
+            >
+              <Icon name="assets/images/comment_image_23.png" width={23} />
+              <AppImage
+                className={styles.member}
+                source="asset"
+                path="assets/images/icon_mark_vip.png"
+                width={14}
+                height={9}
+              />
+            </Pressable>
+            <Pressable className={styles.send} disabled={panel.isEmpty} onClick={() => void panel.send()}>
+              {t('text00162')}
+            </Pressable>
+          </div>
+        </div>
+      </div>
+    </footer>
+  );
+});
+
+/** A tap on the page that means no control there. */
+function onTapBeside(panel: HTMLElement, listener: () => void): () => void {
+  const page = panel.closest<HTMLElement>('[data-route]')!;
+  const onClick = ({ target }: MouseEvent) => {
+    const tapped = target as Element;
+    if (!panel.contains(tapped) && !tapped.closest('button, [role="link"]')) listener();
+  };
+  page.addEventListener('click', onClick);
+  return () => page.removeEventListener('click', onClick);
+}

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest';
+import { findBlockedWord } from './blockedWords';
+
+it.each([
+  ['Subway at 8', 'sub'],
+  ['加微信，没有就 QQ', 'qq'],
+  ['1st place', '1s'],
+  ['Q Q', undefined],
+  ['', undefined],
+])('of "%s" names %s: the first of its list, whatever the case, within words as well', (text, word) => {
+  expect(findBlockedWord(text)).toBe(word);
+});
