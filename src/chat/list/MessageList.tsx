@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, memo, type RefObject, useRef, useState } from 'react';
+import { type CSSProperties, memo, useRef, useState } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { formatChatTime } from '@/app/timeLabels';
@@ -22,7 +22,6 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
   const { settings } = useServices();
   const [drawn] = useState(() => new DrawnBlocks(chat.messages));
   const list = useRef<HTMLDivElement>(null);
-  const content = useRef<HTMLDivElement>(null);
   useListScroll(chat, drawn, list);
   useListTouches(chat, list);
   const { blocks, start } = drawn;
@@ -35,13 +34,13 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
       style={{ '--chat-font': settings.chatFontSize } as CSSProperties}
       data-testid="message_list"
     >
-      <div ref={content} className={styles.content}>
+      <div className={styles.content}>
         <div className={styles.rest} style={{ height: drawn.above }} />
         {blocks.map((block, index) => (
           <Block key={block.id} chat={chat} block={block} before={chat.messages.blocks[start + index - 1]} />
         ))}
         <div className={styles.rest} style={{ height: drawn.below }} />
-        <NewestEnd chat={chat} content={content} />
+        <NewestEnd chat={chat} />
       </div>
     </div>
   );
@@ -93,21 +92,17 @@ const TimeDivider = observer(function TimeDivider({ time }: { time: number }) {
   );
 });
 
-interface NewestEndProps {
-  chat: ChatModel;
-  content: RefObject<HTMLElement | null>;
-}
-
 /** Whether the other one has read the user's last word. */
-const NewestEnd = observer(function NewestEnd({ chat, content }: NewestEndProps) {
+const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
   const { partner, messages } = chat;
   const { newest } = messages;
-  useArrivals(content, newest?.clientMsgNo);
-  if (!partner || !newest || !chat.isMine(newest) || newest.status !== MessageStatus.sent) return null;
-  if (newest.extra.revoke) return null;
-  const isRead = newest.extra.readed && !partner.readsSecretly;
+  const end = useRef<HTMLParagraphElement>(null);
+  useArrivals(end, newest?.clientMsgNo);
+  const isTold =
+    partner && newest?.status === MessageStatus.sent && chat.isMine(newest) && !newest.extra.revoke;
+  const isRead = newest?.extra.readed && !partner?.readsSecretly;
   return (
-    <p className={styles.read} data-read={isRead}>
+    <p ref={end} className={styles.read} data-read={isRead} hidden={!isTold}>
       {t(isRead ? 'text00017' : 'text00301')}
     </p>
   );
