@@ -1,0 +1,121 @@
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { expect, it } from 'vitest';
+import { control, newUser } from './support/backEnd';
+import { signedInPhone } from './support/signIn';
+
+const FULL = 812;
+const KEYBOARD = 300;
+
+/** 阿泽 has written so many messages. */
+async function openChat({ messages }: { messages: number }) {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  for (let number = 1; number <= messages; number++)
+    await control('say', { from: bob.userId, to: ann.userId, text: `第${number}条` });
+  const opened = await signedInPhone({}, ann);
+  const { page } = opened;
+  await openConversation(page, '阿泽');
+  const list = page.getByRole('log');
+  await list.getByText(`第${messages}条`).waitFor();
+  return { ...opened, bob, list, panel: page.getByTestId('emoji_panel') };
+}
+
+async function openConversation(page: Page, name: string) {
+  await page.getByTestId('tab_chat').tap();
+  await page.getByTestId('main').getByText(name).first().tap();
+}
+
+/** A phone's keyboard takes its room from the window, a while after a field has called it or let it go. */
+async function moveKeyboard(page: Page, isUp: boolean) {
+  await page.waitForTimeout(150);
+  await page.setViewportSize({ width: 375, height: isUp ? FULL - KEYBOARD : FULL });
+}
+
+/** Every place that the newest message has in a frame until `stop` is called. */
+async function followNewest(page: Page) {
+  const places = await page.evaluateHandle(() => {
+    const seen = { places: new Set<number>(), done: false };
+    const look = () => {
+      const row = [...document.querySelectorAll('[role="log"] article')].at(-1)!;
+      seen.places.add(Math.round(row.getBoundingClientRect().bottom));
+      if (!seen.done) requestAnimationFrame(look);
+    };
+    look();
+    return seen;
+  });
+  return {
+    stop: () =>
+      places.evaluate((seen) => {
+        seen.done = true;
+        return [...seen.places];
+      }),
+  };
+}
+
+it('the messages stand still while keyboard and stickers change places', async () => {
+  const { page, panel, list } = await openChat({ messages: 15 });
+  await page.getByTestId('chat_text').tap();
+  await moveKeyboard(page, true);
+  const newest = await followNewest(page);
+  await page.getByRole('button', { name: '表情' }).tap();
+  await moveKeyboard(page, false);
+  await panel.waitFor();
+  await page.getByRole('button', { name: '键盘' }).tap();
+  await moveKeyboard(page, true);
+  await panel.waitFor({ state: 'hidden' });
+  await page.getByRole('button', { name: '表情' }).tap();
+  await moveKeyboard(page, false);
+  await panel.waitFor();
+  await page.waitForTimeout(700);
+  expect(await newest.stop()).toHaveLength(1);
+
+  // Back closes the panel first.
+  await page.goBack();
+  await panel.waitFor({ state: 'hidden' });
+  await list.getByText('第15条').waitFor();
+});
+
+it('emoji go into the text, stickers go out at once', async () => {
+  const { page, panel, list, screenshot } = await openChat({ messages: 1 });
+  const text = page.getByTestId('chat_text');
+  await text.tap();
+  await page.keyboard.type('晚上见👋🏽');
+  await page.getByRole('button', { name: '表情' }).tap();
+  await panel.getByRole('button', { name: '微笑' }).tap();
+  await panel.getByRole('button', { name: '爱心' }).tap();
+  await text.getByAltText('[爱心]').waitFor();
+  await panel.getByRole('button', { name: '删除' }).tap();
+  await text.getByAltText('[爱心]').waitFor({ state: 'detached' });
+  await screenshot('chat-emoji');
+  await panel.getByText('发送').tap();
+  const sent = list.getByRole('article').last();
+  await sent.getByText('晚上见👋🏽').waitFor();
+  await sent.getByAltText('[微笑]').waitFor();
+  expect(await text.textContent()).toBe('');
+
+  await panel.getByRole('tab').nth(1).tap();
+  await panel.getByRole('button', { name: '谢谢' }).tap();
+  await list.getByAltText('谢谢').waitFor();
+  await screenshot('chat-stickers');
+});
+
+it('a photo from the album reaches the other one, once its sender has seen it', async () => {
+  const { page, list, bob, screenshot } = await openChat({ messages: 1 });
+  const picture = sharp({ create: { width: 600, height: 400, channels: 3, background: '#18b590' } });
+  const file = { name: 'sea.jpg', mimeType: 'image/jpeg', buffer: await picture.jpeg().toBuffer() };
+  await page.getByRole('button', { name: '相册' }).tap();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  await (await chooser).setFiles(file);
+  const preview = page.getByTestId('image_preview');
+  await preview.locator('img[data-visible="true"]').waitFor();
+  await screenshot('chat-photo-preview');
+  await preview.getByText('发送').tap();
+  await list.getByAltText('图片').waitFor();
+  await screenshot('chat-photo');
+
+  const other = await signedInPhone({}, bob);
+  await openConversation(other.page, '小满');
+  const received = other.page.getByRole('log').getByAltText('图片');
+  await received.and(other.page.locator('[data-visible="true"]')).waitFor();
+});
