@@ -3,6 +3,11 @@ import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { signedInPhone } from './support/signIn';
 
+async function writeTo({ userId }: { userId: number }, text: string) {
+  const writer = await newUser({ nickname: '阿泽' });
+  await control('say', { from: writer.userId, to: userId, text });
+}
+
 const showsUnread = (page: Page, count: number) =>
   page.getByTestId('tab_chat').getByText(String(count), { exact: true }).waitFor();
 
@@ -10,8 +15,7 @@ it('new messages show at the Messages tab and over any page, on whichever phone 
   const ann = await newUser();
   let sent = 0;
   const write = async (text: string) => {
-    const { userId } = await newUser({ nickname: '阿泽' });
-    await control('say', { from: userId, to: ann.userId, text });
+    await writeTo(ann, text);
     sent++;
   };
 
@@ -33,4 +37,22 @@ it('new messages show at the Messages tab and over any page, on whichever phone 
   await question.getByText('确认').click();
   await showsUnread(page, sent);
   await question.waitFor({ state: 'detached' });
+});
+
+it('in the background a new message becomes a notification of the phone', async () => {
+  const ann = await newUser();
+  const { page } = await signedInPhone({ permissions: ['notifications'] }, ann);
+  // A browser without a desktop loses some of the notifications that it has taken: what it is told counts.
+  const told: string[] = [];
+  await page.exposeFunction('tell', (text: string) => told.push(text));
+  await page.evaluate(() => {
+    const { tell } = window as unknown as { tell(text: string): Promise<void> };
+    ServiceWorkerRegistration.prototype.showNotification = (title, options) =>
+      tell(`${title}: ${options?.body}`);
+  });
+  await writeTo(ann, '你好');
+  await showsUnread(page, 1);
+  await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
+  await writeTo(ann, '今晚一起吃饭吗？');
+  await expect.poll(() => told, { timeout: 20_000 }).toContain('阿泽: 今晚一起吃饭吗？');
 });

@@ -9,10 +9,10 @@ const uploadDelay = 5000;
 /** Notifications while the app is away: from the phone's push service or, where there is none, our own. */
 export class PushService {
   /**
-   * Nobody will notify this phone: the app keeps its connection in the background and shows new messages itself.
-   * It stays so until the next start.
+   * Nobody else notifies this phone, or not yet: the app keeps its connection in the background and shows new
+   * messages itself.
    */
-  notifiesItself = false;
+  notifiesItself = true;
 
   constructor(
     private readonly push: Push,
@@ -21,15 +21,16 @@ export class PushService {
   ) {}
 
   async initPushService(): Promise<void> {
-    try {
-      await this.push.initialise((extras) => this.links.handlePushClick(extras));
-    } catch {
-      this.notifiesItself = true;
-    }
+    const hasPush = await this.push
+      .initialise((extras) => this.links.handlePushClick(extras))
+      .then(
+        () => true,
+        () => false,
+      );
     // A refusal concerns the phone's own display only.
     await this.notifications.requestPermission().catch(() => false);
     await new Promise((resolve) => setTimeout(resolve, uploadDelay));
-    if (!this.notifiesItself) this.notifiesItself = !(await this.uploadPushToken());
+    if (hasPush) this.notifiesItself = !(await this.uploadPushToken());
   }
 
   private async uploadPushToken(): Promise<boolean> {

@@ -144,6 +144,19 @@ it('runs every start task, also when one before it fails', async () => {
   expect(services.push.notifiesItself).toBe(true);
 });
 
+it('leaves notifications to the phone’s push service once the server can reach it', async () => {
+  const backEnd = (router: ConnectRouter) => router.service(Online, { reportPushToken: () => ({}) });
+  const { services } = await openRoot({ backEnd });
+  vi.spyOn(services.device.push, 'token').mockResolvedValue('push-token');
+  const { push } = services;
+  const started = push.initPushService();
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(push.notifiesItself).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  await started;
+  expect(push.notifiesItself).toBe(false);
+});
+
 it('goes to the background once and comes back once', async () => {
   const { root, services, enterState, told } = await openRoot();
   const paused = vi.spyOn(services.im, 'onAppPaused');

@@ -70,7 +70,6 @@ it('in the background a notification takes its place, whose tap opens the right 
 
 it('a recalled message takes its notification back', async () => {
   enter('hidden');
-  app.services.push.notifiesItself = true;
   const { message } = world.say(ben, ann, 'oops');
   await eventually(() => expect(app.notifications).toHaveLength(1));
   world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));

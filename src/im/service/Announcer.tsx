@@ -93,6 +93,7 @@ export class Announcer {
       id: notificationId(messageId),
       title: title || 'Quon',
       body,
+      icon: `${import.meta.env.BASE_URL}app_icon.png`,
       payload: JSON.stringify({ link }),
     });
   }
