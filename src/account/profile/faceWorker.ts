@@ -3,6 +3,7 @@ import landmarkWeights from '@vladmandic/face-api/model/face_landmark_68_model.b
 import landmarkManifest from '@vladmandic/face-api/model/face_landmark_68_model-weights_manifest.json';
 import detectorWeights from '@vladmandic/face-api/model/tiny_face_detector_model.bin?url';
 import detectorManifest from '@vladmandic/face-api/model/tiny_face_detector_model-weights_manifest.json';
+import { doWork } from '@/device/workers';
 
 /*
  * Looks for a face in one picture, beside the app: it takes a second or two of hard work, and more than a megabyte
@@ -13,9 +14,7 @@ const { tf } = faceApi;
 const SIZE = 416;
 const options = new faceApi.TinyFaceDetectorOptions({ inputSize: SIZE, scoreThreshold: 0.5 });
 
-self.addEventListener('message', async ({ data: picture }: MessageEvent<ImageBitmap>) => {
-  postMessage(await showsFace(picture));
-});
+doWork(showsFace);
 
 async function showsFace(picture: ImageBitmap): Promise<boolean> {
   // The library asks for a page's classes, though it gets by without them when it is given numbers.

@@ -1,0 +1,20 @@
+import { expect, it, vi } from 'vitest';
+import { startTestApp } from '@/app/testApp';
+import { uploadLocalImages } from './uploadLocalImages';
+
+const uploadImage = vi.hoisted(() => vi.fn());
+vi.mock('./uploadImage', () => ({ uploadImage }));
+
+it('uploads what only the phone has, and leaves no picture out without a word', async () => {
+  const { services } = await startTestApp();
+  const { path } = await services.device.files.add(new Blob(['new']));
+  const album = ['quon-audit-test/ui/1.jpg', path, 'local:gone', 'https://cdn.quon.test/ui/2.jpg'];
+  uploadImage.mockResolvedValueOnce('quon-audit-test/ui/3.jpg');
+  expect(await uploadLocalImages(services, album)).toEqual([
+    'quon-audit-test/ui/1.jpg',
+    'quon-audit-test/ui/3.jpg',
+    'https://cdn.quon.test/ui/2.jpg',
+  ]);
+  uploadImage.mockRejectedValueOnce(new Error('The upload broke off'));
+  await expect(uploadLocalImages(services, album)).rejects.toThrow('broke off');
+});
