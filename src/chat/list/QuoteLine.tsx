@@ -43,7 +43,7 @@ const Preview = observer(function Preview({ content, name }: { content: MessageC
   );
 });
 
-function PreviewPicture({ content }: { content: MessageContent }) {
+const PreviewPicture = observer(function PreviewPicture({ content }: { content: MessageContent }) {
   const box = { width: 34, height: 34, radius: 4, className: styles.picture };
   switch (content.type) {
     case 12: {
@@ -72,7 +72,9 @@ function PreviewPicture({ content }: { content: MessageContent }) {
           </span>
         </>
       );
+    case 21:
+      return `[${t('text00251')}]`;
     default:
       return quoteText(content);
   }
-}
+});

@@ -6,6 +6,8 @@ import {
   LocationContent,
   listPreview,
   type MessageContent,
+  previewText,
+  quotePreview,
   SharePostContent,
   TextContent,
   VideoContent,
@@ -132,4 +134,15 @@ describe('a line of the conversation list', () => {
     expect(line(kinds.ExchangeContent.create(), true, {})).toBe('text01102');
     expect(line(kinds.ExchangeContent.create(), true, { revoker: '17' })).toBe('text01104');
   });
+});
+
+it.each([
+  [TextContent.create({ text: 'hi [1003]' }), 'hi [1003]', 'hi [1003]'],
+  [kinds.EmojiContent.create({ data: '同意' }), '[同意]', '[同意]'],
+  [kinds.ContactContent.create({ text: 'a number' }), '[text00348]', '[text00277]'],
+  [kinds.OperationContent.create({ title: 'News' }), '[text00350]', 'News'],
+  [kinds.UnknownContent.create(), '[未知消息]', '[text00251]'],
+])('notifications and quotes have their own words for %j', (content, notice, quote) => {
+  const translate = (key: string) => key;
+  expect([previewText(content, translate), quotePreview(content, translate)]).toEqual([notice, quote]);
 });

@@ -1,5 +1,4 @@
 export * from './kinds';
 export * from './MessageContent';
 export { decodeContent, encodeMessagePayload } from './payload';
-export { listPreview, type Preview } from './previews';
-export { previewText } from './previewText';
+export { listPreview, type Preview, previewText, quotePreview } from './previews';
