@@ -27,8 +27,10 @@ export class Announcer {
   async notifyRecalledMessage(message: MessageRecord): Promise<void> {
     const { currentUser, push } = this.services;
     if (!this.isAway || !push.notifiesItself || message.fromUid === currentUser.profile.imUid) return;
-    const { nickname } = await this.im.users.get(message.channelId);
-    await this.showMessageNotification(message, nickname, '[撤回了一条消息]');
+    const conversation = await this.im.conversations.getConversation(message);
+    if (!conversation) return;
+    const { name } = await this.senderOf(conversation);
+    await this.showMessageNotification(message, name, '[撤回了一条消息]');
   }
 
   private async notifyNewMessage(message: MessageRecord): Promise<void> {
