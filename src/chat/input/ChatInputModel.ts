@@ -14,9 +14,7 @@ export interface ChatInputTarget {
   clearQuote(): void;
   /** Scrolls to the quoted message. */
   showQuoted?(): void;
-  /** False while nothing can be written here. */
-  readonly canSend: boolean;
-  /** Sends the draft, with the quote, and empties the field once the message is stored. */
+  /** Sends the draft, with the quote. The text must not get lost if that fails. */
   sendText(): Promise<void>;
   sendSticker(sticker: Sticker): Promise<void>;
   /** What else can be sent: only what works in this chat. */

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { ChatInputTarget } from './ChatInputModel';
 import styles from './FunctionBar.module.css';
+import { NewMark } from './NewMark';
 
 /** The buttons below the text; the last one opens the panel with the rest. */
 export const FunctionBar = observer(function FunctionBar({ target }: { target: ChatInputTarget }) {
@@ -31,15 +31,7 @@ export const FunctionBar = observer(function FunctionBar({ target }: { target: C
           <span className={styles.more}>
             <Icon name={`assets/svgs/convo_more_${open ? 'close' : 'add'}.svg`} width={13} />
           </span>
-          {!open && more.some(({ isNew }) => isNew) && (
-            <AppImage
-              source="asset"
-              path="assets/images/vip_center_new.png"
-              width={25}
-              height={13}
-              className={styles.new}
-            />
-          )}
+          {!open && more.some(({ isNew }) => isNew) && <NewMark className={styles.new} />}
         </Pressable>
       )}
     </div>

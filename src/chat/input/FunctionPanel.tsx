@@ -1,16 +1,17 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { ChatFunction } from './ChatInputModel';
 import styles from './FunctionPanel.module.css';
+import { NewMark } from './NewMark';
 
-export const FunctionPanel = observer(function FunctionPanel({
-  functions,
-}: {
+interface FunctionPanelProps {
   functions: readonly ChatFunction[];
-}) {
+}
+
+/** What has no button of its own in the bar. */
+export const FunctionPanel = observer(function FunctionPanel({ functions }: FunctionPanelProps) {
   return (
     <div className={styles.panel} data-testid="function_panel">
       {functions.map(
@@ -21,15 +22,7 @@ export const FunctionPanel = observer(function FunctionPanel({
                 <Icon name={icon} width={32} />
               </span>
               {t(title)}
-              {isNew && (
-                <AppImage
-                  source="asset"
-                  path="assets/images/vip_center_new.png"
-                  width={25}
-                  height={13}
-                  className={styles.new}
-                />
-              )}
+              {isNew && <NewMark className={styles.new} />}
             </Pressable>
           ),
       )}

@@ -3,6 +3,15 @@ import { makeAutoObservable } from 'mobx';
 /** Less than this is a bar of suggestions above real keys. */
 const SMALLEST = 150;
 
+interface WindowState {
+  width: number;
+  height: number;
+  /** A field has the focus. */
+  typing: boolean;
+  /** It is on a touch screen. */
+  touch: boolean;
+}
+
 /**
  * The phone's own keyboard. Nobody tells a page how high it is: it is what the window lacks while somebody types.
  * All in pixels.
@@ -21,17 +30,7 @@ export class PhoneKeyboard {
     makeAutoObservable<this, 'free'>(this, { free: false });
   }
 
-  onWindow({
-    width,
-    height,
-    typing,
-    touch,
-  }: {
-    width: number;
-    height: number;
-    typing: boolean;
-    touch: boolean;
-  }): void {
+  onWindow({ width, height, typing, touch }: WindowState): void {
     this.exists = touch;
     const missing = this.free.height - height;
     const isKeyboard = typing || this.covered > 0;

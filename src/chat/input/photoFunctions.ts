@@ -14,12 +14,20 @@ interface Sender {
 
 /** The buttons that send a photo, taken now or from the album. */
 export function photoFunctions(services: Pick<Services, 'store'>, sender: Sender): ChatFunction[] {
+  let choosing = false;
   const send = (choose: () => Promise<GalleryAsset | undefined>) => async () => {
-    const photo = (await sender.mayWrite()) && (await choose());
-    if (!photo) return;
-    const { width, height, path } = photo;
-    await sender.sendContent(ImageContent.create({ width, height, localPath: path }));
+    if (choosing) return;
+    choosing = true;
+    try {
+      const photo = (await sender.mayWrite()) && (await choose());
+      // The next one can be chosen while this one is on its way.
+      if (photo) void sendPhoto(photo);
+    } finally {
+      choosing = false;
+    }
   };
+  const sendPhoto = ({ width, height, path }: GalleryAsset) =>
+    sender.sendContent(ImageContent.create({ width, height, localPath: path }));
   const chooseFromAlbum = async () => {
     const [picked] = await pickImages(services, { max: 1 });
     return picked && previewImage(picked);

@@ -51,10 +51,6 @@ export class Composer implements ChatInputTarget {
     );
   }
 
-  get canSend(): boolean {
-    return true;
-  }
-
   get quote(): InputQuote | undefined {
     return this.quoted && { title: this.options.nameOf(this.quoted), line: quoteText(this.quoted.body) };
   }

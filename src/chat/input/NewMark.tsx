@@ -1,0 +1,12 @@
+import { AppImage } from '@/ui_kit/images/AppImage';
+
+/** On what was added lately. */
+export const NewMark = ({ className }: { className?: string }) => (
+  <AppImage
+    source="asset"
+    path="assets/images/vip_center_new.png"
+    width={25}
+    height={13}
+    className={className}
+  />
+);
