@@ -78,9 +78,10 @@ export class SmsCode {
 
   private async mayHaveCode(phone: string): Promise<boolean> {
     const { check, refusal } = this.purpose;
-    const isAllowed = (await check(phone))?.ok === true;
-    if (!isAllowed) refusal();
-    return isAllowed;
+    const reply = await check(phone);
+    // Without one the question never got through, and the user was told that; it says nothing about the number.
+    if (reply?.ok === false) refusal();
+    return reply?.ok === true;
   }
 
   private async sendBySdk(phoneNumber: string): Promise<boolean> {

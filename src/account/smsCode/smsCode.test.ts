@@ -1,3 +1,4 @@
+import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { startTestAccount } from '../testAccount';
@@ -86,6 +87,19 @@ it.each([
   expect(told).toHaveLength(1);
   expect(navigator.top?.props.title).toBe(title);
   expect(form.sms.countdown.left).toBe(0);
+});
+
+it('says nothing about a number of which the back end could not be asked', async () => {
+  const checkRisk = () => {
+    throw new ConnectError('no route', Code.Unavailable);
+  };
+  const { openForm, told, toast } = await open({ login: { checkRisk } });
+  const form = openForm();
+  form.setPhone('13900000001');
+  await form.sendCode();
+  expect(told).toEqual(['CheckRisk']);
+  expect(toast()).toBe('服务暂不可用，请稍后重试');
+  expect(navigator.top?.kind).toBe('page');
 });
 
 it.each([
