@@ -7,6 +7,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { LocalFile } from '@/device/files';
 import { pickAvatarPhoto, uploadAvatar } from '@/media/avatar';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
@@ -16,6 +17,7 @@ import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 
 const SHORTEST_NICKNAME = 2;
+const noAvatar = { avatar: '', isFace: false };
 
 /** What the app wants to know of a new user before it opens: a nickname, the birthday and, if they like, a face. */
 export class InitProfileController implements PageController {
@@ -67,13 +69,16 @@ export class InitProfileController implements PageController {
     if (photo) this.setAvatar(photo);
   }
 
-  async submit(): Promise<void> {
+  async submit(withAvatar = true): Promise<void> {
     const nickname = limitNickname(this.nickname);
     if (nickname.length < SHORTEST_NICKNAME) return showToast(t('text00384'));
     if (!this.birthday) return showToast(t('text00385'));
     const birthday = formatDate(this.birthday, 'yyyy-MM-dd');
+    let avatarFailed = false;
     await this.work.run(async () => {
-      if (!(await User.initProfile({ nickname, birthday, ...(await this.sendAvatar()) }))) return;
+      const avatar = withAvatar ? await this.sendAvatar() : noAvatar;
+      avatarFailed = !avatar;
+      if (!avatar || !(await User.initProfile({ nickname, birthday, ...avatar }))) return;
       this.report('init_profile');
       const isComplete = await User.initComplete();
       if (isComplete === false) showToast(t('text00055'));
@@ -83,6 +88,8 @@ export class InitProfileController implements PageController {
       await this.services.store.setInt('user_status', UserStatus.NormalUser);
       await enterMainScreen(this.services);
     });
+    // A photo that can't be sent keeps nobody out: it can be chosen again in the profile.
+    if (avatarFailed) await this.submit(await wantsToRetry());
   }
 
   close(): void {
@@ -100,11 +107,12 @@ export class InitProfileController implements PageController {
     if (this.avatar) device.files.remove(this.avatar.path).catch(reportError);
   }
 
-  /** A photo that can't be sent keeps nobody out: it can be chosen again in the profile. */
-  private async sendAvatar(): Promise<{ avatar: string; isFace: boolean }> {
+  /** Nothing when the photo couldn't be uploaded. */
+  private async sendAvatar(): Promise<typeof noAvatar | undefined> {
     const { avatar: photo, services } = this;
-    const avatar = photo ? await uploadAvatar(photo).catch(services.reportError) : undefined;
-    return avatar ? { avatar, isFace: await this.isFace } : { avatar: '', isFace: false };
+    if (!photo) return noAvatar;
+    const avatar = await uploadAvatar(photo).catch(services.reportError);
+    return avatar ? { avatar, isFace: await this.isFace } : undefined;
   }
 
   private report(event: string): void {
@@ -112,3 +120,13 @@ export class InitProfileController implements PageController {
     analytics.reportAnalyticsEvent(event, { user_id: String(currentUser.userId) });
   }
 }
+
+/** Whether to try the photo again, or to go on without it. */
+const wantsToRetry = () =>
+  showConfirmDialog({
+    title: t('text00812'),
+    content: t('text00788'),
+    cancelText: t('text00096'),
+    confirmText: t('text00852'),
+    barrierDismissible: false,
+  });

@@ -1,6 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
 import { startTestAccount } from '../testAccount';
 import { birthdayRange } from './birthdayRange';
 import { InitProfileController } from './InitProfileController';
@@ -43,7 +44,7 @@ it('lets only adults in, also on 29 February', () => {
   expect(birthdayRange(new Date())).toEqual({ first: new Date(1948, 1, 29), last: new Date(2010, 1, 28) });
 });
 
-it('sends the profile without an avatar that could not be uploaded, and opens the app', async () => {
+it('goes on without an avatar that could not be uploaded only when the user says so, and opens the app', async () => {
   const initProfile = vi.fn(() => create(InitReplySchema, { status: UserStatus.NormalUser }));
   const phone = await startTestAccount({
     preferences: { token: 'token-1', user_status: UserStatus.UnsetRequiredProfile },
@@ -64,7 +65,14 @@ it('sends the profile without an avatar that could not be uploaded, and opens th
   expect(profile.submitEnabled).toBe(true);
 
   await profile.pickAvatar();
-  await Promise.all([profile.submit(), profile.submit()]);
+  const submitted = Promise.all([profile.submit(), profile.submit()]);
+  const answer = async (tryAgain: boolean) => {
+    await expect.poll(() => navigator.top?.props.cancelText).toBe('跳过');
+    navigator.close(navigator.top, tryAgain);
+  };
+  await answer(true);
+  await answer(false);
+  await submitted;
   expect(initProfile).toHaveBeenCalledOnce();
   expect(initProfile.mock.calls.at(0)?.at(0)).toMatchObject({
     nickname: '小满',
