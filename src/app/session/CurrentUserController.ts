@@ -122,7 +122,12 @@ export class CurrentUserController implements ApiSession {
   }
 
   async refreshMemberInfo(): Promise<void> {
-    await this.refreshPart('membership', Product.getMemberInfo);
+    if (!(await this.refreshPart('membership', Product.getMemberInfo))) return;
+    // Everything that depends on a membership goes by the profile, which was loaded before it was bought or ended.
+    const { valid, vipLevel } = this.membership;
+    runInAction(() => {
+      this.profile.vipLevel = valid ? vipLevel : 0;
+    });
   }
 
   /**

@@ -1,5 +1,6 @@
 import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
@@ -44,6 +45,18 @@ describe('the signed-in user', () => {
     const { currentUser } = (await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } }))
       .services;
     expect(currentUser.loggedIn).toBe(false);
+  });
+
+  it('is a member from the moment the membership is bought until it ends', async () => {
+    let membership = { vipLevel: 2, valid: true };
+    const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => membership });
+    const { currentUser } = (await startTestApp({ ...signedIn, backEnd })).services;
+    await currentUser.refreshMemberInfo();
+    expect(currentUser.profile.vipLevel).toBe(2);
+    membership = { vipLevel: 2, valid: false };
+    vi.advanceTimersByTime(3000);
+    await currentUser.refreshMemberInfo();
+    expect(currentUser.isVip).toBe(false);
   });
 
   it('gets nothing from a reply that outlived the session', async () => {
