@@ -21,8 +21,7 @@ export class KeyValueStore {
       await plain.remove(key);
     }
     const texts = new Map([...plainTexts, ...(await secret.readAll())]);
-    const values = new Map([...texts].map(([key, text]) => [key, JSON.parse(text) as unknown]));
-    return new KeyValueStore(values, plain, secret);
+    return new KeyValueStore(new Map([...texts].flatMap(readEntry)), plain, secret);
   }
 
   getString(key: KeyOf<'string'>): string {
@@ -81,5 +80,14 @@ export class KeyValueStore {
 
   private storage(key: string): TextStorage {
     return isProtected(key) ? this.secret : this.plain;
+  }
+}
+
+/** A damaged value is a missing one: the app starts without it. */
+function readEntry([key, text]: [string, string]): [string, unknown][] {
+  try {
+    return [[key, JSON.parse(text)]];
+  } catch {
+    return [];
   }
 }

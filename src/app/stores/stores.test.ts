@@ -2,6 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { expect, it } from 'vitest';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '../testApp';
+import { KeyValueStore } from './KeyValueStore';
 
 it('reads what was just written, and gives an empty value for a missing one', async () => {
   const { store } = (await startTestApp()).services;
@@ -17,6 +18,14 @@ it('reads what was just written, and gives an empty value for a missing one', as
     store.getInt('user_status'),
     store.getStringList('7_risk_word_list'),
   ]).toEqual(['', 0, []]);
+});
+
+it('starts without a value that was damaged', async () => {
+  const { services, tables } = await startTestApp({ preferences: { user_status: 4 } });
+  await tables.preferences.write(new Map([['theme_code', '"2']]));
+  const { preferences, protectedPreferences } = services.device;
+  const store = await KeyValueStore.load(preferences, protectedPreferences);
+  expect([store.getString('theme_code'), store.getInt('user_status')]).toEqual(['', 4]);
 });
 
 it('keeps secrets only in the protected storage, also those that an old installation left elsewhere', async () => {
