@@ -14,7 +14,13 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
   return (
     <div className={styles.desk}>
       <div ref={phone} className={styles.phone}>
-        <div className={styles.screen} lang={texts.language === 'en' ? 'en' : 'zh-CN'} data-testid="screen">
+        {/* The phone's own messages and other companies' screens find it by its id. */}
+        <div
+          id="screen"
+          className={styles.screen}
+          lang={texts.language === 'en' ? 'en' : 'zh-CN'}
+          data-testid="screen"
+        >
           {children}
           <StatusBar />
         </div>
