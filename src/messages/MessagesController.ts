@@ -6,10 +6,11 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ChannelSwitch } from '@/chat/model/ChannelSwitch';
-import type { ConversationItem } from '@/im/client/store/records';
+import { ChannelType, type ConversationItem } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { openChannel } from '@/im/service/openChannel';
+import { systemChannelOf } from '@/im/service/systemChannels';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showFaceVerifyPopup } from '@/ui_kit/dialogs/showFaceVerifyPopup';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
@@ -104,6 +105,13 @@ export class MessagesController implements PageController {
     if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet();
     if (!this.im.connection.isSessionReady()) await this.im.ensureStarted();
     await this.list.load();
+  }
+
+  /** A finger is on the conversation. */
+  async prepare({ channelId, channelType }: ConversationItem): Promise<void> {
+    if (channelType !== ChannelType.person || systemChannelOf(channelId)) return;
+    const { prepareChat } = await import('@/chat/model/prepareChat');
+    prepareChat(this.services, channelId);
   }
 
   async open(conversation: ConversationItem): Promise<void> {

@@ -7,6 +7,7 @@ import type { ChatMessages } from './ChatMessages';
 /** Tells what the user has seen of a chat, so that it counts as unread on none of his phones. */
 export class ReadReports {
   private isPageShown = false;
+  private hasBeenShown = false;
   private isAtNewest = true;
   private isAppShown: boolean;
   /** The last message of which the server was told. */
@@ -42,6 +43,7 @@ export class ReadReports {
   /** Whether the page lies under no other one. */
   onPageShown(isShown: boolean): void {
     this.isPageShown = isShown;
+    this.hasBeenShown ||= isShown;
   }
 
   /** Whether the list is scrolled to its newest end. */
@@ -52,7 +54,7 @@ export class ReadReports {
   /** Also what came while the user was reading further up counts as read once he leaves. */
   close(): void {
     for (const end of this.endings) end();
-    if (this.unread) void this.clearUnread();
+    if (this.hasBeenShown && this.unread) void this.clearUnread();
   }
 
   /** At once on this phone, and on the others as soon as the server can be told. */

@@ -34,6 +34,7 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
         press="row"
         data-pinned={channel.top}
         data-testid={`convo_item_${channel.channelId}`}
+        onPointerDown={() => messages.prepare(conversation)}
         onClick={() => messages.open(conversation)}
       >
         <UserAvatar avatar={avatar} size={48} seal={user?.isVerified ? 12 : undefined} />
