@@ -53,6 +53,23 @@ it('refreshes a list that is pulled down, and loads on at its end once asked aga
   await expect.poll(() => rows.count()).toBeLessThan(60);
 });
 
+it('lets touches through a message, but not while it tells of a failure', async () => {
+  const { page, open } = await openGallery();
+  const toast = page.getByTestId('toast');
+  const sheet = page.getByRole('dialog');
+  // Without waiting until nothing lies above the button.
+  const tapSheet = () => page.getByRole('button', { name: 'Sheet', exact: true }).tap({ force: true });
+  await open('Failure');
+  await toast.waitFor();
+  await tapSheet();
+  await toast.waitFor({ state: 'detached' });
+  expect(await sheet.count()).toBe(0);
+  await open('Toast');
+  await toast.waitFor();
+  await tapSheet();
+  await sheet.waitFor();
+});
+
 it('lets a sheet follow the finger: a little and it comes back, a throw and it is gone', async () => {
   const { page, open } = await openGallery();
   await open('Sheet');

@@ -54,7 +54,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     store,
     cache,
     ui: {
-      toast: (text, { duration, modal } = {}) => showToast(text, { duration, tapCloses: modal }),
+      toast: showToast,
       text: t,
       get language() {
         return texts.language;

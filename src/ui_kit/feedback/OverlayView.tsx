@@ -10,15 +10,15 @@ export const OverlayView = observer(function OverlayView() {
   return (
     <>
       <BannerView />
-      <div className={styles.overlay} data-blocking={loading} role="status">
+      {/* biome-ignore lint/a11y: the message goes by itself; a tap only hurries it */}
+      <div
+        className={styles.overlay}
+        data-blocking={loading || toast?.modal}
+        role="status"
+        onClick={() => toast?.modal && overlay.closeToast()}
+      >
         {toast ? (
-          // biome-ignore lint/a11y: the message goes by itself; a tap only hurries it
-          <p
-            key={toast.text}
-            className={styles.toast}
-            data-testid="toast"
-            onClick={() => toast.tapCloses && overlay.closeToast()}
-          >
+          <p key={toast.text} className={styles.toast} data-testid="toast">
             {toast.text}
           </p>
         ) : (

@@ -3,7 +3,8 @@ import { makeAutoObservable } from 'mobx';
 interface ToastOptions {
   /** In milliseconds. */
   duration?: number;
-  tapCloses?: boolean;
+  /** Keeps touches from the page: the first tap, wherever it falls, only closes the message. */
+  modal?: boolean;
 }
 
 interface Toast extends ToastOptions {
@@ -27,9 +28,9 @@ class Overlay {
     makeAutoObservable<this, 'waits' | 'toastTimer'>(this, { waits: false, toastTimer: false });
   }
 
-  showToast(text: string, { duration = 3000, tapCloses = false }: ToastOptions = {}) {
+  showToast(text: string, { duration = 3000, modal = false }: ToastOptions = {}) {
     clearTimeout(this.toastTimer);
-    this.toast = { text, tapCloses };
+    this.toast = { text, modal };
     this.toastTimer = setTimeout(() => this.closeToast(), duration);
   }
 

@@ -23,6 +23,7 @@ const fresher = <FresherBanner kind="user" avatar="" title="南风" onTap={() =>
 
 const openers = {
   Toast: () => showToast('手机号有误，请检查后重试'),
+  Failure: () => showToast('服务暂不可用，请稍后重试', { duration: 10_000, modal: true }),
   Loading: () => {
     showLoading();
     setTimeout(hideLoading, 1500);
