@@ -23,10 +23,15 @@ it('follows the phone into the dark, and back', async () => {
   await expect.poll(theme).toBe('light');
 });
 
-it('leaves the app after two presses of back', async () => {
+it('closes the drawer with back, and leaves the app after two more presses', async () => {
   const { page } = await signedInPhone();
-  await page.getByTestId('tab_me').click();
   const back = () => page.evaluate(() => history.back());
+  await page.getByTestId('tab_me').click();
+  await page.getByRole('button', { name: '更多' }).click();
+  const drawer = page.getByTestId('slider');
+  await expect.poll(async () => (await drawer.boundingBox())?.x).toBe(0);
+  await back();
+  await expect.poll(async () => (await drawer.boundingBox())?.x).toBe(-299);
   await back();
   await page.getByText('再次点击返回则关闭Quon').waitFor();
   await back();
