@@ -21,6 +21,11 @@ const KEPT_UNUSED_MS = 30_000;
 export class MediaAddresses {
   private readonly entries = new Map<string, Entry>();
 
+  /** Of a file that another view shows, or has just shown. */
+  addressOf(key: string): string | undefined {
+    return this.entries.get(key)?.address;
+  }
+
   show(key: string, load: () => Promise<Blob>): ShownMedia {
     const entry = this.entries.get(key) ?? this.add(key, load);
     entry.users++;

@@ -17,7 +17,7 @@ export const LayerStack = observer(function LayerStack() {
         <LayerView
           layer={layer}
           covered={pageAbove !== undefined}
-          blocked={above.some((other) => !other.closed)}
+          blocked={above.some((other) => !other.closed && other.kind !== 'page')}
         />
       </Activity>
     );
@@ -42,14 +42,22 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
     if (!layer.animated) layer.settle();
   }, [drawn, layer]);
   useEffect(() => {
-    if (!covered && drawn) box.current?.focus({ preventScroll: true });
+    // A field in it may have called the keyboard already.
+    const { current } = box;
+    if (!covered && drawn && !current?.contains(document.activeElement))
+      current?.focus({ preventScroll: true });
   }, [covered, drawn]);
 
-  if (!View) return null;
+  // The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page.
+  const shield = layer.kind === 'page' && !layer.settled && !layer.closed && (
+    <div className={styles.shield} />
+  );
+  if (!View) return shield;
   const motion = layer.closed ? 'leave' : covered ? 'cover' : wasCovered.current ? 'uncover' : 'enter';
   wasCovered.current ||= covered;
   return (
     <LayerContext value={layer}>
+      {shield}
       <div
         ref={box}
         className={`${styles.layer} ${styles[layer.kind]}`}

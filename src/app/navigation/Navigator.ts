@@ -10,18 +10,32 @@ export class Navigator {
   /** From bottom to top; layers that are closed but still sliding out are among them. */
   layers: Layer[] = [];
   private pages = new Map<string, PageDefinition>();
+  /** Those whose code has been loaded. */
+  private readonly views = new Map<string, LayerOptions['view']>();
 
   constructor() {
-    makeAutoObservable<this, 'pages'>(this, { layers: observableShallow, pages: false });
+    makeAutoObservable<this, 'pages' | 'views'>(this, {
+      layers: observableShallow,
+      pages: false,
+      views: false,
+    });
   }
 
   /** Pages open only once they are registered, each subsystem's list by `app/`. */
   register(pages: readonly PageDefinition[]) {
-    for (const page of pages) this.pages.set(page.name, page);
+    for (const page of pages) {
+      this.pages.set(page.name, page);
+      this.views.delete(page.name);
+    }
   }
 
   knows(name: string) {
     return this.pages.has(name);
+  }
+
+  /** Has a page's code there before the first tap that opens it. Opening it tells what went wrong. */
+  preload(name: string) {
+    this.load(name).catch(() => {});
   }
 
   get open(): Layer[] {
@@ -43,11 +57,14 @@ export class Navigator {
     const { layer, result } = this.push({
       kind: 'page',
       name,
+      // A page whose code is there is drawn with the tap that opens it.
+      view: this.views.get(name),
       props: { ...page.defaults, ...props },
       animated: page.animated,
     });
+    if (layer.view) return result;
     try {
-      const { default: view } = await page.load();
+      const view = await this.load(name);
       runInAction(() => {
         layer.view = view;
       });
@@ -68,7 +85,7 @@ export class Navigator {
     const page = this.pages.get(name);
     if (!page) throw new Error(`No page is registered as ${name}`);
     // Its code comes first, so that the old page stays until the new one can be seen.
-    const { default: view } = await page.load();
+    const view = await this.load(name);
     runInAction(() => {
       this.push({ kind: 'page', name, view, props: { ...page.defaults, ...props }, animated: false });
       for (const layer of old) this.close(layer);
@@ -103,6 +120,12 @@ export class Navigator {
   /** The layer has left the eye as well. */
   drop(layer: Layer) {
     this.layers = this.layers.filter((other) => other !== layer);
+  }
+
+  private async load(name: string) {
+    const { default: view } = await this.pages.get(name)!.load();
+    this.views.set(name, view);
+    return view;
   }
 
   private push(options: LayerOptions) {

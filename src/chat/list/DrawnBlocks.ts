@@ -15,8 +15,8 @@ interface Span {
   bottom: number;
 }
 
-/** Enough to fill a screen with short messages. */
-const AT_FIRST = 3;
+/** Nearly fill a screen. The rest comes with the next frames. */
+const AT_FIRST = 2;
 /** In heights of the list: so much is drawn beyond its edges at least, and so much at most. */
 const [NEAR, FAR] = [1, 2.5];
 /** Of a message that was never drawn. */

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import type { MessageRecord } from '@/im/client/store/records';
+import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { SysTextContent, TextContent } from '@/im/contents';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { Bubble } from '../bubbles/Bubble';
@@ -48,8 +48,10 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
         <UserAvatar avatar={avatar} userId={userId} distance={distance} size={32} seal={seal} clickable />
         <div className={styles.column}>
           <div className={styles.line}>
-            {isMine && <SendStatusMark status={message.status} onResend={() => void chat.resend(message)} />}
-            <BubbleMenuHandle menu={chat.menu} clientMsgNo={clientMsgNo}>
+            {isMine && message.status !== MessageStatus.sent && (
+              <SendStatusMark status={message.status} onResend={() => void chat.resend(message)} />
+            )}
+            <BubbleMenuHandle menu={chat.menu} clientMsgNo={clientMsgNo} label={t('text00849')}>
               <Bubble chat={chat} message={message} />
             </BubbleMenuHandle>
           </div>

@@ -10,9 +10,8 @@ interface SendStatusMarkProps {
   onResend: () => void;
 }
 
-/** What became of an own message; nothing once the server has it. */
+/** What became of an own message that the server doesn't have. */
 export const SendStatusMark = observer(function SendStatusMark({ status, onResend }: SendStatusMarkProps) {
-  if (status === MessageStatus.sent) return null;
   if (status === MessageStatus.sending) return <span className={styles.sending} role="status" />;
   if (isRefusal(status)) return <span className={styles.refused}>!</span>;
   const picture = <AppImage source="asset" path="assets/images/convo_bubble_resend_16.png" width={16} />;

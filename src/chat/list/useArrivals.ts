@@ -4,20 +4,33 @@ import { isAtNewest } from './useListScroll';
 
 /** New messages push the others up: they all slide to their new places. Takes the element below the newest one. */
 export function useArrivals(end: RefObject<HTMLElement | null>, newest: string | undefined): void {
-  const before = useRef<{ newest?: string; room: number }>({ room: 0 });
+  /** The newest message so far, and what lay below it. */
+  const before = useRef<{ newest?: string; room: number }>(undefined);
   useLayoutEffect(() => {
-    const all = end.current!.parentElement!;
-    /** What lies below a message. */
-    const roomBelow = (number: string | undefined) => {
-      const row = number && all.querySelector(`[data-testid="message_bubble_${number}"]`);
-      return row ? all.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom : undefined;
+    const content = end.current!.parentElement!;
+    const look = () => {
+      before.current = { newest, room: (newest && roomBelow(content, newest)) || 0 };
     };
-    const room = roomBelow(before.current.newest);
-    const rise = room === undefined ? 0 : room - before.current.room;
-    before.current = { newest, room: roomBelow(newest) ?? 0 };
-    if (rise <= 0 || display.prefersLessMotion || !isAtNewest(all.parentElement!)) return;
-    // One that hasn't ended goes on: their ways add up.
-    const options = { duration: 250, easing: 'cubic-bezier(0.25, 0.1, 0.25, 1)', composite: 'add' } as const;
-    all.animate({ transform: [`translateY(${rise}px)`, 'translateY(0)'] }, options);
+    if (!before.current) {
+      // A page that opens has enough to do: its rows are placed with the first frame.
+      const frame = requestAnimationFrame(look);
+      return () => cancelAnimationFrame(frame);
+    }
+    const { newest: last, room } = before.current;
+    if (last && last !== newest) slide(content, (roomBelow(content, last) ?? 0) - room);
+    look();
+    return undefined;
   }, [end, newest]);
+}
+
+function roomBelow(content: HTMLElement, clientMsgNo: string): number | undefined {
+  const row = content.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
+  return row ? content.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom : undefined;
+}
+
+function slide(content: HTMLElement, rise: number): void {
+  if (rise <= 0 || display.prefersLessMotion || !isAtNewest(content.parentElement!)) return;
+  // One that hasn't ended goes on: their ways add up.
+  const options = { duration: 250, easing: 'cubic-bezier(0.25, 0.1, 0.25, 1)', composite: 'add' } as const;
+  content.animate({ transform: [`translateY(${rise}px)`, 'translateY(0)'] }, options);
 }

@@ -21,7 +21,6 @@ export function useListScroll(
       look(list, drawn);
     };
     list.addEventListener('scroll', onScroll, { passive: true });
-    chat.reads.onPageShown(true);
     chat.scroller = {
       showNewest() {
         flushSync(() => drawn.showNewest());
@@ -37,18 +36,23 @@ export function useListScroll(
     };
     return () => {
       list.removeEventListener('scroll', onScroll);
-      chat.reads.onPageShown(false);
       chat.scroller = undefined;
     };
   }, [chat, drawn, view]);
 
-  // Each drawing is followed by another look, until there is nothing left to add.
+  // Each drawing is followed by another look, once it can be seen, until there is nothing left to add.
   useEffect(() => {
+    let timer: ReturnType<typeof setTimeout>;
     const frame = requestAnimationFrame(() => {
-      if (view.current) look(view.current, drawn);
-      if (drawn.start < SPARE) void chat.history.loadMore();
+      timer = setTimeout(() => {
+        look(view.current!, drawn);
+        if (drawn.start < SPARE) void chat.history.loadMore();
+      });
     });
-    return () => cancelAnimationFrame(frame);
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
   });
 }
 

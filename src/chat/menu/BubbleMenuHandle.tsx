@@ -1,18 +1,17 @@
-import { observer } from 'mobx-react-lite';
 import { type ReactNode, type SyntheticEvent, useRef } from 'react';
-import { t } from '@/app/texts/texts';
 import styles from './BubbleMenuHandle.module.css';
 import type { MenuState } from './MenuState';
 
 interface BubbleMenuHandleProps {
   menu: MenuState;
   clientMsgNo: string;
+  /** The name of the menu for those who can't see it. */
+  label: string;
   children: ReactNode;
 }
 
 /** A bubble with its menu: a finger that rests on it opens that, as does a mouse's other button, or a key. */
-export const BubbleMenuHandle = observer(function BubbleMenuHandle(props: BubbleMenuHandleProps) {
-  const { menu, clientMsgNo, children } = props;
+export function BubbleMenuHandle({ menu, clientMsgNo, label, children }: BubbleMenuHandleProps) {
   const box = useRef<HTMLDivElement>(null);
   const toggle = (event: SyntheticEvent) => {
     // Whoever has marked some words wants the menu for those.
@@ -27,7 +26,7 @@ export const BubbleMenuHandle = observer(function BubbleMenuHandle(props: Bubble
       <button
         type="button"
         className={styles.button}
-        aria-label={t('text00849')}
+        aria-label={label}
         aria-haspopup="menu"
         onClick={toggle}
       >
@@ -35,4 +34,4 @@ export const BubbleMenuHandle = observer(function BubbleMenuHandle(props: Bubble
       </button>
     </div>
   );
-});
+}

@@ -31,8 +31,7 @@ afterEach(async () => {
 function openChat({ services }: TestApp, channelId = ben.uid, kind: ChatKind = personChat) {
   const leave = vi.fn();
   const chat = new ChatModel(services, kind, { channelId, leave });
-  chat.reads.onPageShown(true);
-  chat.ready();
+  chat.onPageShown(true);
   return Object.assign(chat, { leave });
 }
 
@@ -72,7 +71,7 @@ describe('two people', () => {
     const isRead = (id: number) => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
     const hide: [string, (isShown: boolean) => void][] = [
       ['scrolled up', (isShown) => chat.reads.onScrolled(isShown)],
-      ['under another page', (isShown) => chat.reads.onPageShown(isShown)],
+      ['under another page', (isShown) => chat.onPageShown(isShown)],
       ['in the background', (isShown) => app.enterState(isShown ? 'resumed' : 'hidden')],
     ];
     for (const [where, show] of hide) {

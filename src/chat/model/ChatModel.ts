@@ -52,7 +52,8 @@ export interface MessageScroller {
   showMessage(clientMsgNo: string): void;
 }
 
-type Unobserved = 'context' | 'options' | 'isNewChat' | 'riskWords' | 'stopFollowing' | 'isClosed';
+type Unobserved =
+  'context' | 'options' | 'isNewChat' | 'riskWords' | 'stopFollowing' | 'isStarted' | 'isClosed';
 
 /** One open chat, with a person, a group or the support: its messages, and what the user does there. */
 export class ChatModel implements OpenChat, PageController {
@@ -72,6 +73,7 @@ export class ChatModel implements OpenChat, PageController {
   private readonly isNewChat: boolean;
   private readonly riskWords: readonly string[];
   private readonly stopFollowing: () => void;
+  private isStarted = false;
   private isClosed = false;
 
   constructor(
@@ -116,26 +118,24 @@ export class ChatModel implements OpenChat, PageController {
       isNewChat: false,
       riskWords: false,
       stopFollowing: false,
+      isStarted: false,
       isClosed: false,
       isMine: false,
       isRisky: false,
       senderOf: false,
-      ready: false,
+      onPageShown: false,
       close: false,
     });
     this.stopFollowing = im.openChats.add(context.channel, this);
     this.open().catch(reportError);
   }
 
-  /** After the first drawing: nothing that can be seen waits for this. */
-  async ready(): Promise<void> {
-    void this.reads.clearUnread();
-    try {
-      await this.start();
-    } catch (error) {
-      showToast(`聊天数据出错:${error}`);
-      this.options.leave();
-    }
+  /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */
+  onPageShown(isShown: boolean): void {
+    this.reads.onPageShown(isShown);
+    if (!isShown || this.isStarted) return;
+    this.isStarted = true;
+    void this.start();
   }
 
   close(): void {
@@ -289,9 +289,19 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   private async start(): Promise<void> {
-    if (!this.partner || !(await this.context.im.untilOnline()) || this.isClosed) return;
-    await this.partner.refresh();
-    if (this.partner.isFrozen && !this.isClosed) {
+    try {
+      await this.reads.clearUnread();
+      if (this.partner) await this.meet(this.partner);
+    } catch (error) {
+      showToast(`聊天数据出错:${error}`);
+      this.options.leave();
+    }
+  }
+
+  private async meet(partner: ChatPartner): Promise<void> {
+    if (!(await this.context.im.untilOnline()) || this.isClosed) return;
+    await partner.refresh();
+    if (partner.isFrozen && !this.isClosed) {
       await showTipDialog(t('text00315'), { barrierDismissible: false });
       this.options.leave({ isDelete: true });
     } else {

@@ -1,6 +1,8 @@
+import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
@@ -12,8 +14,9 @@ import { TopBar } from '@/ui_kit/layout/TopBar';
 import { ChatInput } from '../input/ChatInput';
 import { MessageList } from '../list/MessageList';
 import { BubbleMenu } from '../menu/BubbleMenu';
-import { ChatModel } from '../model/ChatModel';
+import type { ChatModel } from '../model/ChatModel';
 import { personChat } from '../model/chatKinds';
+import { openChat } from '../model/prepareChat';
 import { PartnerTitle } from './PartnerTitle';
 import styles from './PersonChatPage.module.css';
 import { SafetyBanner } from './SafetyBanner';
@@ -21,10 +24,21 @@ import { VerificationNotice } from './VerificationNotice';
 
 /** A chat with one other person. */
 export default observer(function PersonChatPage({ channelID, userBase }: PageProps<'/convo_convo_person'>) {
+  const layer = useLayer();
   const leave = useClose();
-  const chat = usePageController(
-    (services) => new ChatModel(services, personChat, { channelId: channelID, user: userBase, leave }),
+  const chat = usePageController((services) =>
+    openChat(services, personChat, { channelId: channelID, user: userBase, leave }),
   );
+  useEffect(() => {
+    const stopWaiting = when(
+      () => layer.settled,
+      () => chat.onPageShown(true),
+    );
+    return () => {
+      stopWaiting();
+      chat.onPageShown(false);
+    };
+  }, [layer, chat]);
   const partner = chat.partner!;
   return (
     <Page bar={false} scrolls={false} testId="chat">

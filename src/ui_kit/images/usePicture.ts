@@ -17,16 +17,17 @@ export interface Picture {
 export function usePicture(url: string | undefined, origin?: string): Picture {
   const { device, openMedia } = useServices();
   const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
+  const key = url && imageCacheKeyFromUrl(url);
+  // Known at the first drawing: a list of faces would else be drawn twice.
+  const known = key ? device.mediaAddresses.addressOf(key) : undefined;
   useLayoutEffect(() => {
-    const key = url && imageCacheKeyFromUrl(url);
     if (!key) return;
     const media = device.mediaAddresses.show(key, () =>
       origin ? openMedia(url).catch(() => openMedia(origin)) : openMedia(url),
     );
     let left = false;
     const show = (picture: Picture) => !left && setShown({ url, picture });
-    if (media.address) show({ address: media.address, ready: true });
-    else
+    if (!media.address)
       media.loaded.then(
         (address) => show({ address }),
         () => show({ failed: true }),
@@ -35,6 +36,7 @@ export function usePicture(url: string | undefined, origin?: string): Picture {
       left = true;
       media.release();
     };
-  }, [url, origin, device, openMedia]);
-  return shown.url === url ? shown.picture : {};
+  }, [url, key, origin, device, openMedia]);
+  if (shown.url === url) return shown.picture;
+  return known ? { address: known, ready: true } : {};
 }
