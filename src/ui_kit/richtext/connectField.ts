@@ -12,7 +12,7 @@ export function connectField(field: HTMLElement, input: RichInputState): () => v
       () => input.focused,
       (focused) => {
         if (focused === isFocused(field)) return;
-        if (focused) field.focus({ preventScroll: true });
+        if (focused) focus(field);
         else field.blur();
       },
       { fireImmediately: true },
@@ -26,6 +26,12 @@ export function connectField(field: HTMLElement, input: RichInputState): () => v
     // A page that comes back doesn't call the keyboard by itself.
     input.blur();
   };
+}
+
+function focus(field: HTMLElement): void {
+  field.focus({ preventScroll: true });
+  // A sheet that has just closed still holds the page below it until that is drawn.
+  if (!isFocused(field)) requestAnimationFrame(() => field.focus({ preventScroll: true }));
 }
 
 const isFocused = (field: HTMLElement) => document.activeElement === field;
