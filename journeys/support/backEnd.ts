@@ -33,7 +33,7 @@ export async function newUser({ password = 'quon2024', nickname = '小满' } = {
   const { value: key } = await createClient(Login, gateway()).getPublicKey({});
   await user.initPwd({ password: encryptPassword(key, password) }, { headers });
   await user.initProfile({ nickname, birthday: '1999-06-18' }, { headers });
-  return { phone, password, userId };
+  return { phone, password, userId, token };
 }
 
 const post = (path: string, body: object) => ask(path, { method: 'POST', body: JSON.stringify(body) });

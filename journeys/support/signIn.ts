@@ -10,12 +10,18 @@ import { type Phone, type PhoneOptions, phone } from './phone';
 /** Of the seed data; for each worker another one. */
 const ownAccount = testAccounts[Number(process.env.VITEST_POOL_ID) % testAccounts.length]!;
 
-/** A phone on whose root screen somebody is logged in. Accounts can be used on one phone at a time. */
+const guides = ['map', 'near', 'city', 'feed'];
+const seenGuides = Object.fromEntries(guides.map((guide) => [`is_show_guid_${guide}`, true]));
+
+/**
+ * A phone on whose root screen somebody is logged in who knows his way around. Accounts can be used on one phone at
+ * a time.
+ */
 export async function signedInPhone(options: PhoneOptions = {}, account = ownAccount): Promise<Phone> {
   const opened = await phone(options);
   await opened.page.getByTestId('consent').waitFor();
   const { token, status } = await login(options.address ?? inject('appAddress'), account);
-  await keepOnPhone(opened.page, { first_open: true, token, user_status: status });
+  await keepOnPhone(opened.page, { first_open: true, ...seenGuides, token, user_status: status });
   await opened.restart();
   await opened.page.getByTestId('main').waitFor();
   return opened;

@@ -1,0 +1,136 @@
+import { createClient } from '@connectrpc/connect';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { expect, it } from 'vitest';
+import { Comment, Post, PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
+import { demoAccounts } from '../backend/demoAccounts';
+import { control, gateway, newUser } from './support/backEnd';
+import { signedInPhone } from './support/signIn';
+
+/** Somebody's new post, approved, with its author's way to the back end. */
+async function newPost(content: string, nickname?: string) {
+  const author = await newUser({ nickname });
+  const options = { headers: { Authorization: `Bearer ${author.token}` } };
+  const posts = createClient(Post, gateway());
+  const { postId } = await posts.publish({ content }, options);
+  await control('review', { kind: 'post', id: postId });
+  return {
+    author,
+    postId,
+    limitComments: (replyPerm: PostReplyPerm) => posts.modifyReplyPerm({ postId, replyPerm }, options),
+    comments: async () =>
+      (await createClient(Comment, gateway()).getCommentList({ postId, size: 20 }, options)).list,
+  };
+}
+
+async function openPost(page: Page, postId: number) {
+  await page.getByTestId('tab_post').tap();
+  const card = page.getByTestId(`fall_post_${postId}`);
+  await card
+    .getByRole('button')
+    .first()
+    .tap({ position: { x: 80, y: 60 } });
+  const post = page.getByTestId('post_image');
+  await post.getByTestId('bottom').waitFor();
+  return { card, post, field: page.getByTestId('comment_text_field') };
+}
+
+it('a comment with a person and a picture in it is read by everybody', async () => {
+  const { postId, comments } = await newPost('第一次在雨里跑完十公里');
+  const { page, screenshot } = await signedInPhone({}, demoAccounts[0]);
+  const { post, field } = await openPost(page, postId);
+  await post.getByText('友善的评论是交流的起点').tap();
+  await page.keyboard.type('一起吧 @');
+  const picker = page.getByTestId('mention_picker');
+  await picker.getByRole('textbox').fill('南风');
+  await picker.getByText('南风').tap();
+  await page.keyboard.type('明天见');
+
+  await page.getByTestId('comment_panel').getByRole('button', { name: '图片' }).tap();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  const picture = sharp({ create: { width: 900, height: 900, channels: 3, background: '#2681ff' } });
+  await (await chooser).setFiles({
+    name: 'a.png',
+    mimeType: 'image/png',
+    buffer: await picture.png().toBuffer(),
+  });
+  await page.getByTestId('crop').getByText('确定').tap();
+  await page.getByTestId('comment_panel').getByRole('button', { name: '删除' }).waitFor();
+  await page.keyboard.type('！');
+  await screenshot('comment');
+  await page.getByRole('button', { name: '发送' }).tap();
+
+  await field.waitFor({ state: 'detached' });
+  await post.getByRole('link', { name: '@南风' }).waitFor();
+  expect(await post.getByTestId('bottom').getByText('1', { exact: true }).count()).toBe(1);
+  const [comment] = await comments();
+  expect(comment).toMatchObject({ content: '一起吧 @南风 明天见！', author: { nickname: '木野' } });
+  expect(Object.keys(comment!.mentions)).toEqual(['南风']);
+  expect(comment!.image).toMatch(/^https:/);
+});
+
+it('a like on a card is there on the post’s page, and the other way round', async () => {
+  const { postId } = await newPost('今天的云像一条鲸鱼');
+  const { page } = await signedInPhone();
+  await page.getByTestId('tab_post').tap();
+  const like = page.getByTestId(`fall_post_${postId}`).getByRole('button', { name: '点赞' });
+  await like.tap();
+  const { post } = await openPost(page, postId);
+  const liked = post.getByRole('button', { pressed: true });
+  expect(await liked.allInnerTexts()).toEqual(['1', '1']);
+  await liked.last().tap();
+  await expect.poll(() => liked.count()).toBe(0);
+  await page.goBack();
+  await expect.poll(() => like.getAttribute('aria-pressed')).toBe('false');
+});
+
+it('a refused comment stays with its writer, also when he leaves the page', async () => {
+  const { postId, limitComments, comments } = await newPost('有人一起修旧相机吗');
+  const { page } = await signedInPhone();
+  const { post, field } = await openPost(page, postId);
+  await post.getByText('友善的评论是交流的起点').tap();
+  await page.keyboard.type('我有一台坏了三年的');
+  await limitComments(PostReplyPerm.FOR_SELF);
+  await page.getByRole('button', { name: '发送' }).tap();
+  await page.getByText('作者设置了评论权限').waitFor();
+  expect(await field.innerText()).toBe('我有一台坏了三年的');
+
+  await limitComments(PostReplyPerm.UNLIMITED);
+  await page.goBack();
+  await post.waitFor({ state: 'detached' });
+  await openPost(page, postId);
+  await post.getByText('友善的评论是交流的起点').tap();
+  expect(await field.innerText()).toBe('我有一台坏了三年的');
+  await page.getByRole('button', { name: '发送' }).tap();
+  await field.waitFor({ state: 'detached' });
+  expect((await comments()).map(({ content }) => content)).toEqual(['我有一台坏了三年的']);
+});
+
+it('a deleted post has left the list when its page closes', async () => {
+  const { author, postId } = await newPost('写错了，马上删');
+  const { page } = await signedInPhone({}, author);
+  const { card, post } = await openPost(page, postId);
+  await post.getByRole('button', { name: '更多' }).first().tap();
+  await page.getByTestId('action_sheet').getByText('删除动态').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button').last().tap();
+  await post.waitFor({ state: 'detached' });
+  expect(await page.getByTestId('public').isVisible()).toBe(true);
+  expect(await card.count()).toBe(0);
+});
+
+it('the field stands right above the keyboard, and the text behind it doesn’t move', async () => {
+  const { postId } = await newPost('风很大，海很近。'.repeat(60));
+  const { page } = await signedInPhone();
+  const { post } = await openPost(page, postId);
+  const top = async () => (await post.getByText('风很大').first().boundingBox())!.y;
+  const before = await top();
+  await post.getByText('友善的评论是交流的起点').tap();
+  const panel = page.getByTestId('comment_panel');
+  const place = async () => (await panel.boundingBox())!;
+  expect(Math.round((await place()).y)).toBe(740);
+  await page.setViewportSize({ width: 375, height: 512 });
+  await expect.poll(async () => Math.round((await place()).y + (await place()).height)).toBe(512);
+  expect((await place()).height).toBeLessThan(56);
+  expect(await top()).toBe(before);
+});
