@@ -83,6 +83,14 @@ describe('message contents', () => {
     });
   });
 
+  it('stops at quotes nested so deep that no store or view could take them', () => {
+    let payload: JsonMap = { type: 11, content: 'last' };
+    for (let level = 0; level < 3000; level++)
+      payload = { type: 11, content: `${level}`, reply: { payload } };
+    const content = decode(payload);
+    expect(structuredClone(content)).toMatchObject({ text: '2999', reply: { payload: { text: '2998' } } });
+  });
+
   it('writes whole degrees with a decimal point, and leaves texts that look like them alone', () => {
     const text = encodeMessagePayload(LocationContent.create({ lng: 116, lat: -39.5, name: '{"lng":116}' }));
     expect(text).toContain('"lng":116.0,"lat":-39.5,');
@@ -109,6 +117,10 @@ describe('parseJson', () => {
       real: 0.5000000000000001,
       t: 'a"18446744073709551615',
     });
+  });
+
+  it('refuses broken JSON at once, whatever its length', () => {
+    expect(() => parseJson(`{"a":"${'a'.repeat(100_000)}1234567890123456`)).toThrow(SyntaxError);
   });
 });
 

@@ -10,7 +10,9 @@ const LONG_INTEGER = /^-?\d{16,}$/;
 
 /** Reads JSON without damage to 64-bit ids: an integer that a JavaScript number can't hold becomes text. */
 export function parseJson(text: string): unknown {
-  if (!/\d{16}/.test(text)) return JSON.parse(text);
+  // First of all, because the pattern above takes for ever with a string that has no end.
+  const value = JSON.parse(text);
+  if (!/\d{16}/.test(text)) return value;
   return JSON.parse(
     text.replace(STRINGS_AND_NUMBERS, (token) =>
       LONG_INTEGER.test(token) && !Number.isSafeInteger(Number(token)) ? `"${token}"` : token,

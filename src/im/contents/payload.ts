@@ -15,17 +15,20 @@ function codecOf(type: number): ContentCodec {
   return codecs.get(type) ?? codecs.get(kinds.UnknownContent.type)!;
 }
 
+/** Our app quotes one level deep. What is nested much deeper was made to break whoever copies it. */
+const DEEPEST_QUOTE = 10;
+
 /** Reads a payload, whoever wrote it: a wrong field reads as empty, an unknown type as `UnknownContent`. */
-export function decodeContent(type: number, payload: JsonMap): MessageContent {
+export function decodeContent(type: number, payload: JsonMap, level = 0): MessageContent {
   const content = codecOf(type).decode(payload);
-  if (isJsonMap(payload.reply)) content.reply = decodeReply(payload.reply);
+  if (isJsonMap(payload.reply) && level < DEEPEST_QUOTE) content.reply = decodeReply(payload.reply, level);
   if (Array.isArray(payload.entities))
     content.entities = payload.entities.filter(isJsonMap).map(decodeEntity);
   if (isJsonMap(payload.mention)) content.mention = decodeMention(payload.mention);
   return content;
 }
 
-function decodeReply(reply: JsonMap): MessageReply {
+function decodeReply(reply: JsonMap, level: number): MessageReply {
   const payload = isJsonMap(reply.payload) ? reply.payload : undefined;
   return {
     rootMid: readStringFromJson(reply, 'root_mid'),
@@ -33,7 +36,7 @@ function decodeReply(reply: JsonMap): MessageReply {
     messageSeq: readIntFromJson(reply, 'message_seq'),
     fromUid: readStringFromJson(reply, 'from_uid'),
     fromName: readStringFromJson(reply, 'from_name'),
-    ...(payload && { payload: decodeContent(readIntFromJson(payload, 'type'), payload) }),
+    ...(payload && { payload: decodeContent(readIntFromJson(payload, 'type'), payload, level + 1) }),
   };
 }
 
