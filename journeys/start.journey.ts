@@ -24,3 +24,17 @@ it('ends when the user disagrees', async () => {
     .poll(() => page.isClosed() || page.url())
     .toSatisfy((end) => end === true || end === 'about:blank');
 });
+
+it('says that it could not start, and tries again', async () => {
+  const { page, restart, errors } = await phone();
+  await page.getByTestId('consent').waitFor();
+  const code = /startApp.*\.js/;
+  await page.context().route(code, (request) => request.abort());
+  await restart();
+  const retry = page.getByText('重试');
+  await retry.waitFor();
+  await page.context().unroute(code);
+  errors.length = 0;
+  await retry.click();
+  await page.getByTestId('consent').waitFor();
+});

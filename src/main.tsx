@@ -8,4 +8,9 @@ const app = import('./app/start/startApp');
 drawStoredTheme();
 const screen = createRoot(document.getElementById('phone')!, { onCaughtError: window.reportError });
 screen.render(<LaunchScreen />);
-app.then(({ startApp }) => startApp(screen));
+app
+  .then(({ startApp }) => startApp(screen))
+  .catch((error) => {
+    screen.render(<LaunchScreen failed />);
+    throw error;
+  });
