@@ -20,12 +20,16 @@ export const SendReason = {
 /** Operation cards, system lines and commands: a user who could send them would speak for the product. */
 const SYSTEM_KINDS = new Set([21, 28, 99]);
 
+/** In bytes. A receiver's packet is as long as the sender's can be, but names more beside the content. */
+const LONGEST_CONTENT = 1024 * 1024;
+
 export type Draft = Omit<Message, 'id' | 'seq'>;
 
 /** The reason to refuse a user's message, or none. */
 export function refusalOf(draft: Draft, backend: Backend, log: MessageLog): number | undefined {
   const sender = findPerson(backend, draft.from);
   if (!sender || SYSTEM_KINDS.has(draft.kind)) return SendReason.againstPolicy;
+  if (Buffer.byteLength(draft.content) > LONGEST_CONTENT) return SendReason.againstPolicy;
   if (draft.to === SUPPORT || draft.from === SUPPORT) return undefined;
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;
   if (draft.channelType === ChannelType.ChannelTypeGroup) return undefined;

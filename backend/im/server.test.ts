@@ -201,6 +201,14 @@ describe('refusals', () => {
     expect(await reasonsFor([text('hi')], 'quon-30')).toEqual([accepted]);
   });
 
+  test("a message that fits its sender's packet but not the receiver's locks nobody out", async () => {
+    const b = await world.join(ben);
+    const longest = text('a'.repeat(1_572_770 - JSON.stringify(text('')).length));
+    const reasons = await reasonsFor([longest, text('short')], ben.uid);
+    expect(reasons).toEqual([SendReason.againstPolicy, SendReason.accepted]);
+    expect(textsOf(await b.settled())).toEqual(['short']);
+  });
+
   test('whoever is blocked, unverified or silenced is told so', async () => {
     world.backend.relations.blocks.add(ben.id, anna.id);
     expect(await reasonsFor([text('hi')], ben.uid)).toEqual([SendReason.refusedByReceiver]);
