@@ -258,6 +258,15 @@ describe('network', () => {
     expect(statuses).toEqual([connecting, [connected, 1], synced]);
   });
 
+  it('moves also when the new network puts the clock back', async () => {
+    await connect();
+    phone.network = ['mobile'];
+    await seconds(1);
+    vi.setSystemTime(Date.now() - 3_600_000);
+    await seconds(5);
+    expect(phone.connections).toHaveLength(2);
+  });
+
   it('lets a connection that is being made finish when the network changes', async () => {
     phone.reasonCode = undefined;
     void manager.connect();

@@ -46,7 +46,9 @@ export class Network {
   }
 
   get settled(): boolean {
-    return this.changedAt !== undefined && this.ports.clock.now() - this.changedAt >= SETTLE_TIME;
+    if (this.changedAt === undefined) return false;
+    // A new network often sets the phone's clock, and not always forward.
+    return Math.abs(this.ports.clock.now() - this.changedAt) >= SETTLE_TIME;
   }
 
   forgetChange(): void {
