@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
-import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -21,6 +22,9 @@ export default observer(function MessagesPage() {
   useLayoutEffect(() => {
     messages.scroller = scrollerOf(scroller.current!);
   }, [messages]);
+  useEffect(() => {
+    requestIdleCallback(() => navigator.preload('/convo_convo_person'));
+  }, []);
   return (
     <Page
       start={<h1 className={styles.title}>{t('text00012')}</h1>}

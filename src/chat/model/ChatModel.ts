@@ -123,11 +123,17 @@ export class ChatModel implements OpenChat, PageController {
       isMine: false,
       isRisky: false,
       senderOf: false,
+      ready: false,
       onPageShown: false,
       close: false,
     });
     this.stopFollowing = im.openChats.add(context.channel, this);
     this.open().catch(reportError);
+  }
+
+  /** The page has been drawn. */
+  ready(): void {
+    this.reads.isOpened = true;
   }
 
   /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */

@@ -6,8 +6,9 @@ import type { ChatMessages } from './ChatMessages';
 
 /** Tells what the user has seen of a chat, so that it counts as unread on none of his phones. */
 export class ReadReports {
+  /** A chat that was only prepared leaves all as it was. */
+  isOpened = false;
   private isPageShown = false;
-  private hasBeenShown = false;
   private isAtNewest = true;
   private isAppShown: boolean;
   /** The last message of which the server was told. */
@@ -24,6 +25,7 @@ export class ReadReports {
     makeAutoObservable<this, 'context' | 'messages' | 'isReporting' | 'endings'>(this, {
       context: false,
       messages: false,
+      isOpened: false,
       isReporting: false,
       endings: false,
       clearUnread: false,
@@ -43,7 +45,6 @@ export class ReadReports {
   /** Whether the page lies under no other one. */
   onPageShown(isShown: boolean): void {
     this.isPageShown = isShown;
-    this.hasBeenShown ||= isShown;
   }
 
   /** Whether the list is scrolled to its newest end. */
@@ -51,10 +52,10 @@ export class ReadReports {
     this.isAtNewest = isAtNewest;
   }
 
-  /** Also what came while the user was reading further up counts as read once he leaves. */
+  /** What the user leaves behind counts as read, also when it came while he was reading further up. */
   close(): void {
     for (const end of this.endings) end();
-    if (this.hasBeenShown && this.unread) void this.clearUnread();
+    if (this.isOpened && this.unread) void this.clearUnread();
   }
 
   /** At once on this phone, and on the others as soon as the server can be told. */

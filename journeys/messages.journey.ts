@@ -1,0 +1,142 @@
+import { createClient } from '@connectrpc/connect';
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { User } from '@/api/schema/gen/im/v1/im_pb';
+import { control, gateway, newUser } from './support/backEnd';
+import { drag } from './support/drag';
+import type { Phone } from './support/phone';
+import { signedInPhone } from './support/signIn';
+
+/** Messages travel in no time; a busy machine may need some. */
+const soon = { timeout: 20_000 };
+
+const say = (from: { userId: number }, to: { userId: number }, text: string) =>
+  control('say', { from: from.userId, to: to.userId, text });
+
+async function openMessages({ page }: Phone) {
+  await page.getByTestId('tab_chat').tap();
+  return page.getByTestId(/^convo_item_/);
+}
+
+const rowOf = (page: Page, { userId }: { userId: number }) => page.getByTestId(`convo_item_quon-${userId}`);
+
+/** What the app's icon on the phone shows. */
+async function followBadge(page: Page) {
+  const shown = { badge: 0 };
+  await page.exposeFunction('showBadge', (count: number) => {
+    shown.badge = count;
+  });
+  await page.evaluate(() => {
+    const { showBadge } = window as unknown as { showBadge(count: number): Promise<void> };
+    navigator.setAppBadge = async (count = 0) => showBadge(count);
+    navigator.clearAppBadge = async () => showBadge(0);
+  });
+  return shown;
+}
+
+it('what is unread rises and falls at the row, the tab and the app, on whichever phone has the account', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  const first = await signedInPhone({}, ann);
+  await openMessages(first);
+  const icon = await followBadge(first.page);
+  const unread = ({ page }: Phone) =>
+    Promise.all([
+      rowOf(page, bob).getByTestId('unread').allTextContents(),
+      page.getByTestId('tab_chat').locator('em').allTextContents(),
+    ]);
+  const shows = async (phone: Phone, count: number) => {
+    const texts = count > 0 ? [String(count)] : [];
+    await expect.poll(() => unread(phone), soon).toEqual([texts, texts]);
+  };
+  await say(bob, ann, '在吗');
+  await say(bob, ann, '今晚一起吃饭吗？');
+  await shows(first, 2);
+  await expect.poll(() => icon.badge, soon).toBe(2);
+
+  const second = await signedInPhone({}, ann);
+  await openMessages(second);
+  await shows(second, 2);
+  await rowOf(second.page, bob).tap();
+  await second.page.getByRole('log').getByText('今晚一起吃饭吗？').waitFor();
+  await second.page.goBack();
+  await shows(second, 0);
+
+  await first.page.getByTestId('confirm_dialog').getByText('确认').tap();
+  await shows(first, 0);
+  await expect.poll(() => icon.badge, soon).toBe(0);
+});
+
+it('a pinned conversation stays on top, and a deleted one goes for good', async () => {
+  const [ann, bob, lin] = await Promise.all(
+    ['小满', '阿泽', '林屿'].map((nickname) => newUser({ nickname })),
+  );
+  const headers = { Authorization: `Bearer ${ann!.token}` };
+  await createClient(User, gateway()).setTop({ toUid: `quon-${bob!.userId}`, top: true }, { headers });
+  await say(bob!, ann!, '早');
+  await say(lin!, ann!, '晚上好');
+  const phone = await signedInPhone({}, ann);
+  const rows = await openMessages(phone);
+  const { page } = phone;
+  const isInOrder = async () => /阿泽.*早.*林屿.*晚上好/.test((await rows.allTextContents()).join());
+  await expect.poll(isInOrder, soon).toBe(true);
+
+  const row = page.getByRole('listitem').filter({ hasText: '林屿' });
+  const { y, height } = (await row.boundingBox())!;
+  await drag(page, [300, y + height / 2], [120, y + height / 2]);
+  await row.getByRole('button', { name: '删除' }).tap();
+  await row.getByRole('button', { name: '确认删除' }).tap();
+  await row.waitFor({ state: 'detached' });
+  await phone.restart();
+  await openMessages(phone);
+  await rowOf(page, bob!).waitFor();
+  await say(lin!, ann!, '在吗');
+  await rowOf(page, lin!).getByText('在吗').waitFor();
+  await expect.poll(() => rows.count(), soon).toBe(2);
+  await rowOf(page, lin!).tap();
+  await page.getByRole('log').getByText('在吗').waitFor();
+  expect(await page.getByRole('log').getByText('晚上好').count()).toBe(0);
+});
+
+it('without the servers the conversations are there as before', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  await say(bob, ann, '今晚一起吃饭吗？');
+  const phone = await signedInPhone({}, ann);
+  await openMessages(phone);
+  const { page, errors } = phone;
+  await rowOf(page, bob).getByText('阿泽').waitFor();
+
+  await page.route('**/rpc/**', (route) => route.abort());
+  await page.routeWebSocket('**/tcp?*', (socket) => socket.close());
+  await phone.restart();
+  await openMessages(phone);
+  await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
+  expect(await rowOf(page, bob).textContent()).toMatch(/^阿泽.*1$/);
+  errors.length = 0;
+});
+
+it('a received message changes its own row and no other', async () => {
+  const people = await Promise.all(['阿泽', '林屿', '木野'].map((nickname) => newUser({ nickname })));
+  const ann = await newUser();
+  for (const person of people) await say(person, ann, '你好');
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  const rows = await openMessages(phone);
+  await expect.poll(() => rows.count(), soon).toBe(3);
+  await rowOf(page, people[0]!).getByText('阿泽').waitFor();
+  await page.waitForTimeout(1500);
+  const changed = await page.evaluateHandle(() => {
+    const seen = new Set<string>();
+    const note = (changes: MutationRecord[]) => {
+      for (const { target } of changes) {
+        const row = (target as Element).parentElement?.closest<HTMLElement>('[data-testid^="convo_item_"]');
+        if (row) seen.add(row.dataset.testid!);
+      }
+    };
+    const all = { childList: true, subtree: true, characterData: true, attributes: true };
+    new MutationObserver(note).observe(document.querySelector('[data-testid="message_main"]')!, all);
+    return seen;
+  });
+  await say(people[1]!, ann, '在吗');
+  await rowOf(page, people[1]!).getByText('在吗').waitFor();
+  expect(await changed.evaluate((seen) => [...seen])).toEqual([`convo_item_quon-${people[1]!.userId}`]);
+});
