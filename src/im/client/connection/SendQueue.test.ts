@@ -157,6 +157,18 @@ describe('without an answer', () => {
     expect(outcomes).toEqual(['m1 failed at 360']);
   });
 
+  it('does not count an hour that the phone slept, or that its clock was put forward', async () => {
+    phone.reachable = false;
+    manager.enqueueSend(outgoing(1));
+    await seconds(1);
+    vi.setSystemTime(Date.now() + 3_600_000);
+    await seconds(1);
+    phone.reachable = true;
+    await seconds(10);
+    expect(arrived()).toEqual([['m1']]);
+    expect(outcomes).toEqual([]);
+  });
+
   it('does not count the time away as waiting for the answer', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(8);
