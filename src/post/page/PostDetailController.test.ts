@@ -137,18 +137,18 @@ describe('a new comment', () => {
     const publish = vi.fn(commentService.publish!);
     const { panel, comments: list, count, ids, tables } = await visit({ service: { publish } });
     await panel.open();
-    panel.input.addMention({ nickname: '阿 澈', userId: 8 });
-    panel.input.addMention(guest);
-    panel.input.deleteBackward();
-    panel.input.append('早');
+    panel.draft.input.addMention({ nickname: '阿 澈', userId: 8 });
+    panel.draft.input.addMention(guest);
+    panel.draft.input.deleteBackward();
+    panel.draft.input.append('早');
     await panel.send();
     expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@阿 澈 早', mentions: { '阿 澈': 8 } });
-    expect([ids()[0], count(), panel.isOpen, panel.input.text]).toEqual([300, 59, false, '']);
+    expect([ids()[0], count(), panel.isOpen, panel.draft.input.text]).toEqual([300, 59, false, '']);
     expect(await tables.preferences.keys()).not.toContain('7_comment_draft_10');
 
     const thread = list.threads[1]!;
     await panel.open(thread.replies[1]);
-    panel.input.append('是的');
+    panel.draft.input.append('是的');
     await panel.send();
     expect(publish.mock.calls[1]![0]).toMatchObject({ replyId: 212 });
     expect(thread.replies[0]).toMatchObject({ id: 300, content: '是的', answered: author });
@@ -163,24 +163,24 @@ describe('a new comment', () => {
     const bans: object[] = [];
     const { panel, services, count } = await visit({ bans, service: { publish: refuse } });
     await panel.open();
-    panel.input.append(text);
+    panel.draft.input.append(text);
     if (reason.includes('banned')) bans.push({ banType: UserBanType.BAN_COMMENT, isBan: true });
     // The list of bans is asked for once in 3 s.
     await vi.advanceTimersByTimeAsync(3000);
     await services.bans.refresh();
     void panel.send();
     await vi.waitFor(() => expect(isTold()).toBe(true));
-    expect([panel.isOpen, panel.input.text, count()]).toEqual([true, text, 58]);
+    expect([panel.isOpen, panel.draft.input.text, count()]).toEqual([true, text, 58]);
   });
 
   it('isn’t sent without its picture', async () => {
     const { panel, services, told } = await visit();
     await panel.open();
-    panel.input.append('看');
-    panel.attachImage(await services.device.files.add(new Blob(['no picture'])));
+    panel.draft.input.append('看');
+    panel.draft.attachImage(await services.device.files.add(new Blob(['no picture'])));
     await panel.send();
     expect(told).not.toContain('publish');
-    expect([panel.input.text, panel.image !== undefined, overlay.toast !== undefined]).toEqual([
+    expect([panel.draft.input.text, panel.draft.image !== undefined, overlay.toast !== undefined]).toEqual([
       '看',
       true,
       true,
@@ -190,13 +190,13 @@ describe('a new comment', () => {
   it('waits as a draft under its own post, for its own writer', async () => {
     const first = await visit();
     await first.panel.open();
-    first.panel.input.addMention(guest);
-    first.panel.attachImage(await first.services.device.files.add(new Blob(['a picture'])));
+    first.panel.draft.input.addMention(guest);
+    first.panel.draft.attachImage(await first.services.device.files.add(new Blob(['a picture'])));
     first.page.close();
     const kept = first.services.store.getString('7_comment_draft_10');
     const draftOf = async (options: Visit) => {
       const { panel } = await visit({ ...options, preferences: { '7_comment_draft_10': kept } });
-      return [panel.input.text, panel.input.mentions, panel.image];
+      return [panel.draft.input.text, panel.draft.input.mentions, panel.draft.image];
     };
     // The picture has left the phone meanwhile.
     expect(await draftOf({})).toEqual(['@林屿 ', { 林屿: 5 }, undefined]);
@@ -207,10 +207,10 @@ describe('a new comment', () => {
   it('asks for a person when an at sign is typed', async () => {
     const { panel } = await visit();
     await panel.open();
-    panel.input.append('早 ');
-    panel.input.append('@');
-    expect(panel.input.text).toBe('早 ');
+    panel.draft.input.append('早 ');
+    panel.draft.input.append('@');
+    expect(panel.draft.input.text).toBe('早 ');
     navigator.close(undefined, guest);
-    await vi.waitFor(() => expect(panel.input.text).toBe('早 @林屿 '));
+    await vi.waitFor(() => expect(panel.draft.input.text).toBe('早 @林屿 '));
   });
 });

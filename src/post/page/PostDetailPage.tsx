@@ -41,7 +41,12 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
   const growing = { more: comments.more, loadMore: comments.loadMore };
   return (
     <div className={styles.page} data-card data-testid="post_image">
-      <Page title={t('text00175')} end={more} scrolls={false} bottom={post && !page.isGone && foot}>
+      <Page
+        title={t('text00175')}
+        end={!page.isGone && more}
+        scrolls={false}
+        bottom={post && !page.isGone && foot}
+      >
         {post ? (
           <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
             <PostDetailBody page={page} post={post} onLike={like} />

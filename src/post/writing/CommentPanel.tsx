@@ -5,8 +5,9 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
+import { LONGEST_COMMENT } from './CommentDraft';
 import styles from './CommentPanel.module.css';
-import { type CommentPanelController, LONGEST_COMMENT } from './CommentPanelController';
+import type { CommentPanelController } from './CommentPanelController';
 import { useGrowingBox } from './useGrowingBox';
 
 /** In its last characters the field tells how many are left. */
@@ -14,7 +15,8 @@ const NEARLY_FULL = 20;
 
 /** Where a comment is written. It stands at the foot of its page, right above the keyboard. */
 export const CommentPanel = observer(function CommentPanel({ panel }: { panel: CommentPanelController }) {
-  const { input, image } = panel;
+  const { draft } = panel;
+  const { input, image } = draft;
   const foot = useRef<HTMLElement>(null);
   const box = useGrowingBox(33);
   useEffect(() => onTapBeside(foot.current!, () => panel.hide()), [panel]);
@@ -34,7 +36,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
           {image && (
             <div className={styles.image}>
               <AppImage source="file" path={image.path} width={60} radius={6} />
-              <Pressable className={styles.remove} label={t('text00024')} onClick={() => panel.removeImage()}>
+              <Pressable className={styles.remove} label={t('text00024')} onClick={() => draft.removeImage()}>
                 <AppImage source="asset" path="assets/images/comment_image_delete_15.png" width={15} />
               </Pressable>
             </div>
@@ -62,7 +64,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
                 height={9}
               />
             </Pressable>
-            <Pressable className={styles.send} disabled={panel.isEmpty} onClick={() => void panel.send()}>
+            <Pressable className={styles.send} disabled={draft.isEmpty} onClick={() => void panel.send()}>
               {t('text00162')}
             </Pressable>
           </div>

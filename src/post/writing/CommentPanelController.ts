@@ -5,7 +5,6 @@ import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
 import type { Services } from '@/app/services';
 import { showBanNotice } from '@/app/session/Bans';
 import { t } from '@/app/texts/texts';
-import type { LocalFile } from '@/device/files';
 import type { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -16,68 +15,47 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { parseRichText } from '@/ui_kit/richtext/parseRichText';
-import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
 import { pickMention } from '../mentions/pickMention';
 import { findBlockedWord } from './blockedWords';
-import { type DraftKey, keepCommentDraft, readCommentDraft } from './commentDraft';
+import { CommentDraft } from './CommentDraft';
 
-export const LONGEST_COMMENT = 256;
 const MOST_MENTIONS = 10;
-/** In ms: an app that is ended while somebody writes loses no more than that. */
-const DRAFT_DELAY = 1000;
 const LARGEST_IMAGE = { width: 750, height: 750 };
 
-/** What the user writes under a post, until the server has it. */
+/** Where the user writes under a post: who may, whom he answers, and what he wrote until the server has it. */
 export class CommentPanelController {
-  /** Comments show no stickers, so neither does the field. */
-  readonly input = new RichInputState(LONGEST_COMMENT, ['mention', 'topic']);
-  image?: LocalFile = undefined;
+  readonly draft: CommentDraft;
   isOpen = false;
   /** Nothing for a comment on the post itself. */
   answered?: Comment = undefined;
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
   private readonly work: ButtonWork;
-  private readonly draftKey: DraftKey;
-  private readonly watches: (() => void)[];
+  private readonly stopWatching: () => void;
 
   constructor(
     private readonly services: Services,
     private readonly comments: PostComments,
   ) {
     this.posts = postStoreOf(services);
+    this.draft = new CommentDraft(services, comments.postId);
     this.work = new ButtonWork(services.reportError);
-    this.draftKey = services.currentUser.userKey(`_comment_draft_${comments.postId}`);
-    makeAutoObservable<this, 'services' | 'comments' | 'ban' | 'posts' | 'work' | 'draftKey' | 'watches'>(
-      this,
-      {
-        input: false,
-        image: observableRef,
-        answered: observableRef,
-        ban: observableRef,
-        services: false,
-        comments: false,
-        posts: false,
-        work: false,
-        draftKey: false,
-        watches: false,
-      },
+    makeAutoObservable<this, 'services' | 'comments' | 'ban' | 'posts' | 'work' | 'stopWatching'>(this, {
+      draft: false,
+      answered: observableRef,
+      ban: observableRef,
+      services: false,
+      comments: false,
+      posts: false,
+      work: false,
+      stopWatching: false,
+    });
+    this.stopWatching = reaction(
+      () => this.draft.input.text,
+      (text, before) => text === `${before}@` && this.turnIntoMention(),
     );
-    void this.restoreDraft();
-    this.watches = [
-      reaction(
-        () => this.input.text,
-        (text, before) => text === `${before}@` && this.turnIntoMention(),
-      ),
-      reaction(
-        () => [this.input.text, this.image],
-        () => this.keepDraft(),
-        { delay: DRAFT_DELAY },
-      ),
-    ];
   }
 
   /** "ok", or why the user can't comment here. */
@@ -99,16 +77,13 @@ export class CommentPanelController {
     return this.services.currentUser.isVip;
   }
 
-  get isEmpty(): boolean {
-    return this.input.text.trim() === '' && !this.image;
-  }
-
   ready(): void {
     void this.checkBan();
   }
 
   close(): void {
-    for (const stop of this.watches) stop();
+    this.stopWatching();
+    this.draft.close();
     this.hide();
   }
 
@@ -120,52 +95,44 @@ export class CommentPanelController {
       this.answered = answered;
       this.isOpen = true;
     });
-    this.input.focus();
+    this.draft.input.focus();
   }
 
   hide(): void {
+    if (this.isOpen) this.draft.keep();
     this.isOpen = false;
-    this.keepDraft();
   }
 
   async pickMention(): Promise<void> {
-    if (this.input.text.split('@').length > MOST_MENTIONS) return showToast(t('text00160'));
+    const { input } = this.draft;
+    if (input.text.split('@').length > MOST_MENTIONS) return showToast(t('text00160'));
     const user = await pickMention();
-    if (user) this.input.addMention(user);
-    this.input.focus();
+    if (user) input.addMention(user);
+    input.focus();
   }
 
   async pickImage(): Promise<void> {
-    if (this.image && !(await showConfirmDialog({ title: t('text00161') }))) return;
-    const [picture] = await pickImages(this.services, { max: 1 });
+    const { draft, services } = this;
+    if (draft.image && !(await showConfirmDialog({ title: t('text00161') }))) return;
+    const [picture] = await pickImages(services, { max: 1 });
     const image = picture && (await cropImageForUpload({ picture, most: LARGEST_IMAGE }));
-    if (image) this.attachImage(image);
-    this.input.focus();
-  }
-
-  attachImage(image: LocalFile): void {
-    this.removeImage();
-    this.image = image;
-  }
-
-  removeImage(): void {
-    if (this.image) void this.services.device.files.remove(this.image.path);
-    this.image = undefined;
+    if (image) draft.attachImage(image);
+    draft.input.focus();
   }
 
   async send(): Promise<void> {
-    if (this.isEmpty || (await this.isBanned())) return;
-    const word = findBlockedWord(this.input.text);
+    if (this.draft.isEmpty || (await this.isBanned())) return;
+    const word = findBlockedWord(this.draft.input.text);
     if (word) return showTipDialog(t('text00172', { x: word }));
-    await this.work.run(() => this.publish());
+    await this.work.run(() => this.submitComment());
   }
 
   /** What was written stays until the server has taken it. */
-  private async publish(): Promise<void> {
-    const { answered, comments, mentions } = this;
-    const { text: content } = this.input;
-    const image = this.image && (await uploadImage(this.image.file, 'comment'));
-    const extras = { image, mentions };
+  private async submitComment(): Promise<void> {
+    const { answered, comments, draft } = this;
+    const { text: content } = draft.input;
+    const image = draft.image && (await uploadImage(draft.image.file, 'comment'));
+    const extras = { image, mentions: draft.mentions };
     const reply = await FeedComment.publish(content, comments.postId, answered?.id, extras);
     if (!reply) return;
     const { commentId } = reply;
@@ -177,19 +144,8 @@ export class CommentPanelController {
     } else {
       comments.add(makeCommentInfo({ ...written, commentId, author: this.self }));
     }
-    this.input.reset();
-    this.removeImage();
+    draft.clear();
     this.hide();
-  }
-
-  /** Whoever was picked and is still named. */
-  private get mentions(): Record<string, number> {
-    const pieces = parseRichText(this.input.text, { mentions: this.input.mentions });
-    return Object.fromEntries(
-      pieces.flatMap((piece) =>
-        piece.kind === 'mention' && piece.userId ? [[piece.text.slice(1), piece.userId]] : [],
-      ),
-    );
   }
 
   private get self() {
@@ -215,22 +171,7 @@ export class CommentPanelController {
 
   /** A typed at sign asks whom it means. */
   private turnIntoMention(): void {
-    this.input.deleteBackward();
+    this.draft.input.deleteBackward();
     void this.pickMention();
-  }
-
-  private async restoreDraft(): Promise<void> {
-    const { store, device } = this.services;
-    const { text, mentions, image: path } = readCommentDraft(store, this.draftKey);
-    this.input.reset(text, mentions);
-    const file = path && (await device.files.find(path));
-    runInAction(() => {
-      if (file) this.image ??= { path, file };
-    });
-  }
-
-  private keepDraft(): void {
-    const { text, mentions } = this.input;
-    void keepCommentDraft(this.services.store, this.draftKey, { text, mentions, image: this.image?.path });
   }
 }

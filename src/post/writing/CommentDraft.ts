@@ -1,0 +1,97 @@
+import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import type { Services } from '@/app/services';
+import type { LocalFile, LocalPath } from '@/device/files';
+import { type Mentions, parseRichText } from '@/ui_kit/richtext/parseRichText';
+import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+
+export const LONGEST_COMMENT = 256;
+/** In ms: an app that is ended while somebody writes loses no more than that. */
+const KEEP_DELAY = 1000;
+
+interface KeptDraft {
+  text: string;
+  mentions: Mentions;
+  image?: LocalPath;
+}
+
+/** A comment that isn't sent yet. The phone keeps it under its post, for the account that wrote it. */
+export class CommentDraft {
+  /** Comments show no stickers, so neither does the field. */
+  readonly input = new RichInputState(LONGEST_COMMENT, ['mention', 'topic']);
+  image?: LocalFile = undefined;
+  private readonly key: `${number}_comment_draft_${number}`;
+  private readonly stopKeeping: () => void;
+
+  constructor(
+    private readonly services: Pick<Services, 'store' | 'device' | 'currentUser'>,
+    postId: number,
+  ) {
+    this.key = services.currentUser.userKey(`_comment_draft_${postId}`);
+    makeAutoObservable<this, 'services' | 'key' | 'stopKeeping'>(this, {
+      input: false,
+      image: observableRef,
+      services: false,
+      key: false,
+      stopKeeping: false,
+    });
+    void this.restore();
+    this.stopKeeping = reaction(
+      () => [this.input.text, this.image],
+      () => this.keep(),
+      { delay: KEEP_DELAY },
+    );
+  }
+
+  get isEmpty(): boolean {
+    return this.input.text.trim() === '' && !this.image;
+  }
+
+  /** Whoever was picked and is still named. */
+  get mentions(): Record<string, number> {
+    const pieces = parseRichText(this.input.text, { mentions: this.input.mentions });
+    return Object.fromEntries(
+      pieces.flatMap((piece) =>
+        piece.kind === 'mention' && piece.userId ? [[piece.text.slice(1), piece.userId]] : [],
+      ),
+    );
+  }
+
+  attachImage(image: LocalFile): void {
+    this.removeImage();
+    this.image = image;
+  }
+
+  removeImage(): void {
+    if (this.image) void this.services.device.files.remove(this.image.path);
+    this.image = undefined;
+  }
+
+  clear(): void {
+    this.input.reset();
+    this.removeImage();
+    this.keep();
+  }
+
+  keep(): void {
+    const { store } = this.services;
+    const { text, mentions } = this.input;
+    const kept: KeptDraft = { text, mentions, image: this.image?.path };
+    void (this.isEmpty ? store.remove(this.key) : store.setString(this.key, JSON.stringify(kept)));
+  }
+
+  close(): void {
+    this.stopKeeping();
+  }
+
+  private async restore(): Promise<void> {
+    const { store, device } = this.services;
+    const kept = store.getString(this.key);
+    if (!kept) return;
+    const { text, mentions, image: path }: KeptDraft = JSON.parse(kept);
+    this.input.reset(text, mentions);
+    const file = path && (await device.files.find(path));
+    runInAction(() => {
+      if (file) this.image ??= { path, file };
+    });
+  }
+}
