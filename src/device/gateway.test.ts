@@ -1,3 +1,4 @@
+import { createServer as createHttpServer } from 'node:http';
 import { createServer } from 'node:http2';
 import { Code, ConnectError, createClient } from '@connectrpc/connect';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
@@ -37,4 +38,13 @@ it('carries answers and refusals whole, and words its own failures as callers ex
     expect.any(String),
   ]);
   expect(await failure(nobody.getPublicKey({}))).toEqual([Code.Unavailable, 'Error connecting to the host']);
+});
+
+it('has no words for users when whoever answered is no server of ours', async () => {
+  const garbage = createHttpServer((_, response) => {
+    response.writeHead(200, { 'content-type': 'application/grpc-web+proto' }).end('Welcome to this hotel!');
+  });
+  const { port } = await listen(garbage);
+  const stranger = createClient(Login, openGateway(`http://127.0.0.1:${port}`));
+  await expect(stranger.getPublicKey({})).rejects.toMatchObject({ rawMessage: '' });
 });

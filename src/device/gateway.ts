@@ -20,11 +20,19 @@ const fetchFromHost: typeof fetch = async (input, init) => {
   }
 };
 
-/** gRPC clients word a call out of time alike, and the app tells it by that from a server's own time-out. */
+/** Puts the transport's own failures into the words by which the app knows them. */
 function rename(error: unknown): never {
   const failure = ConnectError.from(error);
-  if (failure.code === Code.DeadlineExceeded && failure.rawMessage === 'the operation timed out') {
-    throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded, undefined, undefined, failure);
-  }
-  throw error;
+  const words = wordsOf(failure);
+  throw words === undefined ? error : new ConnectError(words, failure.code, undefined, undefined, failure);
 }
+
+function wordsOf({ code, rawMessage, metadata }: ConnectError): string | undefined {
+  // gRPC clients word a call out of time alike, and the app tells it by that from a server's own time-out.
+  if (code === Code.DeadlineExceeded && rawMessage === 'the operation timed out') return 'Deadline exceeded';
+  // Whatever answered, it was no server of ours: users get no message that isn't written for them.
+  const isUnreadable = unreadable.includes(code) && !metadata.has('grpc-status');
+  return isUnreadable && !rawMessage.startsWith('HTTP') ? '' : undefined;
+}
+
+const unreadable = [Code.Unknown, Code.InvalidArgument, Code.Internal];
