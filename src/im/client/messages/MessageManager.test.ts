@@ -237,6 +237,19 @@ describe('history', () => {
     expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
   });
 
+  it('is what the phone has when it can’t store the server’s answer', async () => {
+    await im.messages.onRecv(attempt, [packet(8), packet(9)]);
+    serve(9);
+    const store = im.database.currentDb!;
+    const call = store.call.bind(store);
+    vi.spyOn(store, 'call').mockImplementation(async (name, ...args) => {
+      if (name === 'saveHistory') throw new Error('disk full');
+      return call(name, ...args);
+    });
+    const page = await im.messages.syncChannelMessages(chat);
+    expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
+  });
+
   it('asks at most five times when the server keeps something back', async () => {
     im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
     await im.messages.onRecv(attempt, [packet(60), packet(100)]);

@@ -1,5 +1,6 @@
 import type { MessageContent } from '@/im/contents';
 import type { AttemptGuard } from '../connection/hooks';
+import { errorType } from '../connection/logFailure';
 import { type HistoryPage, type HistoryRequest, type MessageRange, PAGE_SIZE } from '../store/History';
 import type { MessageChanges } from '../store/ImStore';
 import {
@@ -75,11 +76,9 @@ export class MessageManager {
       const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
       if (!missing || isExhausted) return { messages, hasMore: messages.length === PAGE_SIZE };
       if (syncs === 0) showStored?.(messages.filter((message) => liesBefore(message, missing)));
-      const reply = syncs < MAX_SYNCS ? await this.context.api.syncChannelMessages(missing) : undefined;
-      if (!reply) return { messages, hasMore: true };
-      const accepted = await this.context.database.ask('saveHistory', reply);
-      for (const message of accepted ?? []) this.context.events.messageRefreshed.notify(message);
-      isExhausted = reply.length < missing.limit;
+      const fetched = syncs < MAX_SYNCS ? await this.fetch(missing) : undefined;
+      if (fetched === undefined) return { messages, hasMore: true };
+      isExhausted = fetched < missing.limit;
     }
   }
 
@@ -156,6 +155,21 @@ export class MessageManager {
 
   flushResultUpdates(): Promise<void> {
     return this.results.flushResultUpdates();
+  }
+
+  /** Gives the number of messages that came and are stored now; none when that failed. */
+  private async fetch(range: MessageRange): Promise<number | undefined> {
+    const { api, database, events, ports } = this.context;
+    try {
+      const reply = await api.syncChannelMessages(range);
+      if (!reply) return undefined;
+      const accepted = await database.ask('saveHistory', reply);
+      for (const message of accepted ?? []) events.messageRefreshed.notify(message);
+      return reply.length;
+    } catch (error) {
+      ports.log.error(`Channel sync failed: ${errorType(error)}`);
+      return undefined;
+    }
   }
 
   private refresh({ messages, conversations }: MessageChanges = noChanges): readonly MessageRecord[] {
