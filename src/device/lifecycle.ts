@@ -38,6 +38,8 @@ export class Lifecycle {
   private enter(state: AppState): void {
     if (state === this.current) return;
     this.current = state;
+    // The keyboard leaves with the app, and doesn't come back by itself.
+    if (state === 'hidden') (document.activeElement as HTMLElement | null)?.blur();
     for (const listener of this.listeners) listener(state);
   }
 }
