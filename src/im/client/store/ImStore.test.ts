@@ -114,6 +114,8 @@ describe('received messages', () => {
       { memberUid: ANN, memberName: 'Ann', memberAvatar: 'a.png' },
       undefined,
     ]);
+    store.receive([packet(3, { ...inGroup, flags: 0 })]);
+    expect(store.getConversation(inGroup)).toMatchObject({ lastMsgSeq: 3, unreadCount: 2 });
   });
 });
 
@@ -156,12 +158,19 @@ describe('own messages', () => {
     ]);
   });
 
-  it('cannot be replaced by somebody who reuses their number', () => {
-    write('a');
-    store.receive([packet(3, { clientMsgNo: 'a', payload: text('forged') })]);
-    expect(page().messages).toMatchObject([
-      { fromUid: ME, body: { text: 'a' }, status: MessageStatus.sending },
+  it('neither hide nor are hidden by those that somebody else gave the same number', () => {
+    const { clientSeq } = write('a');
+    for (const _ of [1, 2]) store.receive([packet(3, { clientMsgNo: 'a' })]);
+    const fromEve = info(3, { clientMsgNo: 'a', fromUid: 'eve', channelId: 'eve' });
+    const { conversations } = store.saveConversationSync([
+      conversation([], { channelId: 'eve', messages: [fromEve] }),
     ]);
+    expect(conversations).toMatchObject([{ lastMessage: { fromUid: 'eve' } }]);
+    expect(page().messages).toMatchObject([
+      { fromUid: ME, clientSeq, body: { text: 'a' }, status: MessageStatus.sending },
+      { fromUid: ANN, messageSeq: 3 },
+    ]);
+    expect(unread()).toBe(1);
   });
 });
 

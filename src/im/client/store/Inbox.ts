@@ -32,15 +32,14 @@ export class Inbox {
   /** A batch of live messages. Commands and messages not meant to last are handed on without a row. */
   receive(packets: readonly RecvPacket[]): Arrivals {
     const arrivals = new Arrivals();
-    const stored: MessageRecord[] = [];
     for (const packet of packets) {
       const message = this.placed(messageFromPacket(packet, this.uid));
       if (message.type === CmdContent.type) arrivals.commands.push(message);
       else if (message.isDeleted) continue;
       else if (message.flags & MessageFlag.noPersist) arrivals.messages.push(message);
-      else stored.push(...this.deliver(message, arrivals));
+      else this.deliver(message, arrivals);
     }
-    arrivals.conversations = this.countUnread(stored);
+    arrivals.conversations = this.countUnread(arrivals.messages.filter((message) => message.clientSeq > 0));
     return arrivals;
   }
 
@@ -64,8 +63,7 @@ export class Inbox {
         info.extra && info.extra.messageId !== '0' ? [extraFromServer(info.extra, info)] : [],
       ),
     );
-    for (const message of messages) this.deliver(message, arrivals);
-    return messages;
+    return messages.map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
   }
 
   /** A message without a number stands at the end of its chat. */
@@ -73,16 +71,17 @@ export class Inbox {
     return message.orderSeq > 0 ? message : { ...message, orderSeq: this.messages.nextOrderSeq(message) };
   }
 
-  /** Gives the message if it is new here and meant to be seen. */
-  private deliver(message: MessageRecord, arrivals: Arrivals): MessageRecord[] {
-    const delivered = this.messages.deliver(message);
-    if (delivered.kind === 'accepted') arrivals.accepted.push(delivered.message);
-    if (delivered.kind !== 'new' || message.isDeleted) return [];
+  /** Gives the number under which the message is stored. */
+  private deliver(message: MessageRecord, arrivals: Arrivals): string {
+    const { kind, message: stored } = this.messages.deliver(message);
+    const { clientMsgNo } = stored;
+    if (kind === 'accepted') arrivals.accepted.push(stored);
+    if (kind !== 'new' || message.isDeleted) return clientMsgNo;
     // Who sent it and what became of the message that it quotes stand in other tables.
     const hasCompanions = message.channelType === ChannelType.group || message.body.reply !== undefined;
-    const whole = hasCompanions ? this.messages.byClientMsgNo(message.clientMsgNo)! : delivered.message;
-    arrivals.messages.push(whole);
-    return [whole];
+    const whole = hasCompanions ? this.messages.byClientMsgNo(clientMsgNo)! : stored;
+    arrivals.messages.push({ ...whole, flags: message.flags });
+    return clientMsgNo;
   }
 
   /** Each channel's last message becomes that of its conversation. */

@@ -37,11 +37,12 @@ export type SendResult = Pick<
   'clientSeq' | 'clientMsgNo' | 'fromUid' | 'status' | 'messageId' | 'messageSeq' | 'orderSeq'
 >;
 
-/** What became of a message that the server delivered. */
-export type Delivered =
-  | { kind: 'new' | 'accepted'; message: MessageRecord }
-  /** Stored before, or hidden beside the stored one. */
-  | { kind: 'copy' };
+/** What became of a message that the server delivered, and the message as it is stored now. */
+export interface Delivered {
+  /** A copy was stored before, or is hidden beside the stored one. */
+  kind: 'new' | 'accepted' | 'copy';
+  message: MessageRecord;
+}
 
 export class MessageDao {
   constructor(private readonly db: SqlHandle) {}
@@ -99,10 +100,12 @@ export class MessageDao {
     const clientSeq = this.insert(message);
     if (clientSeq !== undefined) return { kind: 'new', message: { ...message, clientSeq } };
     const stored = this.byClientMsgNo(message.clientMsgNo)!;
-    const { messageId, messageSeq, orderSeq, clientMsgNo } = message;
-    if (stored.messageSeq === messageSeq) return { kind: 'copy' };
-    const isUnsent = stored.messageSeq === 0 && stored.status !== MessageStatus.sent;
-    if (isUnsent && stored.fromUid === message.fromUid) {
+    const { messageId, messageSeq, orderSeq, clientMsgNo, fromUid } = message;
+    // Senders make the numbers themselves: the same one from somebody else names another message.
+    if (stored.fromUid !== fromUid)
+      return this.deliver({ ...message, clientMsgNo: `${clientMsgNo}.${fromUid}` });
+    if (stored.messageSeq === messageSeq) return { kind: 'copy', message: stored };
+    if (stored.messageSeq === 0 && stored.status !== MessageStatus.sent) {
       // The server's answer got lost, not the message.
       const accepted = { ...stored, messageId, messageSeq, orderSeq, status: MessageStatus.sent };
       this.saveResult(accepted);
@@ -110,7 +113,7 @@ export class MessageDao {
     }
     // Hidden, it still tells the history that this number of the channel is no gap.
     this.insert({ ...message, clientMsgNo: `${clientMsgNo}.${messageSeq}`, isDeleted: true });
-    return { kind: 'copy' };
+    return { kind: 'copy', message: stored };
   }
 
   /** Notes how a sending ended. One that succeeded never turns into a failure. */
