@@ -5,7 +5,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { ChannelSwitch } from '@/chat/model/ChannelSwitch';
+import { DebouncedSwitch } from '@/feed/store/DebouncedSwitch';
 import { ChannelType, type ConversationItem } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
@@ -38,8 +38,8 @@ export const messagesOf = (services: Services) => controllers.get(services);
 export class MessagesController implements PageController {
   isPanelOpen = false;
   readonly list: ConversationList;
-  readonly acceptsOnlyVerified: ChannelSwitch;
-  readonly readsSecretly: ChannelSwitch;
+  readonly acceptsOnlyVerified: DebouncedSwitch;
+  readonly readsSecretly: DebouncedSwitch;
   scroller?: ListScroller;
   private readonly im: ImController;
   private readonly endings: (() => void)[];
@@ -171,8 +171,8 @@ export class MessagesController implements PageController {
     showToast(t('text00967'));
   }
 
-  private privacySwitch(name: PrivacySwitch): ChannelSwitch {
-    return new ChannelSwitch(async (isOn) => {
+  private privacySwitch(name: PrivacySwitch): DebouncedSwitch {
+    return new DebouncedSwitch(async (isOn) => {
       const { privacy } = this.services.currentUser;
       const isSaved = await SnsSetting.updateUserPrivacySetting({ [name]: isOn });
       if (isSaved) {

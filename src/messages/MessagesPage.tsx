@@ -32,7 +32,7 @@ export default observer(function MessagesPage() {
       scrolls={false}
       testId="message_main"
     >
-      <RefreshListView ref={scroller} list={messages} testId="message_list">
+      <RefreshListView ref={scroller} list={messages} testId="conversations">
         <div className={styles.head}>
           <Pressable className={styles.search} onClick={() => openNamedRoute('/convo_message_search')}>
             <Icon name="assets/svgs/icon_search.svg" width={17} />

@@ -9,9 +9,9 @@ import {
 } from '@/api/schema/gen/im/v1/im_pb';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { cachedPart, restorePageState } from '@/app/restore';
+import { DebouncedSwitch } from '@/feed/store/DebouncedSwitch';
 import type { ChannelRecord } from '@/im/client/store/records';
 import { SUPPORT } from '@/im/service/systemChannels';
-import { ChannelSwitch } from './ChannelSwitch';
 import type { ChatContext } from './ChatContext';
 
 /** The other person of a chat, and what lies between the two. */
@@ -20,8 +20,8 @@ export class ChatPartner {
   info?: GetChannelInfoReply = undefined;
   /** The user's own name for him. */
   alias: string;
-  readonly pin: ChannelSwitch;
-  readonly mute: ChannelSwitch;
+  readonly pin: DebouncedSwitch;
+  readonly mute: DebouncedSwitch;
 
   constructor(
     private readonly context: ChatContext,
@@ -30,8 +30,8 @@ export class ChatPartner {
   ) {
     const { channelId } = context.channel;
     this.alias = known.remark;
-    this.pin = new ChannelSwitch((top) => this.save({ top }, ImUser.setTop(channelId, top)));
-    this.mute = new ChannelSwitch((mute) => this.save({ mute }, ImUser.setMute(mute, channelId)));
+    this.pin = new DebouncedSwitch((top) => this.save({ top }, ImUser.setTop(channelId, top)));
+    this.mute = new DebouncedSwitch((mute) => this.save({ mute }, ImUser.setMute(mute, channelId)));
     makeAutoObservable<this, 'context' | 'save' | 'keepUser'>(this, {
       context: false,
       known: false,

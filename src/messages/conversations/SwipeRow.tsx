@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
+import { display } from '@/device/display';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { type Drag, followDrags } from '@/ui_kit/gestures/followDrags';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
@@ -23,6 +24,10 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
 
   /** The keyboard and screen readers get to the actions without a finger. */
   const show = () => isOpen || setState('open');
+  const closeInstead = (tap: MouseEvent) => {
+    tap.stopPropagation();
+    setState('closed');
+  };
   const leave = async (action: () => Promise<void>) => {
     const leaving = row.current!.animate(away, { duration: 400, easing: 'ease', fill: 'forwards' });
     await leaving.finished;
@@ -30,7 +35,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   };
   return (
     <div ref={row} className={styles.row} data-state={state}>
-      <div className={styles.content} onClickCapture={(event) => isOpen && event.stopPropagation()}>
+      <div className={styles.content} onClickCapture={(event) => isOpen && closeInstead(event)}>
         {children}
       </div>
       <div className={styles.actions}>
@@ -50,7 +55,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   );
 });
 
-const away = { transform: 'translateX(-100%)', opacity: 0 };
+const away = display.prefersLessMotion ? { opacity: 0 } : { transform: 'translateX(-100%)', opacity: 0 };
 
 /** In design units. */
 const ACTIONS_WIDTH = 188;

@@ -1,8 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { DebouncedCommit } from '@/feed/store/DebouncedCommit';
+import { DebouncedCommit } from './DebouncedCommit';
 
-/** A setting of a chat that is on or off: it turns at once, and turns back when the server refuses. */
-export class ChannelSwitch {
+/** A setting that is on or off: it turns at once, and turns back when the server refuses. */
+export class DebouncedSwitch {
   isOn = false;
   private readonly commit: DebouncedCommit<boolean>;
 
