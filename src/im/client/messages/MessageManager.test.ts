@@ -239,13 +239,7 @@ describe('history', () => {
 
   it('is what the phone has when it can’t store the server’s answer', async () => {
     await im.messages.onRecv(attempt, [packet(8), packet(9)]);
-    serve(9);
-    const store = im.database.currentDb!;
-    const call = store.call.bind(store);
-    vi.spyOn(store, 'call').mockImplementation(async (name, ...args) => {
-      if (name === 'saveHistory') throw new Error('disk full');
-      return call(name, ...args);
-    });
+    im.api.syncChannelMessages.mockResolvedValue([null as never]);
     const page = await im.messages.syncChannelMessages(chat);
     expect([numbers(page), page.hasMore]).toEqual([[8, 9], true]);
   });

@@ -130,6 +130,14 @@ describe('own messages', () => {
     expect(page().messages.map((message) => message.clientMsgNo)).toEqual(['no-7', 'b', 'no-8', 'a']);
   });
 
+  it('have places of their own, however many wait', () => {
+    store.receive([packet(1)]);
+    for (const number of range(1, 1000)) write(`${number}`);
+    store.receive([packet(2)]);
+    const places = db.all('SELECT order_seq FROM message').flat();
+    expect(new Set(places).size).toBe(1002);
+  });
+
   it('that failed late leave the newer last message of the conversation alone', () => {
     const message = write('a');
     store.receive([packet(1)]);

@@ -83,10 +83,14 @@ export class MessageDao {
     return this.page(channel, '<=', Number.MAX_SAFE_INTEGER, 1)[0];
   }
 
-  /** The place of a message that has no number from the server yet: after all others. */
+  /**
+   * The place of a message that has no number from the server yet: after all others. Whole thousands are left to
+   * those that have one: two messages at one place, and a page that ends there would lose the second.
+   */
   nextOrderSeq({ channelId, channelType }: ChannelKey): number {
     const sql = `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 ORDER BY order_seq DESC LIMIT 1`;
-    return this.number(sql, [channelId, channelType]) + 1;
+    const next = this.number(sql, [channelId, channelType]) + 1;
+    return next % 1000 === 0 ? next + 1 : next;
   }
 
   /** Gives the row's number, or none when a message of this name is stored already. */
