@@ -94,8 +94,8 @@ it('emoji go into the text, stickers go out at once', async () => {
   expect(await text.textContent()).toBe('');
 
   await panel.getByRole('tab').nth(1).tap();
-  await panel.getByRole('button', { name: '谢谢' }).tap();
-  await list.getByAltText('谢谢').waitFor();
+  await panel.getByRole('button', { name: '等等' }).tap();
+  await list.getByAltText('等等').waitFor();
   await screenshot('chat-stickers');
 });
 
