@@ -121,6 +121,22 @@ describe('a deleted conversation', () => {
     expect(messages.map(({ body }) => (body as TextContent).text)).toEqual(['second']);
   });
 
+  it('leaves what was written while the phone had no network', async () => {
+    const app = await world.startApp(ann);
+    const list = await listOf(app);
+    world.say(ben, ann, 'first');
+    await eventually(() => expect(list.keys).toHaveLength(1));
+    app.phone.network = ['none'];
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+    const deleting = list.delete(channelOf(ben));
+    await eventually(() => expect(list.keys).toEqual([]));
+    world.say(ben, ann, 'second');
+    app.phone.network = ['wifi'];
+    await deleting;
+    await eventually(() => expect(shown(list)[0]?.slice(0, 2)).toEqual([ben.uid, 'second']));
+    expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(1);
+  });
+
   it('goes by itself when the other account has ended, also one that was found at the start', async () => {
     const kept = new KeptOnPhone();
     const before = await world.startApp(ann, { kept });

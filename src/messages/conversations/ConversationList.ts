@@ -1,4 +1,4 @@
-import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
+import { computedStruct, makeObservable, observable, reaction, runInAction, when } from 'mobx';
 import { ImChannel, ImConversation, ImMessage } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import {
@@ -106,8 +106,11 @@ export class ConversationList {
       im.messages.clearChannelMessages(channel),
     ]);
     if (!(await im.untilOnline())) return;
-    await ImConversation.clearUnread(channelId, channelType);
+    await when(() => !im.isCatchingUp);
     if (newest > 0) await ImMessage.offset(channelId, newest);
+    // Somebody has written meanwhile: the server would take that away, too.
+    if (this.items.has(keyOf(channel))) return;
+    await ImConversation.clearUnread(channelId, channelType);
     await ImConversation.delete(channelId);
   }
 
