@@ -132,6 +132,19 @@ describe('connecting', () => {
     expect(statuses).toEqual([]);
   });
 
+  it('asks again, less and less often, for what happened while it was away', async () => {
+    const asked: number[] = [];
+    hooks.syncConversations = async (done) => {
+      asked.push((Date.now() - 1_700_000_000_000) / 1000);
+      if (asked.length < 3) throw new Error('No answer');
+      done();
+    };
+    await connect();
+    await seconds(65);
+    expect(asked).toEqual([0, 15, 45]);
+    expect(statuses).toEqual([synced]);
+  });
+
   it('closes a socket that opens after the connection was given up', async () => {
     const open = phone.ports.openSocket;
     phone.ports.openSocket = async (host, port) => {

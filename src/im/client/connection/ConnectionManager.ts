@@ -22,6 +22,8 @@ import { type ConnectionInfo, ConnectionStatus } from './status';
 const WATCH_EVERY = 1_000;
 /** After this long in the background, the server may have dropped the connection without a word. */
 const LONG_AWAY = 30_000;
+/** Before the second conversation sync, when the first one has failed. Each later one waits twice as long. */
+const SYNC_AGAIN_AFTER = 15_000;
 
 /** What follows the loss of a connection. */
 type Then = 'reconnect' | 'await network' | 'give up';
@@ -166,14 +168,18 @@ export class ConnectionManager implements AttemptListener {
     await attempt.open(target, deviceId);
   }
 
-  private async syncConversations(attempt: ConnectionAttempt): Promise<void> {
+  /** Until it succeeds, the phone lacks what happened while it was away. */
+  private async syncConversations(attempt: ConnectionAttempt, pause = SYNC_AGAIN_AFTER): Promise<void> {
     if (!attempt.isCurrent()) return;
+    const { log, clock } = this.ports;
     try {
       await this.hooks.syncConversations(() => {
         if (attempt.isCurrent()) this.notifyStatus(ConnectionStatus.synced);
       });
     } catch (error) {
-      if (attempt.isCurrent()) this.ports.log.error(`Conversation sync failed: ${errorType(error)}`);
+      if (!attempt.isCurrent()) return;
+      log.error(`Conversation sync failed: ${errorType(error)}`);
+      clock.setTimeout(() => void this.syncConversations(attempt, pause * 2), pause);
     }
   }
 

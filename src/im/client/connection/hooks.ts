@@ -23,7 +23,7 @@ export interface ConnectionHooks {
   onSendFailed(message: MessageRecord): Promise<void>;
   /** The handshake was accepted: results that could not be stored earlier get another try. */
   afterConnect(): Promise<void>;
-  /** Brings the conversations up to date; calls `done` when they are stored. */
+  /** Brings the conversations up to date; calls `done` when they are stored. Rejecting asks for another try. */
   syncConversations(done: () => void): Promise<void>;
   /** The account leaves: unsent messages are marked failed, the database is closed, the options are emptied. */
   onLogout(): Promise<void>;

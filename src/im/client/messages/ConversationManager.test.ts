@@ -25,10 +25,12 @@ it('stores what changed, tells of it, and is done', async () => {
   expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
 });
 
-it('is done without news, also when the server refused', async () => {
-  im.api.syncConversations.mockResolvedValue(undefined);
+it('is done without news; without an answer, too, but then says that it has to be repeated', async () => {
+  im.api.syncConversations.mockResolvedValueOnce([]).mockResolvedValueOnce(undefined);
   await im.conversations.syncConversations(() => heard.push('done'));
-  expect(heard).toEqual(['done']);
+  const refused = im.conversations.syncConversations(() => heard.push('done'));
+  await expect(refused).rejects.toThrow('No answer');
+  expect(heard).toEqual(['done', 'done']);
 });
 
 it.each<[string, () => unknown]>([

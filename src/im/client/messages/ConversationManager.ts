@@ -43,8 +43,8 @@ export class ConversationManager {
   }
 
   /**
-   * Fetches what changed while the phone was away. An answer that comes too late, to another account or after
-   * another connect is dropped: the next connect asks again.
+   * Fetches what changed while the phone was away. An answer that comes to another account or after another
+   * connect is dropped: the next connect asks again. Fails when the answer has to be asked for once more.
    */
   async syncConversations(done: () => void): Promise<void> {
     const { database, events, api, ports, connection } = this.context;
@@ -63,6 +63,7 @@ export class ConversationManager {
         if (database.currentDb === store) events.announce(arrivals, arrivals.messages.length >= CATCH_UP);
       }
       if (isCurrent()) done();
+      if (!infos) throw new Error('No answer');
     } catch (error) {
       if (isCurrent()) throw error;
     }
