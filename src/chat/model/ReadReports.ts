@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { ImConversation, ImMessage } from '@/api/client/im';
+import { ImMessage } from '@/api/client/im';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
@@ -58,12 +58,8 @@ export class ReadReports {
     if (this.isOpened && this.unread) void this.clearUnread();
   }
 
-  /** At once on this phone, and on the others as soon as the server can be told. */
-  async clearUnread(): Promise<void> {
-    const { im, channel } = this.context;
-    const { channelId, channelType } = channel;
-    await im.conversations.updateRedDot(channel);
-    if (await im.untilOnline()) await ImConversation.clearUnread(channelId, channelType);
+  clearUnread(): Promise<void> {
+    return this.context.im.markRead(this.context.channel);
   }
 
   /** The newest message from others, unless the server knows that it was read. */

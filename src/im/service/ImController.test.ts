@@ -89,6 +89,26 @@ describe('a session', () => {
   });
 });
 
+it('what was read without a network is read on the server too, unless somebody has written since', async () => {
+  const app = await world.startApp(ann);
+  const unread = () => world.backend.messenger.history.conversations(ann.uid, new Map(), 1)[0]?.unread;
+  const readOffline = async (written: number, meanwhile = () => {}) => {
+    for (let n = 0; n < written; n++) world.say(ben, ann, 'hello');
+    await eventually(() => expect(app.im.totalUnread).toBe(written));
+    app.phone.network = ['none'];
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+    const reading = app.im.markRead({ channelId: ben.uid, channelType: 1 });
+    await eventually(() => expect(app.im.totalUnread).toBe(0));
+    meanwhile();
+    app.phone.network = ['wifi'];
+    await reading;
+  };
+  await readOffline(2);
+  expect(unread()).toBe(0);
+  await readOffline(1, () => world.say(ben, ann, 'are you there?'));
+  expect([unread(), app.im.totalUnread]).toEqual([2, 2]);
+});
+
 describe('after a logout', () => {
   it('the next account finds nothing of the last one', async () => {
     const app = await world.startApp(ann);

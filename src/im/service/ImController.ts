@@ -1,5 +1,5 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
-import { ImUser } from '@/api/client/im';
+import { ImConversation, ImUser } from '@/api/client/im';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
@@ -8,6 +8,7 @@ import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
+import type { ChannelKey } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { uploadAttachment } from '@/media/upload/uploadAttachment';
 import { banners } from '@/ui_kit/feedback/banners';
@@ -108,10 +109,22 @@ export class ImController implements ImSession {
   }
 
   /** Done when the phone has a network. False when the account has left meanwhile. */
-  async untilOnline(): Promise<boolean> {
-    const { session } = this;
-    await when(() => !this.networkOffline);
-    return session === this.session;
+  untilOnline(): Promise<boolean> {
+    return this.until(() => !this.networkOffline);
+  }
+
+  /** The same when the phone also knows what happened while it had none. */
+  untilCaughtUp(): Promise<boolean> {
+    return this.until(() => !this.networkOffline && !this.isCatchingUp);
+  }
+
+  /** The user has seen the whole conversation: at once on this phone, and soon on his others. */
+  async markRead(channel: ChannelKey): Promise<void> {
+    const countUnread = async () => (await this.conversations.getConversation(channel))?.unreadCount ?? 0;
+    const [seen] = await Promise.all([countUnread(), this.conversations.updateRedDot(channel)]);
+    // All that the server can be told is that nothing is unread, and somebody may have written since.
+    if (!(await this.untilCaughtUp()) || (await countUnread()) > seen) return;
+    await ImConversation.clearUnread(channel.channelId, channel.channelType);
   }
 
   onAppPaused({ keepConnection }: { keepConnection: boolean }): void {
@@ -123,6 +136,12 @@ export class ImController implements ImSession {
     this.connection.setBackground(false);
     const { token, address } = this.rememberedOptions();
     if (!token || !address) void this.ensureStarted();
+  }
+
+  private async until(isReached: () => boolean): Promise<boolean> {
+    const { session } = this;
+    await when(isReached);
+    return session === this.session;
   }
 
   /** The account leaves, and nothing of it stays. */

@@ -1,4 +1,4 @@
-import { computedStruct, makeObservable, observable, reaction, runInAction, when } from 'mobx';
+import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
 import { ImChannel, ImConversation, ImMessage } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import {
@@ -105,8 +105,7 @@ export class ConversationList {
       im.conversations.deleteConversation(channel),
       im.messages.clearChannelMessages(channel),
     ]);
-    if (!(await im.untilOnline())) return;
-    await when(() => !im.isCatchingUp);
+    if (!(await im.untilCaughtUp())) return;
     if (newest > 0) await ImMessage.offset(channelId, newest);
     // Somebody has written meanwhile: the server would take that away, too.
     if (this.items.has(keyOf(channel))) return;
@@ -119,8 +118,7 @@ export class ConversationList {
     const { im } = this;
     const { channelId, channelType, extra } = channel;
     await im.channels.saveChannel({ channelId, channelType, extra: { ...extra, hide: lastClientMsgNo } });
-    await im.conversations.updateRedDot(channel);
-    if (await im.untilOnline()) await ImConversation.clearUnread(channelId, channelType);
+    await im.markRead(channel);
   }
 
   private clear(): void {
