@@ -16,9 +16,9 @@ interface Span {
 }
 
 /** Nearly fill a screen. The rest comes with the next frames. */
-const AT_FIRST = 2;
+const AT_FIRST = 3;
 /** In heights of the list: so much is drawn beyond its edges at least, and so much at most. */
-const [NEAR, FAR] = [1, 2.5];
+const [NEAR, FAR] = [1, 2];
 /** Of a message that was never drawn. */
 const USUAL_HEIGHT = 50;
 

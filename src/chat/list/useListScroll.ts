@@ -5,7 +5,7 @@ import type { DrawnBlocks } from './DrawnBlocks';
 import { glide } from './glide';
 
 /** So many blocks beyond the drawn ones are kept ready: a fast finger needs them before the database answers. */
-const SPARE = 4;
+const SPARE = 15;
 
 /** Lets the drawn part of the list follow its scrolling, and the chat scroll the list. */
 export function useListScroll(
@@ -19,6 +19,7 @@ export function useListScroll(
       chat.menu.close();
       chat.reads.onScrolled(isAtNewest(list));
       look(list, drawn);
+      if (drawn.start < SPARE) void chat.history.loadMore();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
     chat.scroller = {

@@ -3,6 +3,8 @@ import type { MessageManager } from '@/im/client/messages/MessageManager';
 import type { ChannelKey, MessageRecord } from '@/im/client/store/records';
 import type { ChatMessages } from './ChatMessages';
 
+const PAUSE = 3000;
+
 /** Brings a chat's stored messages, a page at a time, from the newest back. */
 export class ChatHistory {
   noMore = false;
@@ -61,6 +63,8 @@ export class ChatHistory {
     runInAction(() => {
       this.noMore = !hasMore;
     });
+    // The server couldn't be reached. Whoever goes on asking must not call it without a pause.
+    if (hasMore && messages.length === 0) await new Promise((resolve) => setTimeout(resolve, PAUSE));
   }
 
   private show(messages: readonly MessageRecord[]): void {
