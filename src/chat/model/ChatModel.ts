@@ -245,7 +245,6 @@ export class ChatModel implements OpenChat, PageController {
     const message = failed();
     if (!message) return;
     await this.context.im.messages.resend(message);
-    await this.showConversation();
   }
 
   // What happens in the chat
@@ -322,13 +321,6 @@ export class ChatModel implements OpenChat, PageController {
         user_id: String(services.currentUser.userId),
       });
     }
-    this.showConversation().catch(services.reportError);
     this.scroller?.showNewest();
-  }
-
-  /** Writing to somebody brings a conversation back that was hidden until then. */
-  private async showConversation(): Promise<void> {
-    const { im, channel } = this.context;
-    if (this.channel?.extra?.hide === 2) await im.channels.updateChannelExtra(channel, { hide: null });
   }
 }
