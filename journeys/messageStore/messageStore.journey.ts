@@ -85,6 +85,29 @@ async function kill(page: Page): Promise<Page> {
   return next;
 }
 
+it('begins anew when its file can no longer be read', async () => {
+  const { page } = await openStorePage();
+  await receive(page, 3);
+  expect((await look(page)).last).toBe(3);
+  await page.evaluate(async () => {
+    const damage = async (folder: FileSystemDirectoryHandle): Promise<void> => {
+      for await (const entry of folder.values()) {
+        if (entry.kind === 'directory') await damage(entry);
+        else {
+          // The file's own name and kind stand in its first 4096 bytes, the database behind them.
+          const file = await entry.createWritable({ keepExistingData: true });
+          await file.write({ type: 'write', position: 4096, data: new Uint8Array(100).fill(7) });
+          await file.close();
+        }
+      }
+    };
+    await damage(await navigator.storage.getDirectory());
+  });
+  expect((await look(page)).last).toBe(0);
+  await receive(page, 2);
+  expect((await look(page)).last).toBe(2);
+});
+
 it('goes to the page that opened it last', async () => {
   const first = await openStorePage();
   await first.page.evaluate(async () => {

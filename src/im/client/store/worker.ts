@@ -55,11 +55,33 @@ async function open(uid: string, schemaVersion: number): Promise<number> {
     });
   const sqlite = await sqlite3InitModule();
   const pool = await openFiles(sqlite, name);
-  database = new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(`/${name}.db`));
+  const path = `/${name}.db`;
+  const read = (storedVersion: number) =>
+    use(new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
+  try {
+    return read(schemaVersion);
+  } catch (error) {
+    if (!isDamage(sqlite, error)) throw error;
+    // Nobody can read that file any more, and the server still has the messages.
+    console.warn('The message database begins anew:', error);
+    close();
+    pool.unlink(path);
+    return read(0);
+  }
+}
+
+function use(opened: SqliteHandle, uid: string, schemaVersion: number): number {
+  database = opened;
   // A transaction then waits for the disk once, not several times. With one user, the log needs no shared memory.
   database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
   host = new StoreHost(database, uid, schemaVersion);
   return host.schemaVersion;
+}
+
+function isDamage({ capi, SQLite3Error }: Sqlite3Static, error: unknown): boolean {
+  const reason = error instanceof Error && error.cause ? error.cause : error;
+  const code = reason instanceof SQLite3Error ? reason.resultCode & 0xff : capi.SQLITE_OK;
+  return code === capi.SQLITE_CORRUPT || code === capi.SQLITE_NOTADB;
 }
 
 /** The files of a page that has just gone, or that gives them up, take a moment to come free. */
