@@ -49,6 +49,21 @@ export class MessagesController implements PageController {
     this.list = conversationsOf(services);
     this.acceptsOnlyVerified = this.privacySwitch('onlyAcceptVerifiedUserMsg');
     this.readsSecretly = this.privacySwitch('disableReadReceiptForStranger');
+    makeAutoObservable<this, 'services' | 'im' | 'endings' | 'privacySwitch'>(
+      this,
+      {
+        services: false,
+        im: false,
+        endings: false,
+        privacySwitch: false,
+        list: false,
+        acceptsOnlyVerified: false,
+        readsSecretly: false,
+        scroller: false,
+        close: false,
+      },
+      { autoBind: true },
+    );
     const { currentUser, root, reportError } = services;
     this.endings = [
       reaction(
@@ -67,23 +82,9 @@ export class MessagesController implements PageController {
       reaction(
         () => this.list.hasRemovedInvalid && root?.tabs[root.selectedTab]?.icon === 'chat',
         (isToBeTold) => isToBeTold && this.tellOfRemoved(),
+        { fireImmediately: true },
       ),
     ];
-    makeAutoObservable<this, 'services' | 'im' | 'endings' | 'privacySwitch'>(
-      this,
-      {
-        services: false,
-        im: false,
-        endings: false,
-        privacySwitch: false,
-        list: false,
-        acceptsOnlyVerified: false,
-        readsSecretly: false,
-        scroller: false,
-        close: false,
-      },
-      { autoBind: true },
-    );
     controllers.set(services, this);
     this.list.load().catch(reportError);
   }
@@ -104,7 +105,7 @@ export class MessagesController implements PageController {
     const { currentUser } = this.services;
     if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet();
     if (!this.im.connection.isSessionReady()) await this.im.ensureStarted();
-    await this.list.load();
+    await this.list.reload();
   }
 
   /** A finger is on the conversation. */

@@ -4,6 +4,8 @@ export const messagesTab: RootTab = {
   label: 'text00012',
   icon: 'chat',
   load: () => import('./MessagesPage'),
+  prepare: async (services) =>
+    (await import('./conversations/ConversationList')).conversationsOf(services).load(),
   badge: ({ im }) => im.totalUnread,
   onDoubleTap: async (services) =>
     (await import('./MessagesController')).messagesOf(services)?.showNextUnread(),

@@ -12,6 +12,7 @@ import {
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
 import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
 import { useBackHandler, usePageController } from '../navigation/useLayer';
+import { useServices } from '../services';
 import { BottomBar } from './BottomBar';
 import type { Guide } from './guides';
 import { RootController } from './RootController';
@@ -52,6 +53,7 @@ export default observer(function RootPage() {
 
 /** Made when it is first chosen; from then on it keeps its place and its state while another tab is shown. */
 function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
+  const services = useServices();
   const [View] = useState(() => lazy(tab.load));
   const box = useRef<HTMLDivElement>(null);
   const wasSelected = useRef(selected);
@@ -63,9 +65,12 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
     wasSelected.current = selected;
   }, [selected]);
   useEffect(() => {
-    // Its code is there before the first tap on it.
-    requestIdleCallback(() => tab.load());
-  }, [tab]);
+    // All that it needs is there before the first tap on it.
+    requestIdleCallback(() => {
+      tab.load();
+      tab.prepare?.(services);
+    });
+  }, [tab, services]);
 
   if (!made.current) return null;
   return (

@@ -8,6 +8,8 @@ export interface RootTab {
   /** Names its pictures: "assets/images/nav_" and this. */
   icon: 'map' | 'near' | 'post' | 'chat' | 'me';
   load: () => Promise<{ default: ComponentType<RootTabProps> }>;
+  /** Reads ahead what the page will show first. */
+  prepare?(services: Services): unknown;
   /** The page reaches below the bottom bar, which is clear over it. */
   underBar?: boolean;
   /** The number on its icon, observable. */

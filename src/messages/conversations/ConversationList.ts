@@ -87,8 +87,13 @@ export class ConversationList {
     return [...this.items.values()].filter((item) => item.unreadCount > 0);
   }
 
+  /** Has the conversations there, as soon as somebody wants them. */
+  async load(): Promise<void> {
+    if (!this.isRead) await this.reload();
+  }
+
   /** Shows what the phone has, then asks for the names that it lacks. */
-  load(): Promise<void> {
+  reload(): Promise<void> {
     return this.reading.run();
   }
 
