@@ -39,3 +39,16 @@ it('closes the drawer with back, and leaves the app after two more presses', asy
     .poll(() => page.isClosed() || page.url())
     .toSatisfy((end) => end === true || end === 'about:blank');
 });
+
+it('opens what a link names, and back leads out of it, however many links came before', async () => {
+  const { page } = await signedInPhone();
+  for (const link of ['quonapp://nothing', 'quonapp://post?id=12']) {
+    await page.evaluate((hash) => {
+      location.hash = hash;
+    }, link);
+  }
+  const post = page.getByTestId('post_image');
+  await post.waitFor();
+  await page.evaluate(() => history.back());
+  await post.waitFor({ state: 'detached' });
+});

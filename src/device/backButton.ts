@@ -26,8 +26,8 @@ export class BackButton {
   }
 
   private readonly step = ({ state }: PopStateEvent) => {
-    // An app link typed into the address bar is a step, too, but not back.
-    if (state !== BOTTOM && state !== TOP) return;
+    // An app link that arrives is a step, too, but forward: the press that follows must count.
+    if (state !== BOTTOM && state !== TOP) return history.replaceState(TOP, '');
     if (state === BOTTOM) history.pushState(TOP, '');
     (above.at(-1) ?? this.onPress)();
   };
