@@ -197,7 +197,12 @@ describe('the conversation sync', () => {
   const synced = { unread: 9, version: 5n };
   it.each([
     ['a newer answer wins', [10], conversation([12], synced), { lastMsgSeq: 12, unreadCount: 9, version: 5 }],
-    ['an older one loses', [12], conversation([10], synced), { lastMsgSeq: 12, unreadCount: 1, version: 5 }],
+    [
+      'an older one only adds the messages that it brings',
+      [9, 12],
+      conversation([9, 10, 11], synced),
+      { lastMsgSeq: 12, unreadCount: 4, version: 5 },
+    ],
     [
       'numbers decide, not clocks',
       [10],

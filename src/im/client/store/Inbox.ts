@@ -46,7 +46,10 @@ export class Inbox {
   saveConversations(infos: readonly ConversationInfo[]): Arrivals {
     const arrivals = new Arrivals();
     for (const info of infos) {
-      this.saveConversation(info, this.saveMessages(info.messages, arrivals));
+      const before = arrivals.messages.length;
+      const messages = this.saveMessages(info.messages, arrivals);
+      const unseen = arrivals.messages.slice(before).filter((message) => message.fromUid !== this.uid);
+      this.saveConversation(info, messages, unseen.length);
       arrivals.channels.push(...this.saveSwitches(info));
     }
     arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
@@ -97,7 +100,7 @@ export class Inbox {
     );
   }
 
-  private saveConversation(info: ConversationInfo, messages: readonly MessageRecord[]): void {
+  private saveConversation(info: ConversationInfo, messages: readonly MessageRecord[], unseen: number): void {
     const last = messages.findLast((message) => !message.isDeleted);
     const incoming = {
       ...conversationColumns.empty,
@@ -111,7 +114,7 @@ export class Inbox {
       version: Number(info.version),
     };
     const stored = this.conversations.get(info);
-    this.conversations.save(stored ? mergeConversation(incoming, stored) : incoming);
+    this.conversations.save(stored ? mergeConversation(incoming, stored, unseen) : incoming);
   }
 
   /** The two switches of a channel that another phone of the user can have turned. */

@@ -2,11 +2,13 @@ import type { ConversationRecord } from './records';
 
 /**
  * A conversation as the server tells it, over the one stored here. The phone may know more: messages that came
- * after the server wrote its answer, and messages that it hasn't sent yet.
+ * after the server wrote its answer, and messages that it hasn't sent yet. `unseen` counts the others' messages
+ * that only this answer brought.
  */
 export function mergeConversation(
   incoming: ConversationRecord,
   stored: ConversationRecord,
+  unseen: number,
 ): ConversationRecord {
   const merged = { ...incoming, extra: stored.extra ?? incoming.extra };
   merged.lastMsgTimestamp = Math.max(incoming.lastMsgTimestamp, stored.lastMsgTimestamp);
@@ -17,7 +19,7 @@ export function mergeConversation(
     merged.lastMsgTimestamp = stored.lastMsgTimestamp;
   }
   if (isOlder(incoming, stored) || incoming.version < stored.version) {
-    merged.unreadCount = stored.unreadCount;
+    merged.unreadCount = stored.unreadCount + unseen;
     merged.isDeleted = stored.isDeleted;
   } else if (incoming.lastMsgSeq === stored.lastMsgSeq) {
     merged.isDeleted = stored.isDeleted;
