@@ -39,8 +39,9 @@ export class ConversationList {
   private isRead = false;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly reading = new SharedRun(() => this.read());
-  /** What happens while the database is being read is newer than its answer, and waits for it. */
-  private held?: (() => void)[];
+  private isReading = false;
+  /** What has happened and doesn't show yet. Another list after each logout. */
+  private changes: (() => void)[] = [];
 
   constructor(
     private readonly im: ImController,
@@ -128,7 +129,8 @@ export class ConversationList {
 
   private clear(): void {
     this.reading.forget();
-    this.held = undefined;
+    this.isReading = false;
+    this.changes = [];
     runInAction(() => {
       this.items.clear();
       Object.assign(this, { isRead: false, isSettled: false, hasFailed: false, hasRemovedInvalid: false });
@@ -137,27 +139,37 @@ export class ConversationList {
 
   private async read(): Promise<void> {
     const { im } = this;
-    const isOpen = (await im.openLocalStore()) || (await im.ensureStarted());
+    const isOpen = await im.untilStoreOpen();
     runInAction(() => {
       this.hasFailed = !isOpen;
     });
     if (!isOpen) return;
-    const held: (() => void)[] = [];
-    this.held = held;
+    const { changes } = this;
+    this.isReading = true;
     const items = await im.conversations.getAll().catch(this.services.reportError);
     // The account has left.
-    if (this.held !== held) return;
-    this.held = undefined;
+    if (this.changes !== changes) return;
+    this.isReading = false;
     runInAction(() => {
       this.show(items ?? []);
-      for (const change of held) change();
+      this.applyChanges();
       this.isRead = true;
     });
   }
 
+  /**
+   * What comes in one go shows in one go. While the database is being read it waits: it is newer than the answer.
+   */
   private follow(change: () => void): void {
-    if (this.held) this.held.push(change);
-    else runInAction(change);
+    this.changes.push(change);
+    if (this.changes.length === 1) queueMicrotask(() => this.isReading || this.applyChanges());
+  }
+
+  private applyChanges(): void {
+    const changes = this.changes.splice(0);
+    runInAction(() => {
+      for (const change of changes) change();
+    });
   }
 
   private show(items: readonly ConversationItem[]): void {

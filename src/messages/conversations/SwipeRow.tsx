@@ -91,8 +91,11 @@ function useTouchElsewhere(row: RefObject<HTMLElement | null>, isAwaited: boolea
   latest.current = onTouch;
   useEffect(() => {
     if (!isAwaited) return;
+    const listening = new AbortController();
     const touch = ({ target }: Event) => row.current?.contains(target as Node) || latest.current();
-    document.addEventListener('pointerdown', touch, { capture: true });
-    return () => document.removeEventListener('pointerdown', touch, { capture: true });
+    for (const event of ['pointerdown', 'focusin']) {
+      document.addEventListener(event, touch, { capture: true, signal: listening.signal });
+    }
+    return () => listening.abort();
   }, [row, isAwaited]);
 }
