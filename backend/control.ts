@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from './backend';
 import { type BanKind, banTypes } from './bans';
@@ -14,7 +15,9 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   unban         {userId, kind}
   expire        {userId}                  ends the user's sessions
   say           {from, to, text}          lets user "from" write a chat message to user "to"
+  more-messages {from, to, count}         repeats what the two have said, for a chat of years
   characters    {on}                      whether the people of the seed data answer chat messages
+  more-posts    {count}                   copies of the posts that are there, for a feed without end
   fault         {path, code, message, delay, count}   makes calls fail (gRPC status code) or wait (ms);
                                           path: "/feed.v1.Post/LikePost" or a beginning of it
   no-faults     {}
@@ -79,8 +82,31 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
     return messenger.sendAs(imUidOf(number(body, 'from')), imUidOf(number(body, 'to')), content);
   },
 
+  'more-messages'({ messenger, now }, body) {
+    const [one, other] = [imUidOf(number(body, 'from')), imUidOf(number(body, 'to'))];
+    const { chats } = messenger;
+    const said = [...chats.log.in(chats.roomOf(one, other))];
+    const since = said.at(-1)?.time ?? 0;
+    const count = number(body, 'count');
+    for (let n = 1; n <= count && said.length > 0; n++) {
+      const { from, to, content } = said[n % said.length]!;
+      const time = Math.floor(since + ((now() / second - since) * n) / count);
+      chats.post(from, { to, content, clientMsgNo: randomUUID(), time });
+    }
+  },
+
   characters({ messenger }, { on }) {
     messenger.characters.isOn = on === true;
+  },
+
+  'more-posts'({ posts, now }, body) {
+    const originals = posts.newest().filter((post) => !post.sourceId);
+    const since = originals[0]?.at ?? 0;
+    const count = number(body, 'count');
+    for (let n = 1; n <= count && originals.length > 0; n++) {
+      const { id, at, ...post } = originals[n % originals.length]!;
+      posts.publish(post, since + ((now() - since) * n) / count);
+    }
   },
 
   fault({ faults }, body) {

@@ -2,7 +2,7 @@ import { untracked } from 'mobx';
 import type { PostStore } from '../store/PostStore';
 import { checkPostVisibility } from '../store/permissions';
 import { coverHeight, coverOf } from './postCover';
-import { textLines } from './textLines';
+import { textWidth } from './textFit';
 
 /** The parts of a tile as its style sheet draws them, in design units. */
 const TEXT_COVER = 240;
@@ -10,7 +10,7 @@ const PADDING = 8;
 const GAP = 6;
 const LINE = 16;
 const FOLLOWED = 11;
-const TEXT_LINE = 16;
+const CAPTION = { width: 164, size: 11.5, line: 16 };
 
 /**
  * How high a `WaterfallItem` is, known before it is drawn; 0 when the post is hidden. Observers hear when the user
@@ -26,9 +26,22 @@ export function tileHeight(posts: PostStore, postId: number): number {
   const rows = [
     relation.isFollowing && FOLLOWED,
     forward && LINE,
-    cover && post.content && textLines(post.content) * TEXT_LINE,
+    cover && post.content && captionHeight(post.content),
     LINE,
   ].filter((row) => typeof row === 'number');
   const panel = rows.reduce((sum, row) => sum + row + GAP, 2 * PADDING - GAP);
   return (cover ? coverHeight(cover) : TEXT_COVER) + panel;
+}
+
+const captions = new Map<string, number>();
+
+/** One line where the text fits, else two. Asked for again whenever the list grows. */
+function captionHeight(text: string): number {
+  let height = captions.get(text);
+  if (height === undefined) {
+    const isWide = textWidth(text) > CAPTION.width / CAPTION.size;
+    height = isWide ? 2 * CAPTION.line : CAPTION.line;
+    captions.set(text, height);
+  }
+  return height;
 }

@@ -17,13 +17,17 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     strip.current!.scrollTo({ left: selected * clientWidth, behavior: drawn.current ? 'smooth' : 'instant' });
     drawn.current = true;
   }, [selected]);
+  const move = () => {
+    strip.current!.dataset.moving = 'true';
+  };
   const settle = () => {
+    delete strip.current!.dataset.moving;
     const { scrollLeft, clientWidth } = strip.current!;
     const tab = Math.round(scrollLeft / clientWidth);
     if (tab !== selected) onSelect(tab);
   };
   return (
-    <div ref={strip} className={styles.strip} onScrollEnd={settle}>
+    <div ref={strip} className={styles.strip} onScroll={move} onScrollEnd={settle}>
       {Children.map(children, (page, tab) => (
         <div className={styles.page} role="tabpanel" inert={tab !== selected}>
           {page}

@@ -6,7 +6,7 @@ import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
 import { tileHeight } from '../cards/tileHeight';
 import { WaterfallItem } from '../cards/WaterfallItem';
 import { usePostStore } from '../store/postStoreOf';
-import { useShownStretch } from './useShownStretch';
+import { AHEAD, useShownStretch } from './useShownStretch';
 import styles from './Waterfall.module.css';
 import { type Tile, WaterfallLayout } from './WaterfallLayout';
 
@@ -28,7 +28,7 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   });
   const current = layout.get();
   const { top, bottom } = useShownStretch(scroller);
-  useSteadyPlace(scroller, current);
+  useSteadyPlace(scroller, current, top + AHEAD);
   return (
     <div className={styles.waterfall} style={{ height: w(current.height) }}>
       {current.between(top, bottom).map((tile) => (
@@ -49,17 +49,14 @@ const TileView = memo(function TileView({ id, column, top, height, isNew }: Tile
 });
 
 /** What the user looks at stays where it is when tiles come, go or grow above it. */
-function useSteadyPlace(scroller: RefObject<HTMLElement | null>, layout: WaterfallLayout) {
+function useSteadyPlace(scroller: RefObject<HTMLElement | null>, layout: WaterfallLayout, place: number) {
   const last = useRef(layout);
   useLayoutEffect(() => {
-    const before = last.current;
+    const [seen] = last.current.between(place, place + 1);
     last.current = layout;
-    const view = scroller.current;
-    if (!view || before === layout || view.scrollTop <= 0) return;
-    const unit = pixelsPerUnit(view);
-    const place = view.scrollTop / unit;
-    const [seen] = before.between(place, place + 1);
     const now = seen && layout.tile(seen.id);
-    if (now && now.top !== seen.top) view.scrollTop += (now.top - seen.top) * unit;
-  }, [layout, scroller]);
+    // Asking the page where it stands costs a layout: most changes are below.
+    if (!now || now.top === seen.top || !scroller.current?.scrollTop) return;
+    scroller.current.scrollTop += (now.top - seen.top) * pixelsPerUnit(scroller.current);
+  }, [layout, scroller, place]);
 }

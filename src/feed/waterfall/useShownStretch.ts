@@ -10,7 +10,7 @@ interface Stretch {
 /** The stretch moves in steps of this: in between, scrolling draws nothing. */
 const STEP = 120;
 /** Drawn beyond the screen on both sides, so that a fast finger meets no empty place. */
-const AHEAD = 480;
+export const AHEAD = 480;
 
 /** The part of a scroller's content that is worth drawing. */
 export function useShownStretch(scroller: RefObject<HTMLElement | null>): Stretch {
