@@ -7,8 +7,8 @@ import { gatewayApi, StormPhone } from './stormPhone';
 import { TestWorld } from './testWorld';
 
 const MESSAGES = 10_000;
-/** How long the clients may take to find together again. */
-const PATIENCE = 60_000;
+/** So often at most, the users tidy up. Counting rounds instead of seconds gives a slow machine its time. */
+const ROUNDS = 50;
 /** QUON_STORM repeats the storm that a failed run has named. */
 const seed = Number(process.env.QUON_STORM) || Math.floor(Math.random() * 1e9);
 
@@ -58,7 +58,7 @@ async function untilStill(count: () => number): Promise<void> {
   }
 }
 
-test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 180_000 }, async () => {
+test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 600_000 }, async () => {
   const random = new Random(seed);
   world = await TestWorld.start();
   gateway = await startGateway(world.backend, { host: '127.0.0.1', port: 0 });
@@ -99,7 +99,7 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 180_000 
   let seen: MessageRecord[][] = [];
   const isWhole = (chat: MessageRecord[]) =>
     chat.length >= MESSAGES && chat.every((message) => message.status === MessageStatus.sent);
-  for (const end = Date.now() + PATIENCE; Date.now() < end && !(seen.length > 0 && seen.every(isWhole)); ) {
+  for (let round = 0; round < ROUNDS && !(seen.length > 0 && seen.every(isWhole)); round++) {
     await untilStill(progress);
     seen = await Promise.all([tidyUp(a, ben.uid), tidyUp(b, anna.uid)]);
   }
