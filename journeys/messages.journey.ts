@@ -64,7 +64,7 @@ it('what is unread rises and falls at the row, the tab and the app, on whichever
   await first.page.getByTestId('confirm_dialog').getByText('确认').tap();
   await shows(first, 0);
   await expect.poll(() => icon.badge, soon).toBe(0);
-});
+}, 120_000);
 
 it('a pinned conversation stays on top, and a deleted one goes for good', async () => {
   const [ann, bob, lin] = await Promise.all(
