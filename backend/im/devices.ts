@@ -8,7 +8,7 @@ const SHORT_ABSENCE = 60_000;
  * breaks again and again, a device thus gets on by these steps instead of seeing the same beginning each time.
  */
 const WINDOW = 100;
-/** How much text may wait for a device, connected or not. Beyond it, the sync must help. */
+/** How much may wait for a device, connected or not: less than a connection takes at once. Beyond it, the sync helps. */
 const MOST_WAITING = 4 * 1024 * 1024;
 /** What a packet takes beside its content, roughly. */
 const PACKET_SIZE = 200;
@@ -98,7 +98,8 @@ export class Device {
 }
 
 const needsAnswer = (packet: RecvPacket) => !(packet.flags & MessageFlag.noPersist);
-const sizeOf = (packet: RecvPacket) => PACKET_SIZE + packet.payload.length;
+/** In bytes on their way, where the content travels as Base64. */
+const sizeOf = (packet: RecvPacket) => PACKET_SIZE + (Buffer.byteLength(packet.payload) * 4) / 3;
 
 /** Everybody's devices that are connected or only just away. */
 export class Devices {

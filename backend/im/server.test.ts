@@ -270,6 +270,18 @@ describe('devices', () => {
     await a.settled();
     expect(textsOf(await again.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
+
+  test('long messages that piled up meanwhile do not keep a device from returning', async () => {
+    const [a, b] = [await world.join(anna), await world.join(ben)];
+    b.socket.destroy();
+    for (let n = 0; n < 11; n++) a.send(ben.uid, text('你'.repeat(340_000)));
+    await a.settled();
+    const again = await world.join(ben);
+    await again.settled();
+    a.send(ben.uid, text('back?'));
+    await a.settled();
+    expect(textsOf(await again.settled()).at(-1)).toBe('back?');
+  });
 });
 
 describe('commands', () => {
