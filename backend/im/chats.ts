@@ -34,7 +34,7 @@ export class Chats {
   readonly groups: Groups;
   readonly devices = new Devices();
   readonly commands: Commands;
-  /** Called with every new message after it went out. */
+  /** Called with every new message that was stored, after it went out. */
   readonly followers: ((message: Message) => void)[] = [];
 
   constructor(private readonly backend: Backend) {
@@ -102,6 +102,7 @@ export class Chats {
       const packet = recvPacket(message, uid);
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
+    if (fleeting) return message;
     // Later than the acknowledgement, so that whatever follows finds the sender knowing his message's id.
     queueMicrotask(() => {
       for (const follow of this.followers) follow(message);
@@ -149,5 +150,6 @@ function readContent(text: string): { kind: number; visibles?: string[] } | unde
   if (typeof content !== 'object' || content === null) return undefined;
   const { type, visibles } = content as { type?: unknown; visibles?: unknown };
   if (typeof type !== 'number' || !Number.isInteger(type)) return undefined;
-  return Array.isArray(visibles) ? { kind: type, visibles: visibles.map(String) } : { kind: type };
+  if (!Array.isArray(visibles)) return { kind: type };
+  return { kind: type, visibles: visibles.filter((uid) => typeof uid === 'string') };
 }

@@ -75,5 +75,5 @@ export function replyTo(message: Message, turn: number): string {
 
 function textOf({ content }: Message): string {
   const { text } = JSON.parse(content) as { text?: { content?: unknown } };
-  return String(text?.content ?? '').trim();
+  return typeof text?.content === 'string' ? text.content.trim() : '';
 }
