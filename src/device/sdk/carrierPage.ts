@@ -43,7 +43,7 @@ export function drawCarrierPage(
     place(login, page.loginBtnOffsetY, page.loginBtnTextSize),
     place(other, page.switchAccOffsetY, page.switchAccTextSize),
     place(build('p', styles.faint, [terms]), page.agreementOffsetY, page.agreementTextSize),
-    place(standInNote('中国移动'), page.agreementOffsetY + 30, 10),
+    place(standInNote('中国移动'), page.agreementOffsetY - 30, 10),
   ]);
 }
 
