@@ -119,7 +119,7 @@ it('keeps what was typed when the back end refuses, and when the user changes to
   expect([toast(), login.password.wrong]).toEqual(['密码错误，请重试', true]);
 
   login.switchMode();
-  login.form.setCode('12345');
+  login.form.setCode('1234');
   expect(login.submitEnabled).toBe(true);
   await login.submit();
   expect(toast()).toBe('验证码错误或已过期');

@@ -1,10 +1,13 @@
 import { makeAutoObservable } from 'mobx';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { isMainlandMobile, phoneDigits } from '../phoneNumber';
+import { isMainlandMobile } from '../phoneNumber';
 import { SmsCode, type SmsCodePurpose } from './SmsCode';
 
 const CODE_LENGTH = 4;
+
+/** The code in what was typed or pasted. */
+export const codeDigits = (text: string) => text.replace(/\D/g, '').slice(0, CODE_LENGTH);
 
 /** A phone number, and the code that was sent there to prove that it is the user's. */
 export class PhoneAndCode {
@@ -28,12 +31,12 @@ export class PhoneAndCode {
   }
 
   setPhone(text: string): void {
-    this.phone = phoneDigits(text);
+    this.phone = text;
     if (this.wrong === 'phone') this.wrong = undefined;
   }
 
   setCode(text: string): void {
-    this.code = text.replace(/\D/g, '').slice(0, CODE_LENGTH);
+    this.code = text;
     if (this.wrong === 'code') this.wrong = undefined;
   }
 

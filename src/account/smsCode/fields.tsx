@@ -2,8 +2,9 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppTextField, type AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
+import { phoneDigits } from '../phoneNumber';
 import styles from './fields.module.css';
-import type { PhoneAndCode } from './PhoneAndCode';
+import { codeDigits, type PhoneAndCode } from './PhoneAndCode';
 
 export const PhoneField = observer(function PhoneField({ form }: { form: PhoneAndCode }) {
   return (
@@ -12,6 +13,7 @@ export const PhoneField = observer(function PhoneField({ form }: { form: PhoneAn
       hint={t('text00008')}
       value={form.phone}
       onChange={(text) => form.setPhone(text)}
+      format={phoneDigits}
       wrong={form.wrong === 'phone'}
       keyboard="numeric"
       action="next"
@@ -26,6 +28,7 @@ export const codeField = (form: PhoneAndCode, onSubmit: () => void): AppTextFiel
   hint: t('text00009'),
   value: form.code,
   onChange: (text) => form.setCode(text),
+  format: codeDigits,
   wrong: form.wrong === 'code',
   keyboard: 'numeric',
   action: 'go',

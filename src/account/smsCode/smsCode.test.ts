@@ -1,6 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
+import { phoneDigits } from '../phoneNumber';
 import { startTestAccount } from '../testAccount';
 import { PhoneAndCode } from './PhoneAndCode';
 import { type SmsCodePurpose, smsCodePurposes } from './SmsCode';
@@ -112,7 +113,7 @@ it.each([
 ])('reads %s as a phone number', async (text, phone, isValid) => {
   const { openForm } = await open();
   const form = openForm();
-  form.setPhone(text);
+  form.setPhone(phoneDigits(text));
   expect(form.phone).toBe(phone);
   expect(form.checkPhone()).toBe(isValid);
   expect(form.wrong).toBe(isValid ? undefined : 'phone');

@@ -57,6 +57,9 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         ref={field}
         className={styles.text}
         value={value}
+        onBeforeInput={(event) => {
+          if (format && vanishes(event.data, event.currentTarget, format)) event.preventDefault();
+        }}
         onChange={({ target, nativeEvent }) =>
           onChange(format && !(nativeEvent as InputEvent).isComposing ? format(target.value) : target.value)
         }
@@ -101,3 +104,10 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
     </label>
   );
 });
+
+/** A sign that the format would only take away again stays out: the caret then needn't move, nor anything else go. */
+function vanishes(typed: string, field: HTMLInputElement, format: (text: string) => string): boolean {
+  const { value, selectionStart, selectionEnd } = field;
+  const [before, after] = [value.slice(0, selectionStart ?? 0), value.slice(selectionEnd ?? 0)];
+  return typed.length === 1 && format(before + typed + after).length <= before.length + after.length;
+}
