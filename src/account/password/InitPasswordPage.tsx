@@ -3,7 +3,6 @@ import { useRef } from 'react';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { AccountForm } from '../AccountForm';
 import { useLogoutOnBack } from '../useLogoutOnBack';
@@ -23,7 +22,7 @@ export default observer(function InitPasswordPage() {
         {...passwordField(password, {
           action: 'next',
           onSubmit: goOn,
-          mark: password.text && <Mark good={password.isLongEnough} />,
+          good: password.isLongEnough,
         })}
         autoFocus
       />
@@ -32,7 +31,7 @@ export default observer(function InitPasswordPage() {
           hint: t('text00378'),
           action: 'go',
           onSubmit: submit,
-          mark: confirmation.text && <Mark good={isConfirmed} />,
+          good: isConfirmed,
         })}
         ref={confirmationField}
       />
@@ -42,8 +41,3 @@ export default observer(function InitPasswordPage() {
     </AccountForm>
   );
 });
-
-function Mark({ good }: { good: boolean }) {
-  const name = good ? 'assets/images/icon_yes_20.png' : 'assets/images/icon_no_20.png';
-  return <AppImage source="asset" path={name} width={20} height={20} />;
-}

@@ -1,19 +1,19 @@
-import type { ReactNode } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
 import { LONGEST_PASSWORD, type PasswordInput } from './PasswordInput';
 
 interface PasswordFieldOptions extends Pick<AppTextFieldProps, 'hint' | 'action' | 'onSubmit'> {
-  /** Before the eye. */
-  mark?: ReactNode;
+  /** For a new password: whether what was typed will do. A mark tells it, once there is something. */
+  good?: boolean;
 }
 
 /** The text field for a password, with an eye that shows it. */
 export const passwordField = (
   input: PasswordInput,
-  { mark, ...options }: PasswordFieldOptions,
+  { good, ...options }: PasswordFieldOptions,
 ): AppTextFieldProps => ({
   hint: t('text00377'),
   ...options,
@@ -22,13 +22,18 @@ export const passwordField = (
   wrong: input.wrong,
   obscured: !input.visible,
   maxLength: LONGEST_PASSWORD,
-  end: (
+  end: (good === undefined || input.text !== '') && (
     <>
-      {mark}
+      {good !== undefined && <Mark good={good} />}
       <Eye input={input} />
     </>
   ),
 });
+
+function Mark({ good }: { good: boolean }) {
+  const name = good ? 'assets/images/icon_yes_20.png' : 'assets/images/icon_no_20.png';
+  return <AppImage source="asset" path={name} width={20} height={20} />;
+}
 
 function Eye({ input }: { input: PasswordInput }) {
   const icon = `assets/images/button_eyes_${input.visible ? 'on' : 'off'}_20.png`;
