@@ -4,7 +4,7 @@ import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { outsideApps } from '@/device/outsideApps';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
-import { showToast } from '@/ui_kit/feedback/overlay';
+import { showTipBanner } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './AppUpdateDialog.module.css';
 
@@ -27,7 +27,7 @@ const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialog
   const { version, changelog, url, isForce, declineVersion } = props;
   const close = useClose();
   const openDownloadLink = () => {
-    if (!outsideApps.open(url)) showToast(t('text00132'));
+    if (!outsideApps.open(url)) showTipBanner(t('text00128'), t('text00132'));
   };
   const decline = () => {
     declineVersion();

@@ -18,7 +18,8 @@ export const OverlayView = observer(function OverlayView() {
         onClick={() => toast?.modal && overlay.closeToast()}
       >
         {toast ? (
-          <p key={toast.text} className={styles.toast} data-testid="toast">
+          <p key={toast.text} className={toast.title ? styles.notice : styles.toast} data-testid="toast">
+            {toast.title && <strong>{toast.title}</strong>}
             {toast.text}
           </p>
         ) : (

@@ -5,6 +5,8 @@ interface ToastOptions {
   duration?: number;
   /** Keeps touches from the page: the first tap, wherever it falls, only closes the message. */
   modal?: boolean;
+  /** Makes it a notice at the bottom of the screen. */
+  title?: string;
 }
 
 interface Toast extends ToastOptions {
@@ -28,9 +30,9 @@ class Overlay {
     makeAutoObservable<this, 'waits' | 'toastTimer'>(this, { waits: false, toastTimer: false });
   }
 
-  showToast(text: string, { duration = 3000, modal = false }: ToastOptions = {}) {
+  showToast(text: string, { duration = 3000, modal = false, title }: ToastOptions = {}) {
     clearTimeout(this.toastTimer);
-    this.toast = { text, modal };
+    this.toast = { text, modal, title };
     this.toastTimer = setTimeout(() => this.closeToast(), duration);
   }
 
@@ -58,5 +60,7 @@ class Overlay {
 export const overlay = new Overlay();
 
 export const showToast = (text: string, options?: ToastOptions) => overlay.showToast(text, options);
+export const showTipBanner = (title: string, text: string) =>
+  overlay.showToast(text, { title, duration: 2000 });
 export const showLoading = () => overlay.showLoading();
 export const hideLoading = () => overlay.hideLoading();

@@ -7,7 +7,7 @@ import { showTipDialog } from '../dialogs/showTipDialog';
 import { banners } from '../feedback/banners';
 import { FresherBanner } from '../feedback/FresherBanner';
 import { MessageBanner } from '../feedback/MessageBanner';
-import { hideLoading, showLoading, showToast } from '../feedback/overlay';
+import { hideLoading, showLoading, showTipBanner, showToast } from '../feedback/overlay';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
@@ -24,6 +24,7 @@ const fresher = <FresherBanner kind="user" avatar="" title="南风" onTap={() =>
 const openers = {
   Toast: () => showToast('手机号有误，请检查后重试'),
   Failure: () => showToast('服务暂不可用，请稍后重试', { duration: 10_000, modal: true }),
+  Notice: () => showTipBanner('提示', '无法打开下载页面'),
   Loading: () => {
     showLoading();
     setTimeout(hideLoading, 1500);
