@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { describe, expect, inject, it } from 'vitest';
 import { control, newPhoneNumber, newUser } from './support/backEnd';
 import { phone } from './support/phone';
+import { expectSeen } from './support/seen';
 
 /** A phone on the login page, with the terms agreed to. */
 async function openLogin(options?: Parameters<typeof phone>[0]) {
@@ -15,6 +16,7 @@ async function enterCode(page: Page, number: string): Promise<void> {
   await page.getByPlaceholder('请输入手机号').fill(number);
   await page.getByText('获取验证码').dblclick();
   const message = page.getByTestId('sms_banner');
+  await expectSeen(message);
   const code = (await message.innerText()).match(/\d{4}/)![0];
   await message.click();
   await page.getByPlaceholder('请输入验证码').fill(code);
@@ -89,10 +91,11 @@ it('links a phone number to a WeChat account, which from then on opens the app',
 it('finds the way back from every step before the login', async () => {
   const { page } = await openLogin();
   const login = page.getByTestId('login_main');
-  for (const way of ['微信', 'QQ', '手机号登录']) {
+  const answers = { 微信: '允许', QQ: '允许', 手机号登录: '同意并继续' };
+  for (const [way, answer] of Object.entries(answers)) {
     await page.getByRole('button', { name: way }).click();
     const screen = page.getByTestId('vendor_screen');
-    await screen.waitFor();
+    await expectSeen(screen.getByText(answer));
     await back(page);
     await screen.waitFor({ state: 'detached' });
   }
@@ -125,7 +128,11 @@ describe('says what is wrong, and keeps what was typed', () => {
     const { page } = await openLogin();
     await page.getByRole('button', { name: '密码登录' }).click();
     await page.getByRole('button', { name: '验证码登录' }).click();
-    await page.getByPlaceholder('请输入手机号').fill('13800138000');
+    const number = page.getByPlaceholder('请输入手机号');
+    await number.fill('13800138000');
+    await number.press('Home');
+    await number.pressSequentially('1x');
+    expect(await number.inputValue()).toBe('13800138000');
     await page.getByPlaceholder('请输入验证码').fill('0000');
     await logIn(page).click();
     await page.getByText('验证码错误或已过期').waitFor();
