@@ -95,7 +95,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
     },
     push: { initialise: tell('push'), token: async () => '' },
     qq: { setIsPermissionGranted: async () => {}, registerApp: tell('QQ') },
-    weChat: { registerApp: tell('WeChat') },
+    weChat: { registerApp: tell('WeChat'), onLaunchMessage: () => {} },
   } as unknown as Device;
 
   const services: Services = await bootstrapServices({

@@ -33,6 +33,13 @@ export class AppLinks {
     this.handlePushClick({ data: payload });
   }
 
+  /** What a message in WeChat names: a page of the app, as its links do but mostly without their scheme. */
+  openWeChatExtMsg(text: string): void {
+    const name = text.trim();
+    const link = parseAppLink(/^quonapp|:\/\//.test(name) ? name : `quonapp://${name}`);
+    if (link) this.deliverAppLink(link);
+  }
+
   deliverAppLink(link: AppLink): void {
     this.openWhenReady(() => openAppLink(link, this.currentUser.isVip));
   }

@@ -85,6 +85,8 @@ describe('links that arrive early', () => {
     expect(navigator.top?.props).toEqual({ userId: 7 });
     openLink('https://www.quon.test/user/8');
     expect(navigator.top?.props).toEqual({ userId: 7 });
+    services.links.openWeChatExtMsg(' user?id=9 ');
+    expect(navigator.top?.props).toEqual({ userId: 9 });
     openLink('/me_coin_history');
     expect(navigator.top?.name).toBe('/me_coin_history');
   });

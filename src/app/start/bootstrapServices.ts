@@ -85,6 +85,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   };
   await Promise.all([settings.loadTexts(), currentUser.restore()]);
   links.listen(device.appLinks);
+  device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));
   if (hasAcceptedConsent(store)) {
     // A phone whose own part fails still gets its app.
     await device.channel.agreeInit().catch(reportError);

@@ -15,6 +15,8 @@ export interface WeChatSdk {
   sendAuth(request: { scope: string; state: string; nonAutomatic: boolean }): Promise<void>;
   /** Returns the way to stop listening. */
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
+  /** Whenever the user opens the app from a message in WeChat: what the message wants it to show. */
+  onLaunchMessage(listener: (extMsg: string) => void): void;
 }
 
 const weChat = { company: say('微信', 'WeChat'), colour: '#07c160', icon: 'svgs/login_by_wechat.svg' };
@@ -39,5 +41,16 @@ export class StandInWeChat implements WeChatSdk {
 
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void {
     return this.responses.listen(listener);
+  }
+
+  /** To see it: http://localhost:8080/?extMsg=user?id=5 opens the app as such a message does. */
+  onLaunchMessage(listener: (extMsg: string) => void): void {
+    const address = new URL(location.href);
+    const message = address.searchParams.get('extMsg');
+    if (!message) return;
+    // A reload doesn't open it again.
+    address.searchParams.delete('extMsg');
+    history.replaceState(history.state, '', address);
+    listener(message);
   }
 }
