@@ -1,7 +1,10 @@
 import type { Locator } from 'playwright-core';
 import { expect } from 'vitest';
 
-/** Fails unless the user sees it all: a browser also clicks what is invisible, or lies beyond the phone's screen. */
+/**
+ * Fails unless the user sees all of something and can touch it: a browser also clicks what is too small to see, or
+ * lies beside the phone's screen.
+ */
 export const expectSeen = (element: Locator) =>
   expect.poll(() => element.evaluate(whatHidesIt), { message: String(element) }).toBe('nothing');
 
@@ -14,5 +17,6 @@ function whatHidesIt(element: Element): string {
   if (!isWithin) return 'the edge of the screen';
   if (Number.parseFloat(getComputedStyle(element).fontSize) < 8) return 'its size';
   const uppermost = document.elementFromPoint((left + right) / 2, (top + bottom) / 2);
-  return uppermost && element.contains(uppermost) ? 'nothing' : `${uppermost?.outerHTML.slice(0, 100)}`;
+  const isUppermost = uppermost && (element.closest('button') ?? element).contains(uppermost);
+  return isUppermost ? 'nothing' : `${uppermost?.outerHTML.slice(0, 100)}`;
 }
