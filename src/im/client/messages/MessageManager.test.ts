@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImageContent, type MediaContent, TextContent } from '@/im/contents';
+import { Random } from '../../../../backend/seed/random';
 import { ImOptions } from '../ImOptions';
 import type { MessageRange } from '../store/History';
 import { type MessageRecord, MessageStatus } from '../store/records';
@@ -228,6 +229,33 @@ describe('history', () => {
     const page = await im.messages.syncChannelMessages(chat);
     expect(numbers(page)).toEqual([...range(20, 24), ...range(46, 60)]);
     expect(page.hasMore).toBe(true);
+  });
+
+  it('holds each message once, whichever pieces of the chat the phone has', async () => {
+    for (let seed = 1; seed <= 40; seed++) {
+      const random = new Random(seed);
+      const deleted = range(1, 99).filter(() => random.below(3) === 0);
+      const kept = range(1, 100).filter((seq) => !deleted.includes(seq));
+      im = await startManagers();
+      serve(100, deleted);
+      for (let first = 1; first <= 100; first += 10) {
+        const isHere = first === 91 || random.below(2) === 0;
+        const piece = kept.filter((seq) => isHere && seq >= first && seq < first + 10);
+        await im.messages.onRecv(
+          attempt,
+          piece.map((seq) => packet(seq)),
+        );
+        if (random.below(3) === 0) await im.messages.sendMessage(hello, chat);
+      }
+      const seen: number[] = [];
+      for (let [hasMore, orderSeq] = [true, 0]; hasMore; ) {
+        const page = await im.messages.syncChannelMessages(chat, { orderSeq });
+        seen.unshift(...numbers(page));
+        hasMore = page.hasMore;
+        orderSeq = page.messages[0]?.orderSeq ?? 1;
+      }
+      expect(seen.filter(Boolean), `seed ${seed}`).toEqual(kept);
+    }
   });
 
   it('is what the phone has when the server can’t be reached', async () => {

@@ -52,9 +52,9 @@ export class History {
     const step = direction === 'older' ? -1 : 1;
     const isShort = page.length < PAGE_SIZE;
     const known = this.knownNumbers(request, page, isShort);
-    const gaps = known.slice(1).flatMap((number, index) => {
-      const before = known[index]!;
-      return this.isGap(request, before, number) ? [{ start: before + step, end: number }] : [];
+    const gaps = known.slice(1).flatMap((end, index) => {
+      const start = this.firstMissing(request, known[index]!, end);
+      return start === undefined ? [] : [{ start, end }];
     });
     const last = known.at(-1);
     const isComplete = gaps.length === 0 && (!isShort || (step < 0 && last === 1));
@@ -74,22 +74,36 @@ export class History {
     const numbers = [this.numberBefore(request), ...page.map((message) => message.messageSeq)].filter(
       Boolean,
     );
-    const furthest = isShort && this.furthestBeyond(numbers.at(-1), request);
-    return furthest ? [...numbers, furthest] : numbers;
+    const last = numbers.at(-1);
+    if (isShort) {
+      const furthest = this.furthestBeyond(last, request);
+      return furthest ? [...numbers, furthest] : numbers;
+    }
+    const end = page.at(-1)!;
+    if (last === undefined || end.messageSeq > 0) return numbers;
+    // An unsent message stands where it was written, whatever is missing before it.
+    const next = this.nearest(end.orderSeq, request);
+    return next > 0 || request.direction === 'older' ? [...numbers, next] : numbers;
   }
 
   /** The number next to the page's first one, on the side from which it is read. */
-  private numberBefore({ orderSeq, contain, direction, channelId, channelType }: HistoryRequest): number {
+  private numberBefore(request: HistoryRequest): number {
+    const { orderSeq, contain, direction } = request;
     const step = direction === 'older' ? -1 : 1;
     if (orderSeq % 1000 === 0) return orderSeq / 1000 - (contain && orderSeq > 0 ? step : 0);
     // An unsent message has no number: the page begins with the nearest one that has.
+    const nearest = this.nearest(orderSeq, request);
+    return nearest && nearest - step;
+  }
+
+  /** The number stored next to a place in the chat; 0 when none is. */
+  private nearest(orderSeq: number, { channelId, channelType, direction }: HistoryRequest): number {
     const [comparison, order] = direction === 'older' ? ['<', 'DESC'] : ['>', 'ASC'];
-    const nearest = this.messages.number(
+    return this.messages.number(
       `SELECT message_seq ${FROM_CHANNEL} AND order_seq ${comparison} ? AND message_seq > 0
         ORDER BY message_seq ${order} LIMIT 1`,
       [channelId, channelType, orderSeq],
     );
-    return nearest && nearest - step;
   }
 
   /** The oldest or newest number stored beyond this one; hidden messages have one, too. */
@@ -104,10 +118,17 @@ export class History {
     return this.messages.number(sql, [channelId, channelType, bound]);
   }
 
-  private isGap({ channelId, channelType }: ChannelKey, one: number, other: number): boolean {
-    const [low, high] = one < other ? [one, other] : [other, one];
-    if (high - low <= 1) return false;
-    const sql = `SELECT count(DISTINCT message_seq) ${FROM_CHANNEL} AND message_seq > ? AND message_seq < ?`;
-    return this.messages.number(sql, [channelId, channelType, low, high]) < high - low - 1;
+  /** The first number on the way from one to the other that isn't stored. */
+  private firstMissing({ channelId, channelType }: ChannelKey, from: number, to: number): number | undefined {
+    const step = Math.sign(to - from);
+    if (Math.abs(to - from) <= 1) return undefined;
+    // As long as none is missing, each number is as far from the first one as its place in the row says.
+    const sql = `SELECT count(*) FROM (
+        SELECT message_seq - ${step} * row_number() OVER (ORDER BY message_seq ${step > 0 ? 'ASC' : 'DESC'}) AS origin
+        ${FROM_CHANNEL} AND message_seq > ? AND message_seq < ? GROUP BY message_seq
+      ) WHERE origin = ?`;
+    const [low, high] = [Math.min(from, to), Math.max(from, to)];
+    const next = from + step * (this.messages.number(sql, [channelId, channelType, low, high, from]) + 1);
+    return next === to ? undefined : next;
   }
 }

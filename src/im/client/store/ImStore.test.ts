@@ -261,6 +261,25 @@ describe('a page of history', () => {
     ['the anchor itself is missing', () => receive(...range(1, 30)), [31_000, true], [31, 30]],
     ['a gap in a short page: asks for the rest, too', () => receive(5, 8), [], [7, 0]],
     [
+      'a gap behind deleted messages',
+      () => {
+        receive(...range(1, 30), ...range(50, 80));
+        hide(...range(50, 69));
+      },
+      [],
+      [49, 30],
+    ],
+    [
+      'a gap before an unsent message that ends the page',
+      () => {
+        receive(1);
+        write('a');
+        receive(...range(100, 118));
+      },
+      [],
+      [99, 1],
+    ],
+    [
       'deleted messages are no gap',
       () => {
         receive(...range(1, 30));
