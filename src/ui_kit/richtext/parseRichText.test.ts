@@ -64,6 +64,13 @@ it('finds topics that a space ends, in any language', () => {
   );
 });
 
+it('finds people and topics wherever they stand', () => {
+  const marks = { links: true, topics: true, mentions };
+  expect(sketch('[1003] @林屿 #徒步 https://a.cn @A[1008]', marks)).toBe(
+    '<微笑>| |<@林屿 is 7>| |<#徒步 >|https://a.cn |<@A is 9>|<开心>',
+  );
+});
+
 it.each(['[', '<uri=a>', '#a', '@', 'http://'])('is not kept busy by a text made of %j', (part) => {
   const start = performance.now();
   parseRichText(part.repeat(100_000), { links: true, topics: true, mentions });

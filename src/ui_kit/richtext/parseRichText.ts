@@ -70,32 +70,29 @@ export function namePattern(known: Mentions): string {
 
 /** Cuts a text into what is drawn as written and what is drawn as something else. */
 export function parseRichText(text: string, { links, mentions, topics: tags }: Marks): Piece[] {
-  const passes = [
-    ...(links ? [stickers, appLinks, webAddresses] : []),
-    ...(mentions ? [people(mentions)] : []),
-    ...(tags ? [topics] : []),
-  ];
-  const found: { at: number; end: number; piece: Piece }[] = [];
-  // Each pass looks at what lies before the finds of the earlier ones: a link's target holds no second link,
-  // and an address after a sticker stays text, as every client shows it.
-  let searched = text.slice(0, LONGEST);
-  for (const { pattern, build } of passes) {
-    const matches = [...searched.matchAll(pattern)];
-    found.unshift(
-      ...matches.map((match) => ({
-        at: match.index,
-        end: match.index + match[0].length,
-        piece: build(match),
-      })),
-    );
-    searched = searched.slice(0, matches[0]?.index);
+  let pieces = [plain(text.slice(0, LONGEST))];
+  // Each looks at what lies before the finds of the earlier ones: a link's target holds no second link, and an
+  // address after a sticker stays text, as every client shows it.
+  for (const pass of links ? [stickers, appLinks, webAddresses] : []) {
+    const [start, ...found] = pieces;
+    pieces = [...cut(start!, pass), ...found];
   }
+  // People and topics may stand anywhere.
+  for (const pass of [mentions && people(mentions), tags && topics]) {
+    if (pass) pieces = pieces.flatMap((piece) => cut(piece, pass));
+  }
+  return [...pieces, plain(text.slice(LONGEST))].filter((piece) => piece.text !== '');
+}
+
+/** Takes the finds out of a piece that is plain text. It goes on to start with plain text, even if that is empty. */
+function cut(piece: Piece, { pattern, build }: Pass): Piece[] {
+  const { kind, text } = piece;
+  if (kind !== 'text') return [piece];
   const pieces: Piece[] = [];
   let done = 0;
-  for (const { at, end, piece } of found) {
-    pieces.push(plain(text.slice(done, at)), piece);
-    done = end;
+  for (const match of text.matchAll(pattern)) {
+    pieces.push(plain(text.slice(done, match.index)), build(match));
+    done = match.index + match[0].length;
   }
-  pieces.push(plain(text.slice(done)));
-  return pieces.filter((piece) => piece.text !== '');
+  return [...pieces, plain(text.slice(done))];
 }
