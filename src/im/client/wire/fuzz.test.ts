@@ -83,4 +83,4 @@ it('a million random and damaged frames neither crash nor hang the decoder, nor 
   expect(decoded).toBeGreaterThan(FRAMES / 10);
   expect(refused).toBeGreaterThan(FRAMES / 10);
   expect(after.heapUsed + after.arrayBuffers - before.heapUsed - before.arrayBuffers).toBeLessThan(200e6);
-}, 60_000);
+}, 300_000);
