@@ -10,8 +10,8 @@ export const website = {
   privacy: `${site}/terms/privacy.html`,
 };
 
-/** Sites whose pages the app shows itself. */
-export const trustedDomains = [webDomain];
+/** Sites whose pages the app shows itself: the product's own, and those that a build names, separated by commas. */
+export const trustedDomains = [webDomain, ...(import.meta.env?.VITE_TRUSTED_DOMAINS?.split(',') ?? [])];
 
 /** Where apps are found: links there open outside. */
 export const outsideSites = ['apps.apple.com', 'testflight.apple.com'];
