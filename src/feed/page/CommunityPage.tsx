@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -24,10 +24,10 @@ export default observer(function CommunityPage() {
   return (
     <div className={styles.page} data-ground={currentTab === HOT && !listStyle} data-testid="community_main">
       <header className={styles.bar}>
-        <nav className={styles.tabs}>
+        <div className={styles.tabs} role="tablist">
           <TabLabel community={community} tab={HOT} />
           <TabLabel community={community} tab={FOLLOW} />
-        </nav>
+        </div>
         {currentTab === HOT && (
           <Pressable label="Layout" onClick={() => community.toggleListStyle()}>
             <Icon name={`assets/svgs/post_mode_${listStyle ? 'fall' : 'list'}.svg`} width={44} />
@@ -66,10 +66,14 @@ const TabLabel = observer(function TabLabel({ community, tab }: TabProps & { tab
 const HotFeedTab = observer(function HotFeedTab({ community }: TabProps) {
   const { hot, listStyle } = community;
   const scroller = useRef<HTMLDivElement>(null);
+  const shownStyle = useRef(listStyle);
+  // The scroller stays, for rows and tiles look for it when they are first drawn; only its place is another's.
+  useLayoutEffect(() => {
+    if (shownStyle.current !== listStyle) scroller.current!.scrollTop = 0;
+    shownStyle.current = listStyle;
+  }, [listStyle]);
   return (
     <RefreshListView
-      // Each way of showing has a place of its own to scroll.
-      key={listStyle ? 'list' : 'waterfall'}
       ref={scroller}
       list={hot}
       skeleton={listStyle ? <RowsSkeleton /> : <WaterfallSkeleton />}
