@@ -46,7 +46,8 @@ function widthsOf(text: string): number[] {
   return pieces.map((piece) => (CHINESE.test(piece) ? piece.length : measure(piece)));
 }
 
-const MEASURED_AT = 100;
+/** Small letters stand further apart than large ones, in proportion: what fits like this fits at every size. */
+const MEASURED_AT = 14;
 let context: OffscreenCanvasRenderingContext2D | undefined;
 
 /** Chinese characters are all as wide as high; everything else is asked of the font. */
