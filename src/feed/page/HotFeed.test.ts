@@ -72,6 +72,12 @@ describe("everybody's posts", () => {
     expect(feed.ids).toEqual([...range(21, 40), ...range(1, 20)]);
   });
 
+  it('begin with the newest where the last visit had read them all', async () => {
+    const { feed } = feedOf({ 20: pageOf([], 0), 0: pageOf(range(30, 49), 49) }, pageOf(range(1, 20), 20));
+    await feed.start();
+    expect(feed.ids).toEqual([...range(30, 49), ...range(1, 20)]);
+  });
+
   it('say that nothing could be had, and come when asked again', async () => {
     const { feed, pages } = feedOf({});
     const first = feed.start();

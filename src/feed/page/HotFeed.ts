@@ -68,9 +68,11 @@ export class HotFeed implements RefreshableList {
     const found: PostPublicInfo[] = [];
     let page: PostPage | undefined;
     for (let asked = 0; asked < REQUESTS && found.length < ENOUGH; asked++) {
+      const isFirst = this.cursor === 0;
       page = await this.ask();
       found.push(...(page?.list ?? []));
-      if (!page || page.last === 0) break;
+      // Whoever had read them all doesn't pull in vain: the way begins anew at once.
+      if (!page || (page.last === 0 && (isFirst || found.length > 0))) break;
     }
     runInAction(() => {
       const fresh = this.unlisted(found);
