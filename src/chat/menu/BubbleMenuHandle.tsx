@@ -1,4 +1,4 @@
-import { type ReactNode, type SyntheticEvent, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useRef } from 'react';
 import styles from './BubbleMenuHandle.module.css';
 import type { MenuState } from './MenuState';
 
@@ -13,9 +13,11 @@ interface BubbleMenuHandleProps {
 /** A bubble with its menu: a finger that rests on it opens that, as does a mouse's other button, or a key. */
 export function BubbleMenuHandle({ menu, clientMsgNo, label, children }: BubbleMenuHandleProps) {
   const box = useRef<HTMLDivElement>(null);
-  const toggle = (event: SyntheticEvent) => {
-    // Whoever has marked some words wants the menu for those.
-    if (event.type === 'contextmenu' && !getSelection()?.isCollapsed) return;
+  const toggle = (event: MouseEvent) => {
+    const { type, pointerType } = event.nativeEvent as PointerEvent;
+    // Whoever has marked some words wants the menu for those. Under a finger the phone marks one unasked.
+    if (pointerType === 'touch') getSelection()?.empty();
+    else if (type === 'contextmenu' && !getSelection()?.isCollapsed) return;
     event.preventDefault();
     menu.toggle(clientMsgNo, box.current!.getBoundingClientRect());
   };
