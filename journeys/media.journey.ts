@@ -4,6 +4,7 @@ import { describe, expect, it } from 'vitest';
 import { User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newAccount } from './support/backEnd';
 import { type PhoneOptions, phone } from './support/phone';
+import { expectSeen } from './support/seen';
 import { keepOnPhone } from './support/signIn';
 
 /** A new user's first profile page. */
@@ -75,6 +76,7 @@ describe('an avatar', () => {
     await page.mouse.move(200, 800, { steps: 5 });
     await page.mouse.up();
     await screenshot('crop');
+    await expectSeen(crop.getByText('确定'));
     await crop.getByText('确定').dblclick();
     await crop.waitFor({ state: 'detached' });
 
@@ -93,6 +95,7 @@ describe('an avatar', () => {
     await allow();
     const camera = page.getByTestId('camera');
     const taken = camera.getByText('确认');
+    await expectSeen(camera.getByRole('button', { name: '拍照' }));
     await camera.getByRole('button', { name: '拍照' }).click();
     await taken.waitFor();
     await page.goBack();

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { phone } from './support/phone';
+import { expectSeen } from './support/seen';
 
 /** The terms, opened from the consent. `page` stands in their place. */
 async function openTerms({ html, ...options }: Parameters<typeof phone>[0] & { html?: string } = {}) {
@@ -20,6 +21,7 @@ async function openTerms({ html, ...options }: Parameters<typeof phone>[0] & { h
 it('shows the terms in the app’s language and colours, and lets go when the user leaves', async () => {
   const { page, website, text } = await openTerms({ language: 'en', theme: 'dark' });
   await text.getByRole('heading', { level: 1, name: 'Terms of User Service' }).waitFor();
+  await expectSeen(page.locator('iframe'));
   const ground = await text.locator('body').evaluate((body) => getComputedStyle(body).backgroundColor);
   expect(ground).toBe('rgb(30, 30, 30)');
   await page.goBack();
