@@ -1,5 +1,6 @@
+import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -29,6 +30,15 @@ const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
   const hasKeyboard = composer.panels.keyboard.covered > 0;
   const close = () => menu.close();
   useBackHandler(close);
+  // A new message moves the bubbles: the menu would stand beside another one.
+  useEffect(
+    () =>
+      reaction(
+        () => chat.messages.newest?.clientMsgNo,
+        () => chat.menu.close(),
+      ),
+    [chat],
+  );
   useLayoutEffect(() => {
     const { style, dataset, offsetWidth, offsetHeight, offsetParent } = box.current!;
     const place = placeMenu(menu.anchor!, {
