@@ -49,6 +49,31 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['newest'], more: 'idle' });
   });
 
+  it('can be asked for more after a refresh that failed', async () => {
+    const { asked, load } = slowPages();
+    const list = new PagedList({ load, cached: () => ['old'] });
+    const started = list.start();
+    await vi.waitFor(() => expect(list.loaded).toBe(true));
+    asked[0]!.answer(undefined);
+    await started;
+    expect(list).toMatchObject({ items: ['old'], more: 'failed' });
+    const first = list.loadMore();
+    asked[1]!.answer({ items: ['a'], next: 1 });
+    await first;
+    expect(list).toMatchObject({ items: ['a'], more: 'idle' });
+
+    const cutOff = list.loadMore();
+    const refreshed = list.refresh();
+    asked[3]!.answer(undefined);
+    await refreshed;
+    asked[2]!.answer({ items: ['b'] });
+    await cutOff;
+    const again = list.loadMore();
+    asked[4]!.answer({ items: ['b'] });
+    await again;
+    expect(list).toMatchObject({ items: ['a', 'b'], more: 'ended' });
+  });
+
   it('keeps what it shows when a page cannot be had, and goes on from there when asked again', async () => {
     const replies: (() => Reply)[] = [
       () => undefined,

@@ -63,7 +63,12 @@ export class PagedList<Item, Cursor = number> {
     runInAction(() => {
       this.refreshing = false;
       this.failed = !page;
-      if (!page) return;
+      if (!page) {
+        // The list's end offers to ask again for what this has cut off, or should have brought.
+        if (this.more === 'loading' || (this.more === 'idle' && this.next === undefined))
+          this.more = 'failed';
+        return;
+      }
       this.items = page.items;
       this.loaded = true;
       this.take(page);
@@ -72,9 +77,14 @@ export class PagedList<Item, Cursor = number> {
   }
 
   async loadMore(): Promise<void> {
-    if (!this.loaded || this.refreshing || this.next === undefined || this.more === 'loading') return;
-    const { round } = this;
+    if (!this.loaded || this.refreshing || this.more === 'ended' || this.more === 'loading') return;
     this.more = 'loading';
+    // What the last visit left says nothing of what follows: the first page does.
+    if (this.next === undefined) {
+      await this.refresh();
+      return;
+    }
+    const { round } = this;
     const page = await this.ask(this.next);
     if (round !== this.round) return;
     runInAction(() => {
