@@ -58,7 +58,7 @@ const Block = observer(function Block({ chat, block, before }: BlockProps) {
   const isNewest = chat.messages.blocks.at(-1) === block;
   return (
     // Only what is new is read aloud by itself, not what comes back by scrolling.
-    <div data-block aria-live={isNewest ? undefined : 'off'}>
+    <div className={styles.block} data-block aria-live={isNewest ? undefined : 'off'}>
       {numbers.map((number, index) => (
         <Item key={number} chat={chat} clientMsgNo={number} before={numbers[index - 1] ?? last} />
       ))}

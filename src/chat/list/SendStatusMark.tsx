@@ -13,7 +13,7 @@ interface SendStatusMarkProps {
 /** What became of an own message that the server doesn't have. */
 export const SendStatusMark = observer(function SendStatusMark({ status, onResend }: SendStatusMarkProps) {
   if (status === MessageStatus.sending) return <span className={styles.sending} role="status" />;
-  if (isRefusal(status)) return <span className={styles.refused}>!</span>;
+  if (isRefusal(status)) return <span className={styles.refused} />;
   const picture = <AppImage source="asset" path="assets/images/convo_bubble_resend_16.png" width={16} />;
   if (status !== MessageStatus.failed) return picture;
   return (

@@ -70,6 +70,12 @@ function look(list: HTMLElement, drawn: DrawnBlocks): void {
   const [first, last] = [blocks[0], blocks[blocks.length - 1]];
   // A page that lies under another one has no size.
   if (!first || !last || list.clientHeight === 0) return;
-  const spanOf = (element: Element) => element.getBoundingClientRect();
-  drawn.follow({ view: spanOf(list), first: spanOf(first), last: spanOf(last), scrolled: -list.scrollTop });
+  const view = list.getBoundingClientRect();
+  drawn.follow({ view, first: spanOf(first), last: spanOf(last), scrolled: -list.scrollTop });
 }
+
+/** A block is no box of its own, only what is in it. */
+const spanOf = ({ firstElementChild, lastElementChild }: Element) => ({
+  top: firstElementChild!.getBoundingClientRect().top,
+  bottom: lastElementChild!.getBoundingClientRect().bottom,
+});

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import type { MessageManager } from '@/im/client/messages/MessageManager';
-import type { ChannelKey, MessageRecord } from '@/im/client/store/records';
+import type { MessageRecord } from '@/im/client/store/records';
+import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 
 const PAUSE = 3000;
@@ -9,20 +9,15 @@ const PAUSE = 3000;
 export class ChatHistory {
   noMore = false;
   private loading?: Promise<void> = undefined;
-  /** The smallest order number loaded so far: the next page ends before it. */
-  private oldestOrderSeq = 0;
 
   constructor(
-    private readonly store: MessageManager,
-    private readonly channel: ChannelKey,
+    private readonly context: ChatContext,
     private readonly messages: ChatMessages,
   ) {
-    makeAutoObservable<this, 'store' | 'channel' | 'messages' | 'loading' | 'oldestOrderSeq'>(this, {
-      store: false,
-      channel: false,
+    makeAutoObservable<this, 'context' | 'messages' | 'loading'>(this, {
+      context: false,
       messages: false,
       loading: false,
-      oldestOrderSeq: false,
     });
   }
 
@@ -40,9 +35,10 @@ export class ChatHistory {
    * fetched until both ends meet.
    */
   async closeGap(before: MessageRecord, reached: number): Promise<void> {
+    const { im, channel } = this.context;
     let { orderSeq } = before;
     while (orderSeq < reached) {
-      const page = await this.store.syncChannelMessages(this.channel, { orderSeq, direction: 'newer' });
+      const page = await im.messages.syncChannelMessages(channel, { orderSeq, direction: 'newer' });
       const last = page.messages.at(-1);
       if (!last) return;
       this.messages.add(page.messages);
@@ -56,19 +52,16 @@ export class ChatHistory {
   }
 
   private async loadPage(): Promise<void> {
-    const from = { orderSeq: this.oldestOrderSeq };
-    const show = (messages: readonly MessageRecord[]) => this.show(messages);
-    const { messages, hasMore } = await this.store.syncChannelMessages(this.channel, from, show);
-    this.show(messages);
+    const { im, channel } = this.context;
+    if (!(await im.untilStoreOpen())) return;
+    const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0 };
+    const show = (messages: readonly MessageRecord[]) => this.messages.add(messages);
+    const { messages, hasMore } = await im.messages.syncChannelMessages(channel, from, show);
+    show(messages);
     runInAction(() => {
       this.noMore = !hasMore;
     });
     // The server couldn't be reached. Whoever goes on asking must not call it without a pause.
     if (hasMore && messages.length === 0) await new Promise((resolve) => setTimeout(resolve, PAUSE));
-  }
-
-  private show(messages: readonly MessageRecord[]): void {
-    this.messages.add(messages);
-    this.oldestOrderSeq = messages[0]?.orderSeq ?? this.oldestOrderSeq;
   }
 }

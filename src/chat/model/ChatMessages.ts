@@ -51,6 +51,11 @@ export class ChatMessages {
     return untracked(() => this.cells.get(clientMsgNo)!);
   }
 
+  get oldest(): MessageRecord | undefined {
+    const number = this.blocks[0]?.numbers[0];
+    return number === undefined ? undefined : this.cells.get(number);
+  }
+
   get newest(): MessageRecord | undefined {
     const number = this.blocks.at(-1)?.numbers.at(-1);
     return number === undefined ? undefined : this.cells.get(number);
@@ -64,8 +69,7 @@ export class ChatMessages {
   /** Takes in those that aren't here yet, each at its place. */
   add(messages: readonly MessageRecord[]): void {
     const fresh = messages.filter((message) => !this.cells.has(message.clientMsgNo)).sort(inOrder);
-    const first = this.blocks[0]?.numbers[0];
-    const oldest = first === undefined ? undefined : this.cells.get(first);
+    const { oldest } = this;
     for (const message of fresh) this.keep(message);
     const older = oldest ? fresh.filter((message) => inOrder(message, oldest) < 0) : fresh;
     if (older.length > 0) this.blocks = [...inBlocks(older), ...this.blocks];

@@ -87,7 +87,7 @@ export class ChatModel implements OpenChat, PageController {
     const user = options.user?.userId ? options.user : im.users.of(channelId);
     const context = { services, im, kind, channel: { channelId, channelType: kind.channelType } };
     this.context = context;
-    this.history = new ChatHistory(im.messages, context.channel, this.messages);
+    this.history = new ChatHistory(context, this.messages);
     this.reads = new ReadReports(context, this.messages);
     this.composer = new Composer(context, {
       nameOf: (message) => (!this.isMine(message) && this.partner?.alias) || this.senderOf(message).name,
@@ -283,9 +283,9 @@ export class ChatModel implements OpenChat, PageController {
   /** The phone's own copy comes first: nothing waits for the server that can be read without it. */
   private async open(): Promise<void> {
     const { im, channel, services } = this.context;
-    if (!(await im.openLocalStore())) return;
     const loading = this.history.loadMore();
     await this.partner?.restore();
+    if (!(await im.untilStoreOpen())) return;
     const stored = await im.channels.getChannel(channel);
     if (stored) this.onChannelRefreshed(stored);
     this.composer.restoreDraft(stored);

@@ -88,6 +88,7 @@ export class Composer implements ChatInputTarget {
     const { services, im, channel } = this.context;
     try {
       if (!(await this.mayWrite())) return false;
+      await im.untilStoreOpen();
       await im.messages.sendMessage(quoted ? { ...content, reply: replyTo(quoted) } : content, channel);
       return true;
     } catch (error) {

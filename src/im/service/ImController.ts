@@ -108,6 +108,11 @@ export class ImController implements ImSession {
     return this.isStoreOpen() || this.opening.run();
   }
 
+  /** The same on a phone that never had the account's messages: first it learns where they are. */
+  async untilStoreOpen(): Promise<boolean> {
+    return (await this.openLocalStore()) || this.ensureStarted();
+  }
+
   /** Done when the phone has a network. False when the account has left meanwhile. */
   untilOnline(): Promise<boolean> {
     return this.until(() => !this.networkOffline);

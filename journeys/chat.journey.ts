@@ -1,0 +1,194 @@
+import { createClient } from '@connectrpc/connect';
+import type { Locator, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
+import { control, gateway, newUser } from './support/backEnd';
+import type { Phone } from './support/phone';
+import { signedInPhone } from './support/signIn';
+
+type Person = Awaited<ReturnType<typeof newUser>>;
+
+/** Messages travel in no time; a busy machine may need some. */
+const soon = { timeout: 20_000 };
+
+const say = (from: Person, to: Person, text: string) =>
+  control('say', { from: from.userId, to: to.userId, text });
+
+/** Opens the chat with somebody as a link does. */
+async function openChat({ page }: Phone, { userId }: Person) {
+  await page.getByTestId('main').waitFor({ state: 'attached' });
+  await page.evaluate((link) => {
+    location.hash = link;
+  }, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
+  // Another one may still be on its way out.
+  const list = page.getByRole('log').last();
+  await list.waitFor();
+  return list;
+}
+
+async function type(page: Page, text: string) {
+  await page.getByTestId('chat_text').last().tap();
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
+async function textsOf(page: Page) {
+  const messages = await page.getByRole('log').last().locator('article').allInnerTexts();
+  return messages.map((text) => text.split('\n')[0]);
+}
+
+async function openMenu(page: Page, text: string, item: string) {
+  await page.getByRole('log').getByText(text, { exact: true }).last().evaluate(restOn);
+  await page.getByRole('menuitem', { name: item }).tap();
+}
+
+/** What a phone does when a finger rests on a text. Runs in the page. */
+function restOn(text: Element) {
+  getSelection()!.selectAllChildren(text);
+  const finger = { pointerType: 'touch', bubbles: true, cancelable: true };
+  text.dispatchEvent(new PointerEvent('contextmenu', finger));
+}
+
+it('two people write, answer and take back, each in a window of his own', async () => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  await say(ann, ben, '在吗');
+  const [annsPhone, bensPhone] = await Promise.all([signedInPhone({}, ann), signedInPhone({}, ben)]);
+  const annsList = await openChat(annsPhone, ben);
+  const bensList = await openChat(bensPhone, ann);
+  await bensList.getByText('在吗').waitFor();
+
+  await type(bensPhone.page, '在的，怎么了？');
+  await annsList.getByText('在的，怎么了？').waitFor();
+  await bensList.getByText('已读').waitFor();
+
+  await openMenu(annsPhone.page, '在的，怎么了？', '引用');
+  await type(annsPhone.page, '没事，问候一下');
+  const answer = bensList.locator('article').filter({ hasText: '没事，问候一下' });
+  await answer.getByText('本: 在的，怎么了？').waitFor();
+
+  await type(annsPhone.page, '发错了');
+  await bensList.getByText('发错了').waitFor();
+  await annsList.getByText('已读').waitFor();
+  await openMenu(annsPhone.page, '发错了', '撤回');
+  await annsList.getByText('你撤回了一条消息').waitFor();
+  await bensList.getByText('对方撤回了一条消息').waitFor();
+  expect(await bensList.getByText('发错了').count()).toBe(0);
+  await bensPhone.screenshot('chat');
+});
+
+it('a refused message says why, and stays', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  const headers = { Authorization: `Bearer ${ben.token}` };
+  const settings = createClient(Setting, gateway());
+  await settings.updateUserPrivacySetting({ onlyOneMsgFromStranger: true }, { headers });
+  const phone = await signedInPhone({}, ann);
+  const list = await openChat(phone, ben);
+  await type(phone.page, '你好');
+  await list.getByText('未读').waitFor();
+  await type(phone.page, '在吗');
+  await list.getByText('对方回关前，你只能发送1条消息').waitFor();
+
+  await createClient(Blacklist, gateway()).add({ sourceId: ann.userId }, { headers });
+  await type(phone.page, '再见');
+  await list.getByText('由于对方的隐私设置，消息已被拒收').waitFor();
+  await phone.restart();
+  await openChat(phone, ben);
+  await list.getByText('由于对方的隐私设置，消息已被拒收').waitFor();
+  expect(await textsOf(phone.page)).toEqual(['你好', '在吗', '再见']);
+});
+
+it('what is written without a network waits, and goes out by itself', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  await say(ben, ann, '到了吗？');
+  const phone = await signedInPhone({}, ann);
+  const { page, errors } = phone;
+  const list = await openChat(phone, ben);
+  await list.getByText('到了吗？').waitFor();
+
+  await page.context().setOffline(true);
+  await page.waitForTimeout(1500);
+  await page.goBack();
+  await openChat(phone, ben);
+  await list.getByText('到了吗？').waitFor();
+  await type(page, '还在路上');
+  await list.getByText('还在路上').waitFor();
+  await list.getByRole('status').waitFor();
+
+  await page.context().setOffline(false);
+  await list.getByText('未读').waitFor(soon);
+  errors.length = 0;
+  expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
+});
+
+it.each([
+  { lost: 'the message', answered: false },
+  { lost: 'the answer', answered: true },
+])('a reload in the middle of sending, with $lost lost: the message arrives once', async ({ answered }) => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  let isLosing = false;
+  await page.routeWebSocket('**/tcp?*', (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((data) => {
+      if (!isLosing || answered) server.send(data);
+    });
+    server.onMessage((data) => {
+      if (!isLosing) socket.send(data);
+    });
+  });
+  await phone.restart();
+  const list = await openChat(phone, ben);
+  await type(page, '第一条');
+  await list.getByText('未读').waitFor();
+
+  isLosing = true;
+  await type(page, '第二条');
+  await list.getByText('第二条').waitFor();
+  await page.waitForTimeout(500);
+  isLosing = false;
+  await phone.restart();
+  await openChat(phone, ben);
+  if (!answered) {
+    await list.getByRole('button', { name: '重新发送消息' }).tap();
+    await page.getByTestId('confirm_dialog').getByText('确认').tap();
+  }
+  await list.getByText('未读').waitFor(soon);
+  const bensPhone = await signedInPhone({}, ben);
+  const bensList = await openChat(bensPhone, ann);
+  await bensList.getByText('第二条').waitFor();
+  expect(await textsOf(bensPhone.page)).toEqual(['第一条', '第二条']);
+  expect(await textsOf(page)).toEqual(['第一条', '第二条']);
+});
+
+it('years of messages scroll back without losing the place, and a quote leads to its original', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  await say(ben, ann, '你好');
+  await control('more-messages', { from: ben.userId, to: ann.userId, count: 300 });
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  const list = await openChat(phone, ben);
+  await list.locator('article').first().waitFor();
+  const placeOf = async (row: Locator) => Math.round((await row.boundingBox())?.y ?? Number.NaN);
+
+  await expect
+    .poll(async () => {
+      await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
+      return list.getByRole('time').count();
+    }, soon)
+    .toBe(1);
+  const oldest = list.locator('article').first();
+  const original = page.getByTestId((await oldest.getAttribute('data-testid'))!);
+  const place = await placeOf(original);
+  await say(ben, ann, '还在吗？');
+  await page.waitForTimeout(1000);
+  expect(await placeOf(original)).toBe(place);
+
+  await original.getByText('你好').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '引用' }).tap();
+  await type(page, '那时候真好');
+  const answer = list.locator('article').filter({ hasText: '那时候真好' });
+  await expect.poll(() => placeOf(answer), soon).toBeLessThan(812);
+  await answer.getByRole('button', { name: '引用' }).tap();
+  await expect.poll(() => placeOf(original), soon).toBeGreaterThan(0);
+});

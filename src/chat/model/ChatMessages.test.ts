@@ -1,0 +1,53 @@
+import { autorun } from 'mobx';
+import { expect, it } from 'vitest';
+import { emptyMessage } from '@/im/client/store/incoming';
+import type { MessageRecord } from '@/im/client/store/records';
+import { ChatMessages } from './ChatMessages';
+
+const numbered = (messageSeq: number, known: Partial<MessageRecord> = {}): MessageRecord => ({
+  ...emptyMessage,
+  clientMsgNo: `no ${messageSeq}`,
+  messageId: `id ${messageSeq}`,
+  messageSeq,
+  orderSeq: messageSeq * 1000,
+  ...known,
+});
+/** Written here and still on its way. */
+const unsent = (clientMsgNo: string, orderSeq: number) =>
+  numbered(0, { clientMsgNo, messageId: '', orderSeq, clientSeq: orderSeq });
+const order = (messages: ChatMessages) =>
+  messages.blocks.flatMap(({ numbers }) => numbers.map((number) => number.replace('no ', ''))).join(' ');
+
+it('puts pages, late messages and new ones where they belong, each once', () => {
+  const messages = new ChatMessages();
+  messages.add([11, 12, 13, 14, 15].map((seq) => numbered(seq)));
+  messages.add([6, 7, 9, 10, 11].map((seq) => numbered(seq)));
+  messages.add([numbered(16), numbered(8)]);
+  expect(order(messages)).toBe('6 7 8 9 10 11 12 13 14 15 16');
+  messages.remove('no 8');
+  expect(order(messages)).toBe('6 7 9 10 11 12 13 14 15 16');
+});
+
+it("follows the server's order once it has numbered what was written at the same time", () => {
+  const messages = new ChatMessages();
+  messages.add([numbered(5), unsent('first', 5001), unsent('second', 5002)]);
+  messages.add([numbered(6)]);
+  messages.replace(numbered(7, { clientMsgNo: 'first' }));
+  expect(order(messages)).toBe('5 second 6 first');
+  messages.replace(numbered(8, { clientMsgNo: 'second' }));
+  expect(order(messages)).toBe('5 6 first second');
+});
+
+it('tells of a change only those who look at that message', () => {
+  const messages = new ChatMessages();
+  messages.add([numbered(1), numbered(2)]);
+  const drawn: string[] = [];
+  autorun(() => drawn.push(`one ${messages.get('no 1')?.status}`));
+  autorun(() => drawn.push(`two ${messages.get('no 2')?.status}`));
+  autorun(() => drawn.push(`list ${messages.blocks.length}`));
+  autorun(() => drawn.push(`quote of ${messages.byId('id 3')?.clientMsgNo}`));
+  drawn.length = 0;
+  messages.replace(numbered(2, { status: 1 }));
+  messages.add([numbered(3)]);
+  expect(drawn).toEqual(['two 1', 'quote of no 3']);
+});
