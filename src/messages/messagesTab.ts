@@ -9,4 +9,6 @@ export const messagesTab: RootTab = {
   badge: ({ im }) => im.totalUnread,
   onDoubleTap: async (services) =>
     (await import('./MessagesController')).messagesOf(services)?.showNextUnread(),
+  scrollToTop: async (services) =>
+    (await import('./MessagesController')).messagesOf(services)?.scroller?.scrollTo(0),
 };

@@ -104,6 +104,11 @@ export class RootController implements PageController {
     this.tabs[index]?.onChosen?.(this.services);
   }
 
+  /** A tap on the phone's status bar. */
+  scrollCurrentTabToTop(): void {
+    this.tabs[this.selectedTab]?.scrollToTop?.(this.services);
+  }
+
   /** The root screen never closes; two presses in a row end the app. */
   readonly back = (): void => {
     const now = Date.now();

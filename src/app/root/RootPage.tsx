@@ -40,6 +40,13 @@ export default observer(function RootPage() {
             <Tab key={tab.icon} tab={tab} selected={index === root.selectedTab} />
           ))}
           <BottomBar root={root} />
+          <button
+            type="button"
+            className={styles.statusBar}
+            onClick={() => root.scrollCurrentTabToTop()}
+            tabIndex={-1}
+            aria-hidden
+          />
         </div>
       </SlidingPanel>
       {root.shownGuides.map((guide) => {

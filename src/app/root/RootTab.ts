@@ -18,6 +18,8 @@ export interface RootTab {
   onChosen?(services: Services): unknown;
   /** What two quick taps do while it is shown. */
   onDoubleTap?(services: Services): unknown;
+  /** Brings its list back to the top. */
+  scrollToTop?(services: Services): unknown;
 }
 
 export interface RootTabProps {
