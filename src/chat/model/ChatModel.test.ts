@@ -186,6 +186,14 @@ describe('what is written', () => {
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   });
 
+  it('stays as a draft when the app is left and never comes back', async () => {
+    const app = await world.startApp(ann);
+    openChat(app).composer.draft.reset('half a sent');
+    app.enterState('hidden');
+    const later = openChat(app);
+    await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
+  });
+
   it('stays as a draft, and comes back when it may not be sent', async () => {
     const app = await world.startApp(ann);
     const first = openChat(app);

@@ -26,6 +26,7 @@ export class Composer implements ChatInputTarget {
   quoted?: MessageRecord = undefined;
   private savedDraft = '';
   private isClosed = false;
+  private readonly stopFollowing: () => void;
 
   constructor(
     private readonly context: ChatContext,
@@ -35,7 +36,9 @@ export class Composer implements ChatInputTarget {
     },
   ) {
     this.functions = photoFunctions(context.services, this);
-    makeAutoObservable<this, 'context' | 'options' | 'savedDraft' | 'isClosed'>(
+    // A phone may end an app that was left, without a word.
+    this.stopFollowing = context.services.device.lifecycle.listen(() => void this.saveDraft());
+    makeAutoObservable<this, 'context' | 'options' | 'savedDraft' | 'isClosed' | 'stopFollowing'>(
       this,
       {
         draft: false,
@@ -46,6 +49,7 @@ export class Composer implements ChatInputTarget {
         options: false,
         savedDraft: false,
         isClosed: false,
+        stopFollowing: false,
       },
       { autoBind: true },
     );
@@ -128,6 +132,7 @@ export class Composer implements ChatInputTarget {
 
   close(): void {
     this.isClosed = true;
+    this.stopFollowing();
     void this.saveDraft();
     this.panels.close();
   }
