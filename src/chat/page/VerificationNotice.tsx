@@ -30,7 +30,7 @@ export const VerificationNotice = observer(function VerificationNotice({
       <GradientActionButton
         width={159}
         height={42}
-        radius={21}
+        labelSize={11}
         onClick={() => void showFaceVerifyPopup(t('text01001'))}
       >
         {t('text01007')}
