@@ -64,16 +64,16 @@ export const ContactCardBubble = observer(function ContactCardBubble({ content }
   );
 });
 
-const ownPictures: Record<string, string> = {
-  call_start: 'assets/source/call_start.png',
-  call_done: 'assets/source/call_done.png',
-};
+const ownPictures = new Map([
+  ['call_start', 'assets/source/call_start.png'],
+  ['call_done', 'assets/source/call_done.png'],
+]);
 
 /** A word from the house, with a way to what it is about. */
 export const OperationBubble = observer(function OperationBubble({ content }: BubbleProps<21>) {
   const { links } = useServices();
   const { title, text, buttonDesc, buttonLink } = content;
-  const image = ownPictures[content.image] ?? content.image;
+  const image = ownPictures.get(content.image) ?? content.image;
   const open = () => {
     const link = parseAppLink(buttonLink);
     if (link) links.deliverAppLink(link);
