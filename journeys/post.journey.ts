@@ -1,27 +1,10 @@
-import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import { Comment, Post, PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { demoAccounts } from '../backend/demoAccounts';
-import { control, gateway, newUser } from './support/backEnd';
+import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
-
-/** Somebody's new post, approved, with its author's way to the back end. */
-async function newPost(content: string, nickname?: string) {
-  const author = await newUser({ nickname });
-  const options = { headers: { Authorization: `Bearer ${author.token}` } };
-  const posts = createClient(Post, gateway());
-  const { postId } = await posts.publish({ content }, options);
-  await control('review', { kind: 'post', id: postId });
-  return {
-    author,
-    postId,
-    limitComments: (replyPerm: PostReplyPerm) => posts.modifyReplyPerm({ postId, replyPerm }, options),
-    comments: async () =>
-      (await createClient(Comment, gateway()).getCommentList({ postId, size: 20 }, options)).list,
-  };
-}
 
 async function openPost(page: Page, postId: number) {
   await page.getByTestId('tab_post').tap();

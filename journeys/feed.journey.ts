@@ -1,0 +1,114 @@
+import { createClient } from '@connectrpc/connect';
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { gateway, newUser } from './support/backEnd';
+import { newPost } from './support/posts';
+import { expectSeen } from './support/seen';
+import { signedInPhone } from './support/signIn';
+
+/** The two tabs, with the posts in them as cards or as tiles. */
+async function openFeeds(page: Page) {
+  await page.getByTestId('tab_post').tap();
+  const [hot, follow] = [page.getByTestId('public'), page.getByTestId('follow')];
+  await hot.getByRole('article').first().waitFor();
+  return {
+    hot,
+    follow,
+    select: (name: '热门' | '关注') => page.getByRole('tab', { name }).tap(),
+    changeLayout: () => page.getByRole('button', { name: 'Layout' }).tap(),
+  };
+}
+
+it('a like is the same in both feeds and on the post’s page, whoever has heard of it yet', async () => {
+  const { postId } = await newPost('雨停了，去江边走走');
+  const { page } = await signedInPhone({}, await newUser());
+  const { hot, follow, select, changeLayout } = await openFeeds(page);
+  await changeLayout();
+  const card = hot.getByTestId(`list_post_${postId}`);
+  await card.getByRole('button', { name: '关注' }).tap();
+  await card.getByRole('button', { name: '关注' }).waitFor({ state: 'detached' });
+  await card.getByRole('button', { name: '点赞' }).tap();
+
+  await select('关注');
+  const liked = follow.getByTestId(`list_post_${postId}`).getByRole('button', { pressed: true });
+  await expectSeen(liked);
+  expect(await liked.innerText()).toBe('1');
+  // Here a given like leads to the page, where it can be taken back.
+  await liked.tap();
+  await page.getByTestId('bottom').getByRole('button', { pressed: true }).tap();
+  await page.goBack();
+  await liked.waitFor({ state: 'detached' });
+  await select('热门');
+  await expectSeen(card.getByRole('button', { name: '点赞' }));
+});
+
+it('a like that the server refuses is taken back, and the user learns why', async () => {
+  const { postId, hide } = await newPost('这条马上就藏起来');
+  const { page } = await signedInPhone({}, await newUser());
+  const { hot } = await openFeeds(page);
+  const like = hot.getByTestId(`fall_post_${postId}`).getByRole('button', { name: '点赞' });
+  await hide();
+  await like.tap();
+  expect(await like.getAttribute('aria-pressed')).toBe('true');
+  await page.getByText('该动态已删除或不可见').waitFor();
+  await expect.poll(() => like.getAttribute('aria-pressed')).toBe('false');
+});
+
+it('a deleted post leaves every list, with what others forwarded of it', async () => {
+  const { author, postId } = await newPost('写错了两个字');
+  const friend = await newUser({ nickname: '阿泽' });
+  const as = ({ token }: { token: string }) => ({ headers: { Authorization: `Bearer ${token}` } });
+  const forward = await createClient(Post, gateway()).forward({ originalPostId: postId }, as(friend));
+  await createClient(Relation, gateway()).follow({ sourceId: friend.userId }, as(author));
+
+  const { page } = await signedInPhone({}, author);
+  const { hot, follow, select, changeLayout } = await openFeeds(page);
+  await changeLayout();
+  await select('关注');
+  const forwarded = follow.getByTestId(`list_post_${forward.postId}`);
+  await forwarded.getByText('写错了两个字').waitFor();
+  await expectSeen(forwarded);
+  await select('热门');
+  const card = hot.getByTestId(`list_post_${postId}`);
+  await card.getByRole('button').last().tap();
+  await page.getByTestId('action_sheet').getByText('删除动态').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button').last().tap();
+  await card.waitFor({ state: 'detached' });
+  await select('关注');
+  await expectSeen(follow.getByText('暂无关注内容'));
+  expect(await forwarded.count()).toBe(0);
+});
+
+it('without a network the feed says so, keeps what it has, and loads when asked again', async () => {
+  const { page, errors } = await signedInPhone();
+  const { hot, follow, select } = await openFeeds(page);
+  await page.context().setOffline(true);
+  await select('关注');
+  const retry = follow.getByRole('button', { name: '重试' });
+  await retry.waitFor();
+  await select('热门');
+  await expectSeen(hot.getByRole('article').first());
+  await select('关注');
+  await page.context().setOffline(false);
+  // Of the requests that could not leave.
+  errors.length = 0;
+  await retry.tap();
+  await follow.getByRole('article').first().waitFor();
+});
+
+it('tiles fill the screen wherever it is scrolled, also after the list stood in their place', async () => {
+  const { postId } = await newPost('My grandmother’s sauce takes five hours. Her patience takes longer.');
+  const { page } = await signedInPhone();
+  const { hot, changeLayout } = await openFeeds(page);
+  await changeLayout();
+  await hot.getByTestId(`list_post_${postId}`).waitFor();
+  await changeLayout();
+  const text = hot.getByTestId(`fall_post_${postId}`).getByRole('paragraph');
+  expect(await text.evaluate((words) => words.scrollHeight - words.clientHeight)).toBe(0);
+  await hot.evaluate((feed) => feed.scrollTo(0, 2000));
+  const tileIn = (x: number) =>
+    page.evaluate((left) => document.elementFromPoint(left, 400)?.closest('article') !== null, x);
+  await expect.poll(() => Promise.all([tileIn(90), tileIn(280)])).toEqual([true, true]);
+});

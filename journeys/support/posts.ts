@@ -1,0 +1,20 @@
+import { createClient } from '@connectrpc/connect';
+import { Comment, Post, type PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { control, gateway, newUser } from './backEnd';
+
+/** Somebody's new post, approved, with its author's way to the back end. */
+export async function newPost(content: string, nickname?: string) {
+  const author = await newUser({ nickname });
+  const options = { headers: { Authorization: `Bearer ${author.token}` } };
+  const posts = createClient(Post, gateway());
+  const { postId } = await posts.publish({ content }, options);
+  await control('review', { kind: 'post', id: postId });
+  return {
+    author,
+    postId,
+    hide: () => posts.modifyVisible({ postId, visible: PostVisible.PRIVATE }, options),
+    limitComments: (replyPerm: PostReplyPerm) => posts.modifyReplyPerm({ postId, replyPerm }, options),
+    comments: async () =>
+      (await createClient(Comment, gateway()).getCommentList({ postId, size: 20 }, options)).list,
+  };
+}
