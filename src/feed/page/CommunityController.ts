@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import { GetListByFollowReplySchema, GetListByPublicReplySchema } from '@/api/schema/gen/feed/v1/feed_pb';
+import { GetListByFollowReplySchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { PostList } from '../store/PostList';
@@ -23,7 +23,7 @@ export class CommunityController implements PageController {
     const { cache, currentUser, store } = services;
     const posts = postStoreOf(services);
     this.listStyle = store.getBool('community_list_style');
-    this.hot = new HotFeed(posts, () => cache.readMessage('public_post_list', GetListByPublicReplySchema));
+    this.hot = new HotFeed(posts, cache);
     this.follow = new PostList(posts, {
       load: FeedPost.getListByFollow,
       cached: () => cache.readMessage(currentUser.userKey('_follow_post_list'), GetListByFollowReplySchema),

@@ -13,7 +13,11 @@ const pageOf = (ids: number[], last: number) => ({
 });
 
 /** The pages of a server by cursor; a cursor that isn't there fails. */
-function feedOf(pages: Record<number, ReturnType<typeof pageOf>>, cached?: ReturnType<typeof pageOf>) {
+function feedOf(
+  pages: Record<number, ReturnType<typeof pageOf>>,
+  cached?: ReturnType<typeof pageOf>,
+  cachedFrom?: { from: number; last: number },
+) {
   const api = fakeApi((router) => {
     router.service(PostService, {
       getListByPublic({ last }) {
@@ -22,8 +26,13 @@ function feedOf(pages: Record<number, ReturnType<typeof pageOf>>, cached?: Retur
       },
     });
   });
-  const feed = new HotFeed(new PostStore(api.session), async () => cached as never);
-  return { feed, pages, asked: () => api.calls.length };
+  const posts = new PostStore(api.session);
+  const feed = new HotFeed(posts, {
+    readMessage: async () => cached as never,
+    readMap: async () => cachedFrom,
+    cacheReplyJson: async () => {},
+  });
+  return { feed, posts, pages, asked: () => api.calls.length };
 }
 
 beforeEach(() => {
@@ -70,6 +79,16 @@ describe("everybody's posts", () => {
     expect(feed.ids).toEqual(range(1, 20));
     await started;
     expect(feed.ids).toEqual([...range(21, 40), ...range(1, 20)]);
+  });
+
+  it('of the last visit show what became of them since', async () => {
+    const now = pageOf(range(2, 20), 20);
+    now.list[0]!.like = true;
+    const pages = { 30: now, 20: pageOf(range(21, 40), 40) };
+    const { feed, posts } = feedOf(pages, pageOf(range(1, 20), 20), { from: 30, last: 20 });
+    await feed.start();
+    expect(feed.ids).toEqual([...range(21, 40), ...range(2, 20)]);
+    expect(posts.post(2)!.like).toBe(true);
   });
 
   it('begin with the newest where the last visit had read them all', async () => {

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { GetListByPublicReplySchema, type PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { MoreState } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 import type { PostPage } from '../store/PostList';
@@ -13,6 +14,8 @@ const REQUESTS = 3;
 const EMPTY_PAGES = 2;
 /** As long as a new post takes to rise into its place, and a little more. */
 const NEW_FOR = 400;
+/** The cached page holds the cursor after it; here is the one that it was asked with. */
+const CACHED_FROM = 'public_post_list_from';
 
 /**
  * Everybody's posts. There is one way through them, from a cursor that outlives the app: reading on at the end adds
@@ -30,11 +33,11 @@ export class HotFeed implements RefreshableList {
 
   constructor(
     private readonly posts: PostStore,
-    private readonly cached: () => Promise<PostPage | undefined>,
+    private readonly cache: Pick<LocalCacheService, 'readMessage' | 'readMap' | 'cacheReplyJson'>,
   ) {
-    makeAutoObservable<this, 'posts' | 'cached' | 'listed' | 'cursor'>(this, {
+    makeAutoObservable<this, 'posts' | 'cache' | 'listed' | 'cursor'>(this, {
       posts: false,
-      cached: false,
+      cache: false,
       newIds: observableRef,
       listed: observableShallow,
       cursor: false,
@@ -51,14 +54,11 @@ export class HotFeed implements RefreshableList {
 
   /** Shows what the last visit left, then what comes after it. */
   async start(): Promise<void> {
-    const page = await this.cached();
+    const page = await this.cache.readMessage('public_post_list', GetListByPublicReplySchema);
     if (page?.list.length) {
-      runInAction(() => {
-        this.posts.addCached(page.list);
-        this.listed = page.list.map(({ postId }) => postId);
-        this.cursor = page.last;
-        this.loaded = true;
-      });
+      this.posts.addCached(page.list);
+      this.show(page);
+      await this.renew(page);
     }
     await this.refresh();
   }
@@ -101,11 +101,29 @@ export class HotFeed implements RefreshableList {
     });
   };
 
+  /** The cached posts are asked for once more: they know nothing of later likes and deletions. */
+  private async renew(cached: PostPage): Promise<void> {
+    const asked = await this.cache.readMap(CACHED_FROM);
+    if (asked?.last !== cached.last) return;
+    this.cursor = Number(asked.from);
+    this.show((await this.ask()) ?? cached);
+  }
+
+  private show({ list, last }: PostPage): void {
+    this.listed = list.map(({ postId }) => postId);
+    this.cursor = last;
+    this.loaded = true;
+  }
+
   /** The next stretch of the way. Nothing when it could not be had: whoever asked has told the user. */
   private async ask(): Promise<PostPage | undefined> {
     try {
-      const page = await this.posts.load(FeedPost.getListByPublic(this.cursor));
-      if (page) this.cursor = page.last;
+      const from = this.cursor;
+      const page = await this.posts.load(FeedPost.getListByPublic(from));
+      if (!page) return undefined;
+      const { last } = page;
+      this.cursor = last;
+      if (page.list.length > 0) void this.cache.cacheReplyJson(CACHED_FROM, { from, last });
       return page;
     } catch (error) {
       console.error(error);
