@@ -17,7 +17,7 @@ async function openFeeds(page: Page) {
     hot,
     follow,
     select: (name: '热门' | '关注') => page.getByRole('tab', { name }).tap(),
-    changeLayout: () => page.getByRole('button', { name: 'Layout' }).tap(),
+    changeLayout: () => page.getByRole('button', { name: /视图/ }).tap(),
   };
 }
 

@@ -29,7 +29,10 @@ export default observer(function CommunityPage() {
           <TabLabel community={community} tab={FOLLOW} />
         </div>
         {currentTab === HOT && (
-          <Pressable label="Layout" onClick={() => community.toggleListStyle()}>
+          <Pressable
+            label={t(listStyle ? 'text00475' : 'text00476')}
+            onClick={() => community.toggleListStyle()}
+          >
             <Icon name={`assets/svgs/post_mode_${listStyle ? 'fall' : 'list'}.svg`} width={44} />
           </Pressable>
         )}
