@@ -9,7 +9,7 @@ export const languageOf = (name: string | null): Language => (name === 'en' ? 'e
 export function timeLabel(at: number, now: number, language: Language): string {
   const age = Math.max(0, now - at);
   const zh = language === 'zh';
-  if (age < minute) return zh ? '刚刚' : 'Just now';
+  if (age < minute) return zh ? '刚刚' : 'Just Now';
   if (age < hour) return count(age / minute, zh ? '分钟前' : ' min ago');
   if (age < day) return count(age / hour, zh ? '小时前' : ' h ago');
   if (age < 7 * day) return count(age / day, zh ? '天前' : ' d ago');
