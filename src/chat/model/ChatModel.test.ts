@@ -4,6 +4,7 @@ import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { MessageStatus } from '@/im/client/store/records';
 import type { MessageContent } from '@/im/contents';
+import { SUPPORT } from '@/im/service/systemChannels';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { ChatModel } from './ChatModel';
@@ -237,6 +238,19 @@ it('a group shows its history and what is said now', async () => {
   await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
   await say(chat, 'third');
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+});
+
+it('the support answers in place of the machine, and leaves the chat to it again', async () => {
+  const { users, support } = world.backend;
+  const { id } = users.create(Date.now(), { id: 30, profileComplete: true });
+  const { takeOver } = openChat(await world.startApp({ ...ann, id, uid: SUPPORT }));
+  await eventually(() => expect(takeOver?.action).toBe('人工接管'));
+  for (const isOn of [true, false]) {
+    const toggled = takeOver!.toggle();
+    navigator.close(navigator.top, true);
+    await toggled;
+    expect(support.isTakenOver(ben.id)).toBe(isOn);
+  }
 });
 
 it('a closed account ends the chat, and takes the conversation along', async () => {
