@@ -30,6 +30,10 @@ export function maySee(backend: Backend, viewer: number, post: Post): boolean {
   }
 }
 
+/** Whether nothing but its author's setting keeps a post from somebody: he may know that much. */
+export const isKeptFrom = (backend: Backend, viewer: number, post: Post): boolean =>
+  !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
+
 export function mayComment({ relations }: Backend, viewer: number, post: Post): boolean {
   if (post.author === viewer) return true;
   switch (post.replyPerm) {

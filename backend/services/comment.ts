@@ -14,12 +14,16 @@ const repliesShown = 2;
 export function commentService(backend: Backend): Partial<ServiceImpl<typeof CommentService>> {
   const { posts, users, relations, media, bans, notices } = backend;
 
-  const findPost = (caller: Caller, postId: number) => {
+  const seenPost = (caller: Caller, postId: number) => {
     const post = posts.all.get(postId);
     const source = post && sourceOf(backend, post);
-    if (!source || !maySee(backend, caller.userId, source))
-      throw notFound('该动态已删除或不可见', 'This post is gone or hidden');
-    return source;
+    return source && maySee(backend, caller.userId, source) ? source : undefined;
+  };
+
+  const findPost = (caller: Caller, postId: number) => {
+    const post = seenPost(caller, postId);
+    if (!post) throw notFound('该动态已删除或不可见', 'This post is gone or hidden');
+    return post;
   };
 
   const findComment = (commentId: number) => {
@@ -46,7 +50,9 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   return {
     getCommentList({ postId, last, size }, context) {
       const caller = callerOf(context);
-      const post = findPost(caller, postId);
+      const post = seenPost(caller, postId);
+      // Why the post can't be seen is told once, by the post itself.
+      if (!post) return { last: 0, list: [] };
       const comments = posts.commentsOf(post.id).filter(isShown(caller));
       const threads = comments.filter(({ threadId }) => threadId === 0).reverse();
       const page = pageOf(threads, ({ id }) => id, last, size);

@@ -101,7 +101,7 @@ describe('who sees what', () => {
     const opens = await postsOf(reader)
       .getDetail({ postId })
       .then(
-        () => true,
+        ({ content }) => content !== '',
         () => false,
       );
     expect(list.some((post) => post.postId === postId)).toBe(opens);
@@ -126,6 +126,14 @@ describe('who sees what', () => {
       [true, false, false],
       [true, false, false],
     ]);
+    // Whoever meets a hidden post is told why, and nothing else.
+    await commentsOf(anna).publish({ postId: forNobody, content: 'A note to myself' });
+    expect(await postsOf(fan).getDetail({ postId: forNobody })).toMatchObject({
+      visible: PostVisible.PRIVATE,
+      author: { userId: anna.id },
+      content: '',
+    });
+    expect((await commentsOf(fan).getCommentList({ postId: forNobody, size: 20 })).list).toEqual([]);
   });
 
   test('people who are blocked see nothing of each other any more', async () => {

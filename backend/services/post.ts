@@ -4,7 +4,7 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { feedPageOf, pageOf } from '../paging';
 import { postCard } from '../postCards';
-import { maySee, sourceOf } from '../postRules';
+import { isKeptFrom, maySee, sourceOf } from '../postRules';
 import type { Post } from '../posts';
 import { notFound } from '../refusal';
 import { webAddress } from '../settings';
@@ -96,8 +96,12 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const post = posts.all.get(postId);
       const source = post && sourceOf(backend, post);
       const removed = source && source.status >= PostStatus.RECYCLED_BY_AUTHOR;
-      // The app has words of its own for a post that was removed.
+      // The app has words of its own for a post that was removed or hidden.
       if (removed) return { sourceId: source.id, status: source.status };
+      if (source && isKeptFrom(backend, caller.userId, source)) {
+        const { author, isFollowing, isFollower } = postCard(backend, caller, source);
+        return { sourceId: source.id, visible: source.visible, author, isFollowing, isFollower };
+      }
       return postCard(backend, caller, find(caller, postId));
     },
 

@@ -72,7 +72,7 @@ export class PostDetailController {
     runInAction(() => {
       this.failed = !detail;
     });
-    if (detail && this.post && !this.isGone) await saveBrowsingHistory(this.services, this.post);
+    if (detail && this.post && this.visibility === 'ok') await saveBrowsingHistory(this.services, this.post);
   }
 
   togglePostLike(): void {
