@@ -99,8 +99,12 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       // The app has words of its own for a post that was removed or hidden.
       if (removed) return { sourceId: source.id, status: source.status };
       if (source && isKeptFrom(backend, caller.userId, source)) {
-        const { author, isFollowing, isFollower } = postCard(backend, caller, source);
-        return { sourceId: source.id, visible: source.visible, author, isFollowing, isFollower };
+        const { sourceId, visible, author, isFollowing, isFollower, releaseTime } = postCard(
+          backend,
+          caller,
+          source,
+        );
+        return { sourceId, visible, author, isFollowing, isFollower, releaseTime };
       }
       return postCard(backend, caller, find(caller, postId));
     },
