@@ -127,3 +127,17 @@ it('a tap on words that are a link follows it', async () => {
   await page.getByRole('link', { name: '真人认证' }).tap();
   await page.getByText('quonapp://setting/verify', { exact: true }).waitFor();
 });
+
+it('a tap on a name offers to copy it, until the user turns to something else', async () => {
+  const { page, field } = await openTexts();
+  const name = page.getByRole('button', { name: '林屿', exact: true });
+  const copy = page.getByRole('button', { name: '复制', exact: true });
+  await name.tap();
+  await copy.waitFor();
+  await field.tap();
+  await copy.waitFor({ state: 'detached' });
+  await name.tap();
+  await copy.tap();
+  await page.getByTestId('toast').getByText('林屿').waitFor();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('林屿');
+});

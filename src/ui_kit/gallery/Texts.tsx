@@ -6,6 +6,7 @@ import { KeywordHighlightText } from '../richtext/KeywordHighlightText';
 import { RichInput } from '../richtext/RichInput';
 import { RichInputState } from '../richtext/RichInputState';
 import { LinkifiedText, MentionRichText } from '../richtext/RichText';
+import { CopyPopup } from '../text/CopyPopup';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
@@ -29,6 +30,7 @@ export function Texts() {
             replyTo={{ userId: 8, nickname: 'A Che' }}
           />
           <KeywordHighlightText text="周六去看海，周日去爬山" keyword="周" bold />
+          <CopyPopup text="林屿">林屿</CopyPopup>
         </div>
       </Section>
       <Section title="Folded texts">
