@@ -2,6 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ImConversation } from '@/api/client/im';
+import { SnsSetting } from '@/api/client/sns';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
@@ -92,7 +93,9 @@ it('turns the privacy switches only for those who may have them, and on the serv
   messages.turnSecretReading(true);
   messages.turnSecretReading(false);
   expect([messages.readsSecretly.isOn, messages.acceptsOnlyVerified.isOn]).toEqual([false, true]);
-  messages.close();
+  const update = vi.spyOn(SnsSetting, 'updateUserPrivacySetting');
+  app.enterState('hidden');
+  expect(update.mock.calls).toEqual([[{ onlyAcceptVerifiedUserMsg: true }]]);
   const privacy = () => world.backend.users.get(ann.id)!.privacy;
   await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
   expect(app.services.currentUser.privacy.onlyAcceptVerifiedUserMsg).toBe(true);

@@ -64,8 +64,10 @@ export class MessagesController implements PageController {
       },
       { autoBind: true },
     );
-    const { currentUser, root, reportError } = services;
+    const { currentUser, root, device, reportError } = services;
     this.endings = [
+      // A phone may end an app that was left, and a switch that shows as turned must be.
+      device.lifecycle.listen(() => this.sendSwitches()),
       reaction(
         () => currentUser.privacy,
         (privacy) => {
@@ -91,8 +93,7 @@ export class MessagesController implements PageController {
 
   close(): void {
     for (const end of this.endings) end();
-    void this.acceptsOnlyVerified.flush();
-    void this.readsSecretly.flush();
+    this.sendSwitches();
   }
 
   /** Visits to the user's profile that he hasn't seen. */
@@ -165,6 +166,12 @@ export class MessagesController implements PageController {
     im.visits.set(0);
     await im.conversations.clearAllUnread();
     return true;
+  }
+
+  /** Those that still wait for the user to leave them alone. */
+  private sendSwitches(): void {
+    void this.acceptsOnlyVerified.flush();
+    void this.readsSecretly.flush();
   }
 
   private tellOfRemoved(): void {
