@@ -4,6 +4,7 @@ import { expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { gateway, newUser } from './support/backEnd';
+import { drag } from './support/drag';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
@@ -111,4 +112,18 @@ it('tiles fill the screen wherever it is scrolled, also after the list stood in 
   const tileIn = (x: number) =>
     page.evaluate((left) => document.elementFromPoint(left, 400)?.closest('article') !== null, x);
   await expect.poll(() => Promise.all([tileIn(90), tileIn(280)])).toEqual([true, true]);
+});
+
+it('a swipe leads from one feed to the other and back to where the first one stood', async () => {
+  const { page } = await signedInPhone();
+  const { hot, follow } = await openFeeds(page);
+  await drag(page, [200, 600], [200, 300], { rest: 150 });
+  const place = () => hot.evaluate((feed) => feed.scrollTop);
+  await expect.poll(place).toBeGreaterThan(200);
+  const before = await place();
+  await drag(page, [330, 400], [60, 400]);
+  await expectSeen(follow);
+  await drag(page, [60, 400], [330, 400]);
+  await expectSeen(hot);
+  expect(await place()).toBe(before);
 });
