@@ -7,11 +7,13 @@ import type { ImApi } from '@/im/client/messages/ImApi';
 import { openNodeSocket } from '@/im/client/nodeSocket';
 import type { ImPorts, ImSocket } from '@/im/client/ports';
 import { memoryStores } from '@/im/client/store/memoryStore';
-import type { MessageRecord } from '@/im/client/store/records';
+import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
 import { TextContent } from '@/im/contents';
 import { PhoneClock } from './phoneClock';
 import type { Login } from './testClient';
+
+const MOST_UNDERWAY = 100;
 
 /** What the app asks the gateway for; a call that fails gives undefined, as in the app. */
 export function gatewayApi(port: number, token: string): ImApi {
@@ -103,6 +105,8 @@ export class StormPhone {
   im!: ImClient;
   /** Client numbers of the messages that were announced, as often as they were. */
   readonly announced: string[] = [];
+  /** Messages whose sending hasn't ended yet. */
+  private readonly underway = new Set<string>();
   private process!: Process;
   private readonly openStore = memoryStores();
   private readonly preferences = new Map<string, string>();
@@ -133,6 +137,11 @@ export class StormPhone {
     this.im.events.newMessages.add('storm', (messages) => {
       this.announced.push(...messages.map((message) => message.clientMsgNo));
     });
+    this.underway.clear();
+    this.im.events.messageStored.add('storm', ({ clientMsgNo }) => void this.underway.add(clientMsgNo));
+    this.im.events.messageRefreshed.add('storm', ({ clientMsgNo, status }) => {
+      if (status !== MessageStatus.sending) this.underway.delete(clientMsgNo);
+    });
     await this.im.setup(new ImOptions(this.login.uid, this.login.token, this.address));
     void this.im.connection.connect();
   }
@@ -141,8 +150,10 @@ export class StormPhone {
     this.process.kill();
   }
 
-  say(text: string, to: string): Promise<void> {
-    return this.im.messages.sendMessage(TextContent.create({ text }), { channelId: to, channelType: 1 });
+  /** Nobody writes on and on while nothing gets through: sooner or later he waits. */
+  async say(text: string, to: string): Promise<void> {
+    while (this.underway.size >= MOST_UNDERWAY) await new Promise((resolve) => setImmediate(resolve));
+    await this.im.messages.sendMessage(TextContent.create({ text }), { channelId: to, channelType: 1 });
   }
 
   /** All of a chat as the user would see it, scrolling from the newest message to the first. */
