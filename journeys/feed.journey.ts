@@ -1,5 +1,5 @@
 import { createClient } from '@connectrpc/connect';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -13,11 +13,16 @@ import { signedInPhone } from './support/signIn';
 async function openFeeds(page: Page) {
   await page.getByTestId('tab_post').tap();
   const [hot, follow] = [page.getByTestId('public'), page.getByTestId('follow')];
+  const select = (name: string, feed: Locator) => async () => {
+    await page.getByRole('tab', { name }).tap();
+    await expect.poll(async () => (await feed.boundingBox())?.x, { timeout: 10_000 }).toBe(0);
+  };
   await hot.getByRole('article').first().waitFor();
   return {
     hot,
     follow,
-    select: (name: '热门' | '关注') => page.getByRole('tab', { name }).tap(),
+    showHot: select('热门', hot),
+    showFollow: select('关注', follow),
     changeLayout: () => page.getByRole('button', { name: /视图/ }).tap(),
   };
 }
@@ -25,14 +30,14 @@ async function openFeeds(page: Page) {
 it('a like is the same in both feeds and on the post’s page, whoever has heard of it yet', async () => {
   const { postId } = await newPost('雨停了，去江边走走');
   const { page } = await signedInPhone({}, await newUser());
-  const { hot, follow, select, changeLayout } = await openFeeds(page);
+  const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);
   await changeLayout();
   const card = hot.getByTestId(`list_post_${postId}`);
   await card.getByRole('button', { name: '关注' }).tap();
   await card.getByRole('button', { name: '关注' }).waitFor({ state: 'detached' });
   await card.getByRole('button', { name: '点赞' }).tap();
 
-  await select('关注');
+  await showFollow();
   const liked = follow.getByTestId(`list_post_${postId}`).getByRole('button', { pressed: true });
   await expectSeen(liked);
   expect(await liked.innerText()).toBe('1');
@@ -41,7 +46,7 @@ it('a like is the same in both feeds and on the post’s page, whoever has heard
   await page.getByTestId('bottom').getByRole('button', { pressed: true }).tap();
   await page.goBack();
   await liked.waitFor({ state: 'detached' });
-  await select('热门');
+  await showHot();
   await expectSeen(card.getByRole('button', { name: '点赞' }));
 });
 
@@ -65,33 +70,33 @@ it('a deleted post leaves every list, with what others forwarded of it', async (
   await createClient(Relation, gateway()).follow({ sourceId: friend.userId }, as(author));
 
   const { page } = await signedInPhone({}, author);
-  const { hot, follow, select, changeLayout } = await openFeeds(page);
+  const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);
   await changeLayout();
-  await select('关注');
+  await showFollow();
   const forwarded = follow.getByTestId(`list_post_${forward.postId}`);
   await forwarded.getByText('写错了两个字').waitFor();
   await expectSeen(forwarded);
-  await select('热门');
+  await showHot();
   const card = hot.getByTestId(`list_post_${postId}`);
   await card.getByRole('button').last().tap();
   await page.getByTestId('action_sheet').getByText('删除动态').tap();
   await page.getByTestId('confirm_dialog').getByRole('button').last().tap();
   await card.waitFor({ state: 'detached' });
-  await select('关注');
+  await showFollow();
   await expectSeen(follow.getByText('暂无关注内容'));
   expect(await forwarded.count()).toBe(0);
 });
 
 it('without a network the feed says so, keeps what it has, and loads when asked again', async () => {
   const { page, errors } = await signedInPhone();
-  const { hot, follow, select } = await openFeeds(page);
+  const { hot, follow, showHot, showFollow } = await openFeeds(page);
   await page.context().setOffline(true);
-  await select('关注');
+  await showFollow();
   const retry = follow.getByRole('button', { name: '重试' });
   await retry.waitFor();
-  await select('热门');
+  await showHot();
   await expectSeen(hot.getByRole('article').first());
-  await select('关注');
+  await showFollow();
   await page.context().setOffline(false);
   // Of the requests that could not leave.
   errors.length = 0;
