@@ -35,7 +35,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
     im_user: tableOf({}),
   };
   const files = new LocalFiles(new MemoryTable());
-  let followState = (_state: AppState) => {};
+  const stateListeners = new Set<(state: AppState) => void>();
   let followDark = (_isDark: boolean) => {};
   let openLink = (_link: string) => {};
 
@@ -63,11 +63,9 @@ export async function startTestApp(options: TestAppOptions = {}) {
     },
     lifecycle: {
       state: 'resumed',
-      listen(listener: typeof followState) {
-        followState = listener;
-        return () => {
-          followState = () => {};
-        };
+      listen(listener: (state: AppState) => void) {
+        stateListeners.add(listener);
+        return () => stateListeners.delete(listener);
       },
     },
     appLinks: {
@@ -117,7 +115,9 @@ export async function startTestApp(options: TestAppOptions = {}) {
     services,
     told,
     tables,
-    enterState: (state: AppState) => followState(state),
+    enterState(state: AppState) {
+      for (const listener of stateListeners) listener(state);
+    },
     turnDark: (dark: boolean) => followDark(dark),
     openLink: (link: string) => openLink(link),
   };
