@@ -92,7 +92,11 @@ it.each<[string, () => unknown, unread: number]>([
   ],
   [
     'the chat is muted',
-    () => app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true }),
+    async () => {
+      // The server, which has yet to say what it knows of the chats, was not told.
+      await app.im.untilCaughtUp();
+      await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true });
+    },
     0,
   ],
   ['the splash ad is still there', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
