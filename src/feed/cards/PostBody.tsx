@@ -4,6 +4,7 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import type { Post } from '../store/Post';
 import { usePostStore } from '../store/postStoreOf';
 import { ImageGrid, PostVideoCover } from './ImageGrid';
@@ -15,7 +16,14 @@ export function PostBody({ post }: { post: Post }) {
   const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
   return (
     <>
-      {post.content && <p className={styles.text}>{post.content}</p>}
+      {post.content && (
+        <ExpandableText
+          className={styles.text}
+          text={post.content}
+          mentions={post.mentions ?? 'any'}
+          topics
+        />
+      )}
       {(post.type === PostType.VIDEO || post.images.length > 0) && <PostMedia post={post} />}
       {club && <PlaceLink club={club} />}
     </>

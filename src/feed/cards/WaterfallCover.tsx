@@ -1,4 +1,3 @@
-import { observer } from 'mobx-react-lite';
 import type { ClubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -7,19 +6,20 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { w } from '@/ui_kit/layout/units';
 import type { Post } from '../store/Post';
+import { CoverPicture } from './CoverPicture';
 import { coverHeight, coverOf } from './postCover';
 import { TextCover } from './TextCover';
 import styles from './WaterfallCover.module.css';
 
 /** The upper part of a tile: the post's first picture, or its text where there is none. */
-export const WaterfallCover = observer(function WaterfallCover({ post }: { post: Post }) {
+export function WaterfallCover({ post }: { post: Post }) {
   const cover = coverOf(post);
   const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
   if (!cover) return <TextCover text={post.content}>{club && <ClubTag club={club} />}</TextCover>;
   const badge = typeBadge(post);
   return (
     <div className={styles.cover} style={{ height: w(coverHeight(cover)) }}>
-      <AppImage className={styles.picture} source="network" path={cover.url} />
+      <CoverPicture url={cover.url} />
       {badge && (
         <span className={styles.badge}>
           <Icon {...badge} />
@@ -28,7 +28,7 @@ export const WaterfallCover = observer(function WaterfallCover({ post }: { post:
       {club && <ClubTag club={club} />}
     </div>
   );
-});
+}
 
 function typeBadge({ type, images }: Post) {
   if (type === PostType.VIDEO) return { name: 'assets/images/post_type_video_25.png', width: 11 };

@@ -46,24 +46,24 @@ export const WaterfallItem = observer(function WaterfallItem({ postId }: { postI
         onClick={open}
         onContextMenu={hold}
       />
-      <div className={styles.face}>
-        <WaterfallCover post={post} />
-        <div className={styles.panel}>
+      <WaterfallCover post={post} />
+      <div className={styles.panel}>
+        {(relation.isFollowing || entry.forward) && (
           <Notes entry={entry} isFollowing={relation.isFollowing} />
-          {post.content && coverOf(post) && <p className={styles.text}>{post.content}</p>}
-          <div className={styles.line}>
-            <AuthorAvatar userId={post.authorId} size={16} />
-            <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />
-            <Pressable
-              className={styles.like}
-              label={t('text00190')}
-              aria-pressed={post.like}
-              onClick={(event) => setLike(event, !post.like)}
-            >
-              {post.like && <span>{formatCount(post.likeCount)}</span>}
-              <Icon name={`assets/images/icon_${post.like ? 'liked' : 'unlike'}_18.png`} width={16} />
-            </Pressable>
-          </div>
+        )}
+        {post.content && coverOf(post) && <p className={styles.text}>{post.content}</p>}
+        <div className={styles.line}>
+          <AuthorAvatar userId={post.authorId} size={16} />
+          <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />
+          <Pressable
+            className={styles.like}
+            label={t('text00190')}
+            aria-pressed={post.like}
+            onClick={(event) => setLike(event, !post.like)}
+          >
+            {post.like && <span>{formatCount(post.likeCount)}</span>}
+            <Icon name={`assets/images/icon_${post.like ? 'liked' : 'unlike'}_18.png`} width={16} />
+          </Pressable>
         </div>
       </div>
       {hearts}

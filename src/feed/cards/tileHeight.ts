@@ -1,4 +1,3 @@
-import { untracked } from 'mobx';
 import type { PostStore } from '../store/PostStore';
 import { checkPostVisibility } from '../store/permissions';
 import { coverHeight, coverOf } from './postCover';
@@ -12,12 +11,9 @@ const LINE = 16;
 const FOLLOWED = 11;
 const CAPTION = { width: 164, size: 11.5, line: 16 };
 
-/**
- * How high a `WaterfallItem` is, known before it is drawn; 0 when the post is hidden. Observers hear when the user
- * follows its author or no longer does, not when somebody likes it.
- */
+/** How high a `WaterfallItem` is, known before it is drawn; 0 when the post is hidden. */
 export function tileHeight(posts: PostStore, postId: number): number {
-  const entry = untracked(() => posts.entry(postId));
+  const entry = posts.entry(postId);
   if (!entry) return 0;
   const { post, forward } = entry;
   const relation = posts.relationTo(post.authorId);
@@ -33,15 +29,8 @@ export function tileHeight(posts: PostStore, postId: number): number {
   return (cover ? coverHeight(cover) : TEXT_COVER) + panel;
 }
 
-const captions = new Map<string, number>();
-
-/** One line where the text fits, else two. Asked for again whenever the list grows. */
+/** One line where the text fits, else two. */
 function captionHeight(text: string): number {
-  let height = captions.get(text);
-  if (height === undefined) {
-    const isWide = textWidth(text) > CAPTION.width / CAPTION.size;
-    height = isWide ? 2 * CAPTION.line : CAPTION.line;
-    captions.set(text, height);
-  }
-  return height;
+  const isWide = textWidth(text) > CAPTION.width / CAPTION.size;
+  return isWide ? 2 * CAPTION.line : CAPTION.line;
 }

@@ -53,8 +53,14 @@ export class PostStore implements PostStateBroadcaster {
     return { isFollowing: false, isFollower: false, ...known, isSelf: userId === this.self.userId };
   }
 
+  /** Everybody whom the signed-in user is known to follow. */
+  followed(): Set<number> {
+    return new Set([...this.relations].flatMap(([userId, { isFollowing }]) => (isFollowing ? [userId] : [])));
+  }
+
   /** Lists leave out what this says. */
   isDeleted(postId: number): boolean {
+    if (this.deleted.size === 0) return false;
     return this.deleted.has(this.forwards.get(postId)?.sourceId ?? postId) || this.deleted.has(postId);
   }
 

@@ -1,14 +1,13 @@
-import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { memo, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { memo, type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
-import { tileHeight } from '../cards/tileHeight';
 import { WaterfallItem } from '../cards/WaterfallItem';
 import { usePostStore } from '../store/postStoreOf';
+import { layoutOf } from './layoutOf';
 import { AHEAD, useShownStretch } from './useShownStretch';
 import styles from './Waterfall.module.css';
-import { type Tile, WaterfallLayout } from './WaterfallLayout';
+import type { Tile, WaterfallLayout } from './WaterfallLayout';
 
 export interface WaterfallProps {
   list: {
@@ -22,16 +21,17 @@ export interface WaterfallProps {
 /** Posts in two columns, of which only those in sight and near it are drawn. */
 export const Waterfall = observer(function Waterfall({ list, scroller }: WaterfallProps) {
   const posts = usePostStore();
-  const [layout] = useState(() => {
-    const columnOf = new Map<number, number>();
-    return computed(() => new WaterfallLayout(list.ids, (postId) => tileHeight(posts, postId), columnOf));
-  });
+  const [layout] = useState(() => layoutOf(list, posts));
   const current = layout.get();
   const { top, bottom } = useShownStretch(scroller);
   useSteadyPlace(scroller, current, top + AHEAD);
+  const tiles = useOneByOne(
+    current.between(top, bottom),
+    (tile) => tile.top < bottom - AHEAD && tile.top + tile.height > top + AHEAD,
+  );
   return (
     <div className={styles.waterfall} style={{ height: w(current.height) }}>
-      {current.between(top, bottom).map((tile) => (
+      {tiles.map((tile) => (
         <TileView key={tile.id} {...tile} isNew={list.newIds?.has(tile.id) ?? false} />
       ))}
     </div>
@@ -40,13 +40,30 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
 
 const TileView = memo(function TileView({ id, column, top, height, isNew }: Tile & { isNew: boolean }) {
   return (
-    <div className={styles.tile} style={{ top: w(top), left: w(column * 185), height: w(height) }}>
-      <FeedItemEntrance animate={isNew}>
-        <WaterfallItem postId={id} />
-      </FeedItemEntrance>
-    </div>
+    <FeedItemEntrance
+      className={styles.tile}
+      style={{ top: w(top), left: w(column * 185), height: w(height) }}
+      animate={isNew}
+    >
+      <WaterfallItem postId={id} />
+    </FeedItemEntrance>
   );
 });
+
+/** Two new tiles would make a slow phone miss a frame: those that are not in sight yet come one after the other. */
+function useOneByOne(tiles: readonly Tile[], isInSight: (tile: Tile) => boolean): readonly Tile[] {
+  const drawn = useRef<ReadonlySet<number>>(new Set());
+  const [, drawMore] = useReducer((count: number) => count + 1, 0);
+  const next = tiles.find((tile) => !drawn.current.has(tile.id) && !isInSight(tile));
+  const shown = tiles.filter((tile) => tile === next || drawn.current.has(tile.id) || isInSight(tile));
+  useEffect(() => {
+    drawn.current = new Set(shown.map(({ id }) => id));
+    if (shown.length === tiles.length) return;
+    const frame = requestAnimationFrame(drawMore);
+    return () => cancelAnimationFrame(frame);
+  });
+  return shown;
+}
 
 /** What the user looks at stays where it is when tiles come, go or grow above it. */
 function useSteadyPlace(scroller: RefObject<HTMLElement | null>, layout: WaterfallLayout, place: number) {

@@ -7,10 +7,10 @@ interface Stretch {
   bottom: number;
 }
 
-/** The stretch moves in steps of this: in between, scrolling draws nothing. */
-const STEP = 120;
+/** The stretch moves in steps of this: in between, scrolling draws nothing, and seldom two tiles come at once. */
+const STEP = 60;
 /** Drawn beyond the screen on both sides, so that a fast finger meets no empty place. */
-export const AHEAD = 480;
+export const AHEAD = 360;
 
 /** The part of a scroller's content that is worth drawing. */
 export function useShownStretch(scroller: RefObject<HTMLElement | null>): Stretch {
