@@ -18,13 +18,13 @@ interface Span {
 /** Nearly fill a screen. The rest comes with the next frames. */
 const AT_FIRST = 3;
 /** In heights of the list: so much is drawn beyond its edges at least, and so much at most. */
-const [NEAR, FAR] = [1, 2];
+const [NEAR, FAR] = [0.8, 1.3];
 /** Of a message that was never drawn. */
 const USUAL_HEIGHT = 50;
 
 /**
  * Of a long chat only what lies near the screen is drawn; boxes of the same height stand for the rest. A look at
- * the list adds or drops one block at either end, so that no frame has much to do.
+ * the list adds or drops one block, so that no frame has much to do.
  */
 export class DrawnBlocks {
   /** The edges. Without a newest one, all are drawn up to the end of the chat. */
@@ -66,20 +66,19 @@ export class DrawnBlocks {
     return this.heightOf(this.messages.blocks.slice(this.end));
   }
 
-  /** Draws what the list has come near to, and drops what it has left. */
+  /** Draws what the list has come near to or, when nothing is missing, drops what it has left. */
   follow({ view, first, last, scrolled }: Look): void {
-    const height = view.bottom - view.top;
     if (first.top > view.bottom || last.bottom < view.top) {
       this.jumpTo(scrolled);
       return;
     }
-    let { start, end } = this;
-    const [above, below] = [view.top - first.top, last.bottom - view.bottom];
-    if (above < height * NEAR) start--;
-    else if (above > height * FAR) this.drop(start++, first);
-    if (below < height * NEAR) end++;
-    else if (below > height * FAR) this.drop(--end, last);
-    this.draw(start, end);
+    const { start, end } = this;
+    const height = view.bottom - view.top;
+    const [above, below] = [(view.top - first.top) / height, (last.bottom - view.bottom) / height];
+    if (above < NEAR && start > 0) this.draw(start - 1, end);
+    else if (below < NEAR && end < this.messages.blocks.length) this.draw(start, end + 1);
+    else if (above > FAR) this.drop(start, first);
+    else if (below > FAR) this.drop(end - 1, last);
   }
 
   /** Draws a block that may lie anywhere, with its neighbours. */
@@ -110,7 +109,9 @@ export class DrawnBlocks {
   }
 
   private drop(index: number, { top, bottom }: Span): void {
+    const { start, end } = this;
     this.heights.set(this.messages.blocks[index]!, bottom - top);
+    this.draw(index === start ? start + 1 : start, index === start ? end : index);
   }
 
   private heightOf(blocks: readonly MessageBlock[]): number {

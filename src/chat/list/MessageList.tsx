@@ -55,10 +55,9 @@ interface BlockProps {
 const Block = observer(function Block({ chat, block, before }: BlockProps) {
   const { numbers } = block;
   const last = before?.numbers.at(-1);
-  const isNewest = chat.messages.blocks.at(-1) === block;
   return (
     // Only what is new is read aloud by itself, not what comes back by scrolling.
-    <div className={styles.block} data-block aria-live={isNewest ? undefined : 'off'}>
+    <div className={styles.block} data-block aria-live={block.isNews ? undefined : 'off'}>
       {numbers.map((number, index) => (
         <Item key={number} chat={chat} clientMsgNo={number} before={numbers[index - 1] ?? last} />
       ))}
@@ -100,7 +99,7 @@ const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
   useArrivals(end, newest?.clientMsgNo);
   const isTold =
     partner && newest?.status === MessageStatus.sent && chat.isMine(newest) && !newest.extra.revoke;
-  const isRead = newest?.extra.readed && !partner?.readsSecretly;
+  const isRead = isTold && newest.extra.readed && !partner.readsSecretly;
   return (
     <p ref={end} className={styles.read} data-read={isRead} hidden={!isTold}>
       {t(isRead ? 'text00017' : 'text00301')}

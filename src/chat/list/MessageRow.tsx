@@ -43,7 +43,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
   const seal = isVerified ? 11 : undefined;
   const refusal = refusalOf(chat, message);
   return (
-    <article aria-label={name} data-testid={testId}>
+    <article className={styles.message} aria-label={name} data-testid={testId}>
       <div className={styles.row} data-mine={isMine} data-turn={isTurn}>
         <UserAvatar avatar={avatar} userId={userId} distance={distance} size={32} seal={seal} clickable />
         <div className={styles.column}>

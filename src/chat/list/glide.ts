@@ -4,32 +4,28 @@ const DURATION = 300;
 const easeOut = (share: number) => 1 - (1 - share) ** 3;
 
 /**
- * Scrolls a list by this many pixels. It moves in steps from wherever the list is: what the browser does meanwhile
- * to keep it steady stays. A finger or a wheel stops it.
+ * Scrolls a list to where `distance`, in pixels, is 0. It is asked again for each frame: rows that come or grow
+ * meanwhile lead nowhere else. What is far away is first brought near. A finger or a wheel stops it.
  */
-export function glide(list: HTMLElement, distance: number): Promise<void> {
-  const near = Math.sign(distance) * Math.min(Math.abs(distance), list.clientHeight);
-  list.scrollTop += display.prefersLessMotion ? distance : distance - near;
-  if (display.prefersLessMotion) return Promise.resolve();
-  return new Promise((resolve) => {
-    const listening = new AbortController();
-    const start = performance.now();
-    let done = 0;
-    const step = (now: number) => {
-      const share = Math.min(Math.max(now - start, 0) / DURATION, 1);
-      const way = Math.round(near * easeOut(share));
-      list.scrollTop += way - done;
-      done = way;
-      if (share < 1 && !listening.signal.aborted) requestAnimationFrame(step);
-      else end();
-    };
-    const end = () => {
-      listening.abort();
-      resolve();
-    };
-    for (const event of ['pointerdown', 'wheel']) {
-      list.addEventListener(event, end, { passive: true, signal: listening.signal });
-    }
-    requestAnimationFrame(step);
-  });
+export function glide(list: HTMLElement, distance: () => number): void {
+  const far = distance();
+  const near = Math.sign(far) * Math.min(Math.abs(far), list.clientHeight);
+  list.scrollTop += display.prefersLessMotion ? far : far - near;
+  if (display.prefersLessMotion) return;
+  const listening = new AbortController();
+  const { signal } = listening;
+  const start = performance.now();
+  let done = 0;
+  const step = (now: number) => {
+    if (signal.aborted) return;
+    const next = easeOut(Math.min(Math.max(now - start, 0) / DURATION, 1));
+    list.scrollTop += (distance() * (next - done)) / (1 - done);
+    done = next;
+    if (done < 1) requestAnimationFrame(step);
+    else listening.abort();
+  };
+  for (const event of ['pointerdown', 'wheel']) {
+    list.addEventListener(event, () => listening.abort(), { passive: true, signal });
+  }
+  requestAnimationFrame(step);
 }

@@ -25,14 +25,14 @@ export function useListScroll(
     chat.scroller = {
       showNewest() {
         flushSync(() => drawn.showNewest());
-        void glide(list, -list.scrollTop);
+        glide(list, () => -list.scrollTop);
       },
       showMessage(clientMsgNo) {
         const block = chat.messages.blocks.findLast(({ numbers }) => numbers.includes(clientMsgNo));
         if (!block) return;
         flushSync(() => drawn.show(block));
         const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
-        if (row) void glide(list, middle(row) - middle(list));
+        if (row) glide(list, () => middle(row) - middle(list));
       },
     };
     return () => {

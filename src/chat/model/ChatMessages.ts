@@ -10,8 +10,12 @@ let lastId = 0;
 export class MessageBlock {
   readonly id = ++lastId;
 
-  constructor(public numbers: readonly string[]) {
-    makeAutoObservable(this, { id: false, numbers: observableRef });
+  constructor(
+    public numbers: readonly string[],
+    /** They came while the chat was open. */
+    readonly isNews = false,
+  ) {
+    makeAutoObservable(this, { id: false, isNews: false, numbers: observableRef });
   }
 }
 
@@ -124,9 +128,9 @@ export class ChatMessages {
     const before = this.findLast(test)?.clientMsgNo;
     const block = this.blocks.findLast(({ numbers }) => before !== undefined && numbers.includes(before))!;
     const place = block.numbers.indexOf(before!) + 1;
-    const isFull = block.numbers.length >= BLOCK_SIZE;
-    if (isFull && place === block.numbers.length && block === this.blocks.at(-1)) {
-      this.blocks = [...this.blocks, new MessageBlock([clientMsgNo])];
+    const isNewest = place === block.numbers.length && block === this.blocks.at(-1);
+    if (isNewest && (!block.isNews || block.numbers.length >= BLOCK_SIZE)) {
+      this.blocks = [...this.blocks, new MessageBlock([clientMsgNo], true)];
     } else {
       block.numbers = block.numbers.toSpliced(place, 0, clientMsgNo);
     }
