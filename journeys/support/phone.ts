@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { inject, onTestFinished } from 'vitest';
 import { openBrowser } from './browser';
@@ -44,7 +45,8 @@ export async function phone({
     if (message.type() === 'error') errors.push(`${message.text()} (${message.location().url})`);
   });
   onTestFinished(async () => {
-    await context.close();
+    // The browser sometimes never finishes closing a page that has just closed itself. It ends with the process.
+    await Promise.race([context.close(), wait(10_000)]);
     if (errors.length > 0) throw new Error(`The phone's console says:\n${errors.join('\n')}`);
   });
 
