@@ -38,7 +38,7 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
       <Action icon={like ? 'liked' : 'unlike'} aria-pressed={like} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('text00190')}
       </Action>
-      <Pressable className={styles.more} label={t('text00185')} onClick={() => openPostMoreSheet(entry)}>
+      <Pressable className={styles.more} label={t('text00849')} onClick={() => openPostMoreSheet(entry)}>
         <Icon name="assets/images/icon_more_18.png" width={18} />
       </Pressable>
     </footer>

@@ -75,7 +75,7 @@ const ForwardLine = observer(function ForwardLine(props: { entry: PostEntry; isH
       {isHidden && posts.relationTo(forwarderId).isSelf && (
         <Pressable
           className={styles.forwardMore}
-          label={t('text00182')}
+          label={t('text00849')}
           onClick={() => openPostMoreSheet(entry)}
         >
           <Icon name="assets/images/icon_more_18.png" width={18} />
