@@ -50,9 +50,12 @@ function call(
       trailers = received;
     });
     stream.on('error', reject);
+    const answer = () => resolve({ headers, trailers, frames: Buffer.concat(chunks) });
+    // A whole answer needs no wait until both sides have closed the stream.
+    stream.on('end', () => trailers && answer());
     stream.on('close', () => {
       clearTimeout(deadline);
-      resolve({ headers, trailers, frames: Buffer.concat(chunks) });
+      answer();
     });
     // Answered, out of time or given up by the page: in any case nobody waits for this stream any longer.
     response.once('close', () => stream.close(constants.NGHTTP2_CANCEL));
