@@ -8,6 +8,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { WaterfallSkeleton } from '@/ui_kit/placeholders/WaterfallSkeleton';
@@ -15,7 +16,6 @@ import { Waterfall } from '../waterfall/Waterfall';
 import { CommunityController, FOLLOW, HOT } from './CommunityController';
 import styles from './CommunityPage.module.css';
 import { PostRows } from './PostRows';
-import { SwipeTabs } from './SwipeTabs';
 
 export default observer(function CommunityPage() {
   const community = usePageController((services) => new CommunityController(services));

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { memo, type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
+import { AHEAD, useShownStretch } from '@/ui_kit/lists/useShownStretch';
 import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
 import { WaterfallItem } from '../cards/WaterfallItem';
 import { usePostStore } from '../store/postStoreOf';
 import { layoutOf } from './layoutOf';
-import { AHEAD, useShownStretch } from './useShownStretch';
 import styles from './Waterfall.module.css';
 import type { Tile, WaterfallLayout } from './WaterfallLayout';
 

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
-import { useShownStretch } from '@/feed/waterfall/useShownStretch';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
+import { useShownStretch } from '@/ui_kit/lists/useShownStretch';
 import { HEAD_HEIGHT, type MessagesController, ROW_HEIGHT } from '../MessagesController';
 import { ConversationRow } from './ConversationRow';
 import styles from './ConversationRows.module.css';
