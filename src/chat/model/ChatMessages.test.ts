@@ -41,13 +41,14 @@ it("follows the server's order once it has numbered what was written at the same
 it('tells of a change only those who look at that message', () => {
   const messages = new ChatMessages();
   messages.add([numbered(1), numbered(2)]);
+  messages.add([numbered(3)]);
   const drawn: string[] = [];
   autorun(() => drawn.push(`one ${messages.get('no 1')?.status}`));
   autorun(() => drawn.push(`two ${messages.get('no 2')?.status}`));
   autorun(() => drawn.push(`list ${messages.blocks.length}`));
-  autorun(() => drawn.push(`quote of ${messages.byId('id 3')?.clientMsgNo}`));
+  autorun(() => drawn.push(`quote of ${messages.byId('id 4')?.clientMsgNo}`));
   drawn.length = 0;
   messages.replace(numbered(2, { status: 1 }));
-  messages.add([numbered(3)]);
-  expect(drawn).toEqual(['two 1', 'quote of no 3']);
+  messages.add([numbered(4)]);
+  expect(drawn).toEqual(['two 1', 'quote of no 4']);
 });
