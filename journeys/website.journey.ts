@@ -34,6 +34,9 @@ describe('a page can’t lead the user away', () => {
     const { page, website, text } = await openTerms({
       html: '<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>',
     });
+    // The wait lies over the page a little longer, and takes the taps.
+    await text.getByText('elsewhere').waitFor();
+    await page.getByTestId('loading').waitFor({ state: 'detached' });
     await text.getByText('elsewhere').click();
     await website.getByText('https://example.org/', { exact: true }).waitFor();
     await website.getByRole('button', { name: '返回' }).click();
