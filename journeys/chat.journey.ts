@@ -27,7 +27,8 @@ async function openChat({ page }: Phone, { userId }: Person) {
 }
 
 async function type(page: Page, text: string) {
-  await page.getByTestId('chat_text').last().tap();
+  // Tapping each time would make double taps, which select what stands around an empty field.
+  await page.getByTestId('chat_text').last().focus();
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');
 }

@@ -19,12 +19,17 @@ const seenGuides = Object.fromEntries(guides.map((guide) => [`is_show_guid_${gui
  */
 export async function signedInPhone(options: PhoneOptions = {}, account = ownAccount): Promise<Phone> {
   const opened = await phone(options);
-  await opened.page.getByTestId('consent').waitFor();
-  const { token, status } = await login(options.address ?? inject('appAddress'), account);
-  await keepOnPhone(opened.page, { first_open: true, ...seenGuides, token, user_status: status });
+  await signInAt(opened.page, options.address ?? inject('appAddress'), account);
   await opened.restart();
   await opened.page.getByTestId('main').waitFor();
   return opened;
+}
+
+/** On a phone that shows the app for the first time: its next start finds the account logged in. */
+export async function signInAt(page: Page, appAddress: string, account: typeof ownAccount): Promise<void> {
+  await page.getByTestId('consent').waitFor();
+  const { token, status } = await login(appAddress, account);
+  await keepOnPhone(page, { first_open: true, ...seenGuides, token, user_status: status });
 }
 
 /** Logs in at the back end, as a phone does that sends a password. */

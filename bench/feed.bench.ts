@@ -1,0 +1,132 @@
+import { execFileSync } from 'node:child_process';
+import type { CDPSession, Page } from 'playwright-core';
+import { testAccounts } from '../backend/demoAccounts';
+import { openBrowser } from '../journeys/support/browser';
+import { signInAt } from '../journeys/support/signIn';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers, type TrialServers } from '../scripts/trialServers';
+import { median } from './median';
+
+const POSTS = 3000;
+/** Pixels a frame: 2,400 a second, a brisk finger. */
+const SPEED = 40;
+const FRAMES = 1800;
+const SLOWDOWN = 4;
+
+export const name = `A waterfall of ${POSTS} posts with pictures, on a processor ${SLOWDOWN} times slower`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const body = JSON.stringify({ count: POSTS });
+  await fetch(`${servers.store}/control/more-posts`, { method: 'POST', body });
+  const page = await openPostsTab(servers);
+  const cdp = await page.context().newCDPSession(page);
+
+  const before = await memoryOf(page, cdp);
+  await scrollToEnd(page);
+  const after = await memoryOf(page, cdp);
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  const frames = await scrollThrough(page);
+  const redrawn = await redrawnByLike(page);
+  await page.context().close();
+  servers.stop();
+  return [
+    { what: 'a frame while scrolling, median', value: median(frames), unit: 'ms', limit: 17 },
+    { what: 'the longest frame', value: Math.max(...frames), unit: 'ms', limit: 50 },
+    { what: 'what a like redraws besides its post', value: redrawn, unit: '', limit: 0 },
+    {
+      what: 'JavaScript memory at the end, against the start',
+      value: after.heap / before.heap,
+      unit: 'x',
+      limit: 2,
+    },
+    { what: 'memory of the whole page, likewise', value: after.all / before.all, unit: 'x', limit: 2 },
+  ];
+}
+
+async function openPostsTab({ app }: TrialServers): Promise<Page> {
+  const browser = await openBrowser();
+  const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 });
+  const page = await context.newPage();
+  await page.goto(app);
+  await signInAt(page, app, testAccounts[0]!);
+  await page.goto('about:blank');
+  await page.goto(app);
+  await page.getByTestId('tab_post').click();
+  await page.locator('[data-testid^=fall_post_] img').first().waitFor();
+  return page;
+}
+
+/** Past every tile, as fast as the server gives more. */
+async function scrollToEnd(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const list = document.querySelector('[data-testid=public]')!;
+    const footer = list.querySelector('[data-testid=list_footer]')!;
+    while (!footer.textContent!.includes('THE END') || footer.getBoundingClientRect().top > innerHeight) {
+      list.scrollTop += 400;
+      await new Promise(requestAnimationFrame);
+    }
+  });
+}
+
+/** From the top again; answers how long each frame took. */
+async function scrollThrough(page: Page): Promise<number[]> {
+  const list = page.getByTestId('public');
+  await list.evaluate((element) => element.scrollTo(0, 0));
+  await page.waitForTimeout(2000);
+  const times = await list.evaluate(
+    async (element, { speed, frames }) => {
+      const starts: number[] = [];
+      while (starts.length <= frames) {
+        starts.push(await new Promise<number>(requestAnimationFrame));
+        element.scrollTop += speed;
+      }
+      return starts;
+    },
+    { speed: SPEED, frames: FRAMES },
+  );
+  return times.slice(1).map((time, index) => time - times[index]!);
+}
+
+/** Likes a post in sight, and counts the other posts and parts of the page that change with it. */
+async function redrawnByLike(page: Page): Promise<number> {
+  await page.waitForTimeout(2000);
+  return page.evaluate(async () => {
+    const heart = document
+      .elementsFromPoint(innerWidth / 4, innerHeight / 2)[0]!
+      .closest('[data-card]')!
+      .querySelector<HTMLElement>('[aria-pressed]')!;
+    const card = heart.closest('[data-card]')!;
+    const others = new Set<Node>();
+    const observer = new MutationObserver((changes) => {
+      for (const { target } of changes) if (!card.contains(target)) others.add(target);
+    });
+    observer.observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
+    const before = card.innerHTML;
+    heart.click();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    observer.disconnect();
+    if (card.innerHTML === before) throw new Error('The like does not show');
+    return others.size;
+  });
+}
+
+/** What the page holds on to: what the browser keeps for its own speed is let go first. In bytes. */
+async function memoryOf(page: Page, cdp: CDPSession): Promise<{ heap: number; all: number }> {
+  await page.waitForTimeout(1000);
+  await cdp.send('Memory.simulatePressureNotification', { level: 'critical' });
+  await cdp.send('HeapProfiler.collectGarbage');
+  await page.waitForTimeout(1000);
+  const { usedSize } = await cdp.send('Runtime.getHeapUsage');
+  const system = await (await openBrowser()).newBrowserCDPSession();
+  const { processInfo } = await system.send('SystemInfo.getProcessInfo');
+  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
+  const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pages.join()], { encoding: 'utf8' });
+  const all = sizes
+    .trim()
+    .split(/\s+/)
+    .reduce((sum, size) => sum + Number(size) * 1024, 0);
+  return { heap: usedSize, all };
+}
