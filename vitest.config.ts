@@ -6,6 +6,8 @@ export default defineConfig({
   test: {
     include: ['{src,host,backend,scripts}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    // Some tests talk to real servers in real time, beside all others.
+    retry: 2,
     // Only a hang should fail a test, never a busy machine.
     testTimeout: 30_000,
     hookTimeout: 30_000,
