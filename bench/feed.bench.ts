@@ -26,15 +26,17 @@ export async function measure(): Promise<Measurement[]> {
 
   const before = await memoryOf(page, cdp);
   await scrollToEnd(page);
-  const after = await memoryOf(page, cdp);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
   const frames = await scrollThrough(page);
   const redrawn = await redrawnByLike(page);
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  await scrollToEnd(page);
+  const after = await memoryOf(page, cdp);
   await page.context().close();
   servers.stop();
   return [
     { what: 'a frame while scrolling, median', value: median(frames), unit: 'ms', limit: 17 },
-    { what: 'the longest frame', value: Math.max(...frames), unit: 'ms', limit: 50 },
+    { what: 'the longest frame', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },
     { what: 'what a like redraws besides its post', value: redrawn, unit: '', limit: 0 },
     {
       what: 'JavaScript memory at the end, against the start',

@@ -10,6 +10,8 @@ export interface ShownMedia {
 interface Entry {
   address?: string;
   loaded: Promise<string>;
+  /** Held so that the browser has the file at hand: it would read it anew for each view. */
+  picture?: HTMLImageElement;
   users: number;
   unused?: ReturnType<typeof setTimeout>;
 }
@@ -47,6 +49,10 @@ export class MediaAddresses {
   private add(key: string, load: () => Promise<Blob>): Entry {
     const loaded = load().then((file) => {
       entry.address = URL.createObjectURL(file);
+      if (file.type.startsWith('image/')) {
+        entry.picture = new Image();
+        entry.picture.src = entry.address;
+      }
       return entry.address;
     });
     const entry: Entry = { loaded, users: 0 };
