@@ -55,7 +55,7 @@ export async function measure(): Promise<Measurement[]> {
 
 /** With a profile on the disk: a private one would ask the whole browser for each write to the database. */
 async function openMessages(
-  { app }: TrialServers,
+  { app, gateway }: TrialServers,
   profiles: string,
   account: (typeof demoAccounts)[number],
 ): Promise<Page> {
@@ -70,7 +70,7 @@ async function openMessages(
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
   await page.goto(app);
-  await signInAt(page, app, account);
+  await signInAt(page, gateway, account);
   await page.reload();
   await page.getByTestId('tab_chat').click();
   await page

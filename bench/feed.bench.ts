@@ -48,12 +48,12 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-async function openPostsTab({ app }: TrialServers): Promise<Page> {
+async function openPostsTab({ app, gateway }: TrialServers): Promise<Page> {
   const browser = await openBrowser();
   const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 });
   const page = await context.newPage();
   await page.goto(app);
-  await signInAt(page, app, testAccounts[0]!);
+  await signInAt(page, gateway, testAccounts[0]!);
   await page.goto('about:blank');
   await page.goto(app);
   await page.getByTestId('tab_post').click();

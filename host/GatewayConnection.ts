@@ -1,6 +1,7 @@
 import {
   type ClientHttp2Session,
   type ClientHttp2Stream,
+  type ClientSessionRequestOptions,
   connect,
   type OutgoingHttpHeaders,
 } from 'node:http2';
@@ -25,13 +26,13 @@ export class GatewayConnection {
     private readonly times = gatewayTimes,
   ) {}
 
-  startCall(headers: OutgoingHttpHeaders): ClientHttp2Stream {
+  startCall(headers: OutgoingHttpHeaders, options?: ClientSessionRequestOptions): ClientHttp2Stream {
     if (!this.session || this.session.closed || this.session.destroyed || this.isTooOld()) {
       this.close();
       this.session = this.open();
       this.openedAt = Date.now();
     }
-    return this.session.request(headers);
+    return this.session.request(headers, options);
   }
 
   /** Calls under way still get their answer. */

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
 import { WebSocketServer } from 'ws';
-import { carryCall } from './carryCall';
+import { carryCalls } from './carryCalls';
 import { carryConnection } from './carryConnection';
 import { carryFetch } from './carryFetch';
 import { GatewayConnection } from './GatewayConnection';
@@ -10,9 +10,9 @@ import { isFromApp } from './visitors';
 /**
  * Carries for the app what a web page can't do itself:
  *
- *   /rpc/PACKAGE.SERVICE/METHOD   a gRPC-Web call, taken to the gateway as gRPC
- *   /fetch?url=ADDRESS            a request with a Referer and User-Agent of the app's own
- *   /tcp?to=HOST:PORT             a WebSocket that is one TCP connection to the IM server
+ *   /rpc                 a WebSocket whose gRPC-Web calls are taken to the gateway as gRPC
+ *   /tcp?to=HOST:PORT    a WebSocket that is one TCP connection to the IM server
+ *   /fetch?url=ADDRESS   a request with a Referer and User-Agent of the app's own
  *
  * Everything else is the app itself. Nothing connects to an address that isn't in the settings.
  */
@@ -24,8 +24,6 @@ export function createHost(settings: Settings, serveApp: RequestListener): Serve
     const { path, query } = readAddress(request);
     if (!isFromApp(request, settings.address)) {
       response.writeHead(403).end('Only the app itself is served here');
-    } else if (path.startsWith('/rpc/')) {
-      carryCall(gateway, path.slice('/rpc/'.length), request, response);
     } else if (path === '/fetch') {
       carryFetch(settings, query, request, response);
     } else {
@@ -35,12 +33,14 @@ export function createHost(settings: Settings, serveApp: RequestListener): Serve
 
   server.on('upgrade', (request, socket, head) => {
     const { path, query } = readAddress(request);
-    const isKnown = path === '/tcp' && query.get('to') === authority(settings.im);
-    if (!isKnown || !isFromApp(request, settings.address)) {
+    const isToIm = path === '/tcp' && query.get('to') === authority(settings.im);
+    if (!(isToIm || path === '/rpc') || !isFromApp(request, settings.address)) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
       return;
     }
-    sockets.handleUpgrade(request, socket, head, (page) => carryConnection(page, settings.im));
+    sockets.handleUpgrade(request, socket, head, (page) =>
+      isToIm ? carryConnection(page, settings.im) : carryCalls(page, gateway),
+    );
   });
 
   // A browser that reuses a connection just as we close it would lose its request.

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, inject, it } from 'vitest';
 import { control, newPhoneNumber, newUser } from './support/backEnd';
+import { readCall } from './support/calls';
 import { phone } from './support/phone';
 import { expectSeen } from './support/seen';
 
@@ -184,15 +185,24 @@ describe('says what is wrong, and keeps what was typed', () => {
 });
 
 it('leaves neither the password nor the session where others could read them', async () => {
-  const { page } = await openLogin();
+  const { page, restart } = await openLogin();
   const { phone: number, password } = await newUser({ password: 'Zq7-readable' });
   const seen: string[] = [];
   let token = '';
   page.on('console', (message) => seen.push(message.text()));
   page.on('request', (request) => {
     seen.push(request.url(), request.postDataBuffer()?.toString('latin1') ?? '');
-    token ||= request.headers().authorization?.replace('Bearer ', '') ?? '';
   });
+  page.on('websocket', (socket) =>
+    socket.on('framesent', ({ payload }) => {
+      const call = readCall(payload);
+      if (!call) return;
+      seen.push(call.message.toString('latin1'));
+      token ||= call.headers.authorization?.replace('Bearer ', '') ?? '';
+    }),
+  );
+  await restart();
+  await page.getByRole('checkbox').click();
   await enterPassword(page, number, password);
   await logIn(page).click();
   await page.getByTestId('main').waitFor();

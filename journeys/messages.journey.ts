@@ -105,8 +105,7 @@ it('without the servers the conversations are there as before', async () => {
   const { page, errors } = phone;
   await rowOf(page, bob).getByText('阿泽').waitFor();
 
-  await page.route('**/rpc/**', (route) => route.abort());
-  await page.routeWebSocket('**/tcp?*', (socket) => socket.close());
+  await page.routeWebSocket(/\/(rpc|tcp)/, (socket) => socket.close());
   await phone.restart();
   await openMessages(phone);
   await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();

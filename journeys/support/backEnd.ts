@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
-import { createClient } from '@connectrpc/connect';
-import { createGrpcWebTransport } from '@connectrpc/connect-web';
+import { createClient, type Transport } from '@connectrpc/connect';
+import { createGrpcTransport } from '@connectrpc/connect-node';
 import { inject } from 'vitest';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 import { encryptPassword } from './signIn';
@@ -11,8 +11,13 @@ export const control = (lever: string, order: object) => post(`control/${lever}`
 /** A number that belongs to nobody yet. */
 export const newPhoneNumber = () => `13${String(randomInt(1e9)).padStart(9, '0')}`;
 
-/** The way to the gateway, as the app has it. */
-export const gateway = () => createGrpcWebTransport({ baseUrl: `${inject('appAddress')}/rpc` });
+let transport: Transport | undefined;
+
+/** The way to the gateway. */
+export function gateway(): Transport {
+  transport ??= createGrpcTransport({ baseUrl: inject('gatewayAddress') });
+  return transport;
+}
 
 /** Somebody who has logged in for the first time and has nothing yet. */
 export async function newAccount() {

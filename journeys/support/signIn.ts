@@ -1,6 +1,6 @@
 import { constants, createPublicKey, publicEncrypt } from 'node:crypto';
 import { createClient } from '@connectrpc/connect';
-import { createGrpcWebTransport } from '@connectrpc/connect-web';
+import { createGrpcTransport } from '@connectrpc/connect-node';
 import type { Page } from 'playwright-core';
 import { inject } from 'vitest';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
@@ -19,22 +19,22 @@ const seenGuides = Object.fromEntries(guides.map((guide) => [`is_show_guid_${gui
  */
 export async function signedInPhone(options: PhoneOptions = {}, account = ownAccount): Promise<Phone> {
   const opened = await phone(options);
-  await signInAt(opened.page, options.address ?? inject('appAddress'), account);
+  await signInAt(opened.page, inject('gatewayAddress'), account);
   await opened.restart();
   await opened.page.getByTestId('main').waitFor();
   return opened;
 }
 
 /** On a phone that shows the app for the first time: its next start finds the account logged in. */
-export async function signInAt(page: Page, appAddress: string, account: typeof ownAccount): Promise<void> {
+export async function signInAt(page: Page, gateway: string, account: typeof ownAccount): Promise<void> {
   await page.getByTestId('consent').waitFor();
-  const { token, status } = await login(appAddress, account);
+  const { token, status } = await login(gateway, account);
   await keepOnPhone(page, { first_open: true, ...seenGuides, token, user_status: status });
 }
 
 /** Logs in at the back end, as a phone does that sends a password. */
-async function login(appAddress: string, { phone, password }: typeof ownAccount) {
-  const client = createClient(Login, createGrpcWebTransport({ baseUrl: `${appAddress}/rpc` }));
+async function login(gateway: string, { phone, password }: typeof ownAccount) {
+  const client = createClient(Login, createGrpcTransport({ baseUrl: gateway }));
   const { value: key } = await client.getPublicKey({});
   return client.loginByPwd({ phone, areaCode: '86', password: encryptPassword(key, password) });
 }

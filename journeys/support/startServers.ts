@@ -4,6 +4,7 @@ import { startTrialServers } from '../../scripts/trialServers';
 declare module 'vitest' {
   interface ProvidedContext {
     appAddress: string;
+    gatewayAddress: string;
     storeAddress: string;
   }
 }
@@ -12,6 +13,7 @@ declare module 'vitest' {
 export default async function setUp({ provide }: TestProject): Promise<() => void> {
   const servers = await startTrialServers();
   provide('appAddress', servers.app);
+  provide('gatewayAddress', servers.gateway);
   provide('storeAddress', servers.store);
   return servers.stop;
 }

@@ -1,11 +1,23 @@
-import { createServer as createHttpServer } from 'node:http';
 import { createServer } from 'node:http2';
 import { Code, ConnectError, createClient } from '@connectrpc/connect';
+import { encodeEnvelope } from '@connectrpc/connect/protocol';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { listen, startHost } from '../../host/hostForTests';
 import { openGateway } from './gateway';
+
+vi.stubGlobal(
+  'WebSocket',
+  class extends WebSocket {
+    constructor(address: string) {
+      super(address);
+      // A browser's ends nothing when nobody listens to its failure.
+      this.on('error', () => {});
+    }
+  },
+);
 
 it('carries answers and refusals whole, and words its own failures as callers expect', async () => {
   const answers = connectNodeAdapter({
@@ -41,10 +53,12 @@ it('carries answers and refusals whole, and words its own failures as callers ex
 });
 
 it('has no words for users when whoever answered is no server of ours', async () => {
-  const garbage = createHttpServer((_, response) => {
-    response.writeHead(200, { 'content-type': 'application/grpc-web+proto' }).end('Welcome to this hotel!');
+  const stranger = createServer().on('stream', (stream) => {
+    stream.respond({ ':status': 200, 'content-type': 'application/grpc' }, { waitForTrailers: true });
+    stream.on('wantTrailers', () => stream.sendTrailers({ 'grpc-status': '0' }));
+    stream.end(encodeEnvelope(0, Buffer.from('Welcome to this hotel!')));
   });
-  const { port } = await listen(garbage);
-  const stranger = createClient(Login, openGateway(`http://127.0.0.1:${port}`));
-  await expect(stranger.getPublicKey({})).rejects.toMatchObject({ rawMessage: '' });
+  const host = await startHost({ gateway: await listen(stranger) });
+  const client = createClient(Login, openGateway(`http://${host}`));
+  await expect(client.getPublicKey({})).rejects.toMatchObject({ rawMessage: '' });
 });

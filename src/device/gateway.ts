@@ -1,24 +1,20 @@
 import { Code, ConnectError, type Transport } from '@connectrpc/connect';
 import { createGrpcWebTransport } from '@connectrpc/connect-web';
+import { CallLine } from './CallLine';
 
 /** The way to the back end's gateway: the host carries every call there as gRPC. */
 export function openGateway(hostAddress = ''): Transport {
-  const transport = createGrpcWebTransport({ baseUrl: `${hostAddress}/rpc`, fetch: fetchFromHost });
+  const line = new CallLine(`${hostAddress}/rpc`);
+  const transport = createGrpcWebTransport({
+    baseUrl: '/',
+    fetch: (path, { headers, body, signal } = {}) =>
+      line.call(String(path), headers as Headers, body as Uint8Array, signal),
+  });
   return {
     unary: (...call) => transport.unary(...call).catch(rename),
     stream: (...call) => transport.stream(...call).catch(rename),
   };
 }
-
-/** A host that doesn't answer is a passing transport failure, which callers know by these words. */
-const fetchFromHost: typeof fetch = async (input, init) => {
-  try {
-    return await fetch(input, init);
-  } catch (error) {
-    if (init?.signal?.aborted) throw error;
-    throw new ConnectError('Error connecting to the host', Code.Unavailable, undefined, undefined, error);
-  }
-};
 
 /** Puts the transport's own failures into the words by which the app knows them. */
 function rename(error: unknown): never {

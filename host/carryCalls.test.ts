@@ -1,6 +1,8 @@
-import { createServer, type ServerHttp2Stream } from 'node:http2';
+import { once } from 'node:events';
+import { constants, createServer, type ServerHttp2Stream } from 'node:http2';
 import { gzipSync } from 'node:zlib';
 import { describe, expect, it, onTestFinished } from 'vitest';
+import { WebSocket } from 'ws';
 import { listen, startHost } from './hostForTests';
 
 const grpc = { ':status': 200, 'content-type': 'application/grpc+proto' };
@@ -37,13 +39,29 @@ function frame(flags: number, content: Uint8Array): Buffer {
   return Buffer.concat([head, content]);
 }
 
-async function call(host: string, headers: HeadersInit = {}) {
-  const response = await fetch(`http://${host}/rpc/feed.v1.Post/Get`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/grpc-web+proto', ...headers },
-    body: new Uint8Array(frame(0, Buffer.from('question'))),
-  });
-  const body = Buffer.from(await response.arrayBuffer());
+async function openPage(host: string): Promise<WebSocket> {
+  const page = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
+  onTestFinished(() => page.terminate());
+  await once(page, 'open');
+  return page;
+}
+
+const question = (number: number, headers: Record<string, string> = {}) =>
+  Buffer.concat([
+    Buffer.from([0, 0, 0, number]),
+    Buffer.from(`${JSON.stringify({ path: '/feed.v1.Post/Get', headers })}\n`),
+    frame(0, Buffer.from('question')),
+  ]);
+
+async function call(host: string, headers?: Record<string, string>) {
+  const page = await openPage(host);
+  page.send(question(1, headers));
+  const [answer] = await once(page, 'message');
+  return readAnswer(answer);
+}
+
+function readAnswer(answer: Buffer) {
+  const body = answer.subarray(4);
   let end = 0;
   const messages: Buffer[] = [];
   while (body[end] === 0) {
@@ -60,7 +78,7 @@ async function call(host: string, headers: HeadersInit = {}) {
       .map((line) => line.split(': ') as [string, string]),
   );
   return {
-    length: Number(response.headers.get('content-length')),
+    number: answer.readUInt32BE(),
     messages,
     status: Number(trailers.get('grpc-status')),
     message: decodeURIComponent(trailers.get('grpc-message') ?? ''),
@@ -68,7 +86,7 @@ async function call(host: string, headers: HeadersInit = {}) {
 }
 
 describe('a call through the host', () => {
-  it('brings question and metadata to the gateway and a large answer back in one piece', async () => {
+  it('brings question and metadata to the gateway and a large answer back', async () => {
     let asked: Record<string, unknown> = {};
     const large = Buffer.alloc(5_000_000, 'x');
     const gateway = await startGateway((stream, headers) => {
@@ -80,19 +98,18 @@ describe('a call through the host', () => {
     });
     const host = await startHost({ gateway: gateway.upstream });
 
-    const answer = await call(host, { authorization: 'Bearer t', 'x-lng': '0.0', cookie: 'a=b' });
+    const answer = await call(host, { authorization: 'Bearer t', 'x-lng': '0.0', 'x-user-agent': 'phone' });
 
     expect(asked).toMatchObject({
       ':path': '/feed.v1.Post/Get',
       ':authority': `127.0.0.1:${gateway.upstream.port}`,
       authorization: 'Bearer t',
       'x-lng': '0.0',
+      'user-agent': 'phone',
       te: 'trailers',
       question: 'question',
     });
-    expect(asked.cookie).toBeUndefined();
     expect(answer.messages[0]?.equals(large)).toBe(true);
-    expect(answer.length).toBeGreaterThan(large.length);
     expect(answer.status).toBe(0);
   });
 
@@ -155,11 +172,39 @@ describe('a call through the host', () => {
     expect(await call(host)).toMatchObject({ status: 0 });
   });
 
-  it('shares one connection with all others', async () => {
-    const gateway = await startGateway((stream) => setTimeout(reply, 20, stream, Buffer.alloc(0)));
-    const host = await startHost({ gateway: gateway.upstream });
-    const answers = await Promise.all(Array.from({ length: 30 }, () => call(host)));
-    expect(answers.map((answer) => answer.status)).toEqual(Array(30).fill(0));
+  it('shares its connections with all others, and ends when nobody waits for it any longer', async () => {
+    const ended: number[] = [];
+    const gateway = await startGateway((stream, headers) => {
+      stream.on('close', () => ended.push(stream.rstCode));
+      if (headers['x-slow']) return;
+      setTimeout(reply, 20, stream, Buffer.alloc(0));
+    });
+    const page = await openPage(await startHost({ gateway: gateway.upstream }));
+    const answers: ReturnType<typeof readAnswer>[] = [];
+    page.on('message', (answer: Buffer) => answers.push(readAnswer(answer)));
+    for (let number = 0; number < 30; number++) page.send(question(number));
+    await expect.poll(() => answers.length).toBe(30);
+    expect(new Set(answers.map((answer) => answer.number)).size).toBe(30);
+    expect(answers.every((answer) => answer.status === 0)).toBe(true);
     expect(gateway.sessions.size).toBe(1);
+
+    ended.length = 0;
+    page.send(question(31, { 'x-slow': 'yes' }));
+    page.send(question(32, { 'x-slow': 'yes' }));
+    page.send(Buffer.from([0, 0, 0, 31]));
+    await expect.poll(() => ended).toEqual([constants.NGHTTP2_CANCEL]);
+    page.close();
+    await expect.poll(() => ended).toEqual([constants.NGHTTP2_CANCEL, constants.NGHTTP2_CANCEL]);
+  });
+
+  it('is refused when it makes no sense, and the host goes on', async () => {
+    const gateway = await startGateway((stream) => reply(stream, Buffer.alloc(0)));
+    const host = await startHost({ gateway: gateway.upstream });
+    const page = await openPage(host);
+    for (const nonsense of ['', 'abc', 'number and no more']) page.send(nonsense);
+    const [answer] = await once(page, 'message');
+    expect(readAnswer(answer)).toMatchObject({ status: 14 });
+    expect(await call(host, { 'a name': 'with a space' })).toMatchObject({ status: 14 });
+    expect(await call(host)).toMatchObject({ status: 0 });
   });
 });

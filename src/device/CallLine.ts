@@ -1,0 +1,82 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+
+interface WaitingCall {
+  resolve(answer: Response): void;
+  reject(reason: unknown): void;
+}
+
+const NUMBER = 4;
+
+/**
+ * The WebSocket that carries all calls to the host, whose end is carryCalls: [number of the call, path and
+ * headers as a line of JSON, message] leaves, [number, answer] returns, and the number alone gives a call up.
+ * The first call opens the line, and so does the next one after it broke.
+ */
+export class CallLine {
+  private socket: WebSocket | undefined;
+  private calls = 0;
+  private readonly waiting = new Map<number, WaitingCall>();
+
+  constructor(private readonly address: string) {
+    // Without a network a line stays open and silent, sometimes for minutes.
+    globalThis.addEventListener?.('offline', () => this.break());
+  }
+
+  call(path: string, headers: Headers, message: Uint8Array, signal?: AbortSignal | null): Promise<Response> {
+    const number = ++this.calls;
+    const head = new TextEncoder().encode(
+      `${JSON.stringify({ path, headers: Object.fromEntries(headers) })}\n`,
+    );
+    return new Promise((resolve, reject) => {
+      this.waiting.set(number, { resolve, reject });
+      this.send(number, head, message);
+      signal?.addEventListener('abort', () => {
+        if (!this.waiting.delete(number)) return;
+        this.send(number);
+        reject(signal.reason);
+      });
+    });
+  }
+
+  private send(number: number, ...parts: Uint8Array[]): void {
+    const length = parts.reduce((sum, part) => sum + part.length, NUMBER);
+    const data = new Uint8Array(length);
+    new DataView(data.buffer).setUint32(0, number);
+    let end = NUMBER;
+    for (const part of parts) {
+      data.set(part, end);
+      end += part.length;
+    }
+    const socket = this.open();
+    if (socket.readyState === WebSocket.OPEN) socket.send(data);
+    else socket.addEventListener('open', () => socket.send(data));
+  }
+
+  private open(): WebSocket {
+    if (this.socket) return this.socket;
+    const socket = new WebSocket(this.address);
+    socket.binaryType = 'arraybuffer';
+    socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => this.answer(data);
+    socket.onclose = () => this.break();
+    this.socket = socket;
+    return socket;
+  }
+
+  private answer(data: ArrayBuffer): void {
+    const number = new DataView(data).getUint32(0);
+    const headers = { 'content-type': 'application/grpc-web+proto' };
+    this.waiting.get(number)?.resolve(new Response(new Uint8Array(data, NUMBER), { headers }));
+    this.waiting.delete(number);
+  }
+
+  /** A host that doesn't answer is a passing transport failure, which callers know by these words. */
+  private break(): void {
+    if (this.socket) this.socket.onclose = null;
+    this.socket?.close();
+    this.socket = undefined;
+    const calls = [...this.waiting.values()];
+    this.waiting.clear();
+    for (const { reject } of calls)
+      reject(new ConnectError('Error connecting to the host', Code.Unavailable));
+  }
+}
