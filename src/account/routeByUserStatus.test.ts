@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import {
   InitReplySchema,
   LoginConnectReplySchema,
@@ -131,4 +131,22 @@ it.each<[string, Record<string, unknown>, UserStatus | undefined, page: string, 
   expect(phone.told.filter((call) => !call.startsWith('crash'))).toEqual(calls);
   // The silent login only asks: the session goes on as it was.
   expect(phone.services.currentUser.token).toBe(preferences.token ?? '');
+});
+
+it('lets in whom the phone knows while the server is silent, and nobody else', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const start = async (replies?: Record<string, unknown>) => {
+    const phone = await startTestAccount({
+      preferences: { token: 'silent', user_status: 4 },
+      replies,
+      user: { getProfile: () => new Promise(() => {}) },
+    });
+    void routeAfterStart(phone.services);
+    await vi.advanceTimersByTimeAsync(2000);
+    return phone.page[0];
+  };
+  expect(await start({ profile: { userId: 9, imUid: 'quon-9' } })).toBe('/');
+  vi.advanceTimersByTime(3000);
+  expect(await start()).toBe(login);
 });

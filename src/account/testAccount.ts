@@ -13,6 +13,8 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 interface TestAccountOptions {
   /** What the phone kept from earlier, by key. */
   preferences?: Record<string, unknown>;
+  /** Cached replies as JSON objects, by key. */
+  replies?: Record<string, unknown>;
   login?: Partial<ServiceImpl<typeof Login>>;
   user?: Partial<ServiceImpl<typeof User>>;
   sms?: Partial<ServiceImpl<typeof Sms>>;
@@ -25,9 +27,10 @@ interface TestAccountOptions {
  * and to the SDKs; `sdk` lets WeChat, QQ and the carrier answer.
  */
 export async function startTestAccount(options: TestAccountOptions = {}) {
-  const { preferences, login = {}, user = {}, sms = {}, smsSdk = {} } = options;
+  const { preferences, replies, login = {}, user = {}, sms = {}, smsSdk = {} } = options;
   const app = await startTestApp({
     preferences: { first_open: true, ...preferences },
+    replies,
     backEnd: (router) =>
       router
         .service(Login, login)
