@@ -28,6 +28,13 @@ it('keeps the page out of reach until 800 ms after the wait, and lets a message 
   expect(overlay.toast?.text).toBe('The number is wrong');
 });
 
+it('takes back what it said of the last try when the next one begins', () => {
+  showToast('The number is wrong');
+  showLoading();
+  expect(overlay.toast).toBeUndefined();
+  hideLoading();
+});
+
 it('does not end a wait that began after the one it was asked to end', () => {
   showLoading();
   hideLoading();

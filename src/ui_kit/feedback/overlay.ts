@@ -17,8 +17,8 @@ interface Toast extends ToastOptions {
 const LOADING_LINGERS = 800;
 
 /**
- * The one thing above all pages: a short message, or the sign that everything waits. A message covers the sign
- * while it lasts; the page beneath stays out of reach until the wait has ended.
+ * The one thing above all pages: a short message, or the sign that everything waits. Each takes the other's place; a
+ * message during a wait leaves the page beneath out of reach until the wait has ended.
  */
 class Overlay {
   toast?: Toast;
@@ -42,6 +42,7 @@ class Overlay {
   }
 
   showLoading() {
+    this.closeToast();
     this.waits++;
     this.loading = true;
   }
