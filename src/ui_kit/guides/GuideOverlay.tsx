@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { type TextKey, t } from '@/app/texts/texts';
 import { AppButton } from '../buttons/AppButton';
-import { assetUrl } from '../images/assets';
+import { AppImage } from '../images/AppImage';
 import styles from './GuideOverlay.module.css';
 
 interface GuideProps {
@@ -11,22 +11,30 @@ interface GuideProps {
 }
 
 export const CreatePlaceGuide = (props: GuideProps) => (
-  <Guide name="create" picture="image01065" {...props} />
+  <Guide name="create" picture="image01065" height={275} {...props} />
 );
-export const CityGuide = (props: GuideProps) => <Guide name="city" picture="image01064" {...props} />;
-export const MapGuide = (props: GuideProps) => <Guide name="map" picture="image01068" {...props} />;
-export const NearGuide = (props: GuideProps) => <Guide name="near" picture="image01069" {...props} />;
+export const CityGuide = (props: GuideProps) => (
+  <Guide name="city" picture="image01064" height={276} {...props} />
+);
+export const MapGuide = (props: GuideProps) => (
+  <Guide name="map" picture="image01068" height={275} {...props} />
+);
+export const NearGuide = (props: GuideProps) => (
+  <Guide name="near" picture="image01069" height={333} {...props} />
+);
 
 /** Two pictures; who has seen enough leaves after the first. */
 export function FeedGuide(props: GuideProps) {
   const [next, setNext] = useState(false);
-  if (next) return <Guide name="feed" picture="image01067" {...props} />;
-  return <Guide name="feed" picture="image01066" onNext={() => setNext(true)} {...props} />;
+  if (next) return <Guide name="feed" picture="image01067" height={275} {...props} />;
+  return <Guide name="feed" picture="image01066" height={275} onNext={() => setNext(true)} {...props} />;
 }
 
 interface PictureProps extends GuideProps {
   name: string;
   picture: TextKey;
+  /** Keeps the button in its place while the picture is on its way. */
+  height: number;
   onNext?: () => void;
 }
 
@@ -34,7 +42,7 @@ interface PictureProps extends GuideProps {
 const Guide = observer(function Guide(props: PictureProps) {
   return (
     <div className={`${styles.guide} ${styles[props.name]}`} data-testid={`guide_${props.name}`}>
-      <img className={styles.picture} src={assetUrl(t(props.picture))} alt="" />
+      <AppImage source="asset" path={t(props.picture)} width={375} height={props.height} />
       <div className={styles.button}>
         <GuideButton text="text01070" onClick={props.onDismiss} />
         {props.onNext && <GuideButton text="text00379" onClick={props.onNext} />}
