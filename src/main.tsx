@@ -5,6 +5,7 @@ import { LaunchScreen } from './app/start/LaunchScreen';
 
 // The app loads beside the splash, not before it.
 const app = import('./app/start/startApp');
+document.fonts.load('14px Inter');
 drawStoredTheme();
 const screen = createRoot(document.getElementById('phone')!, { onCaughtError: window.reportError });
 screen.render(<LaunchScreen />);

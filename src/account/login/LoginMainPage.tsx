@@ -5,11 +5,16 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { assetUrl } from '@/ui_kit/images/assets';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
 import { AgreementText } from './AgreementText';
 import { LoginMainController } from './LoginMainController';
 import styles from './LoginMainPage.module.css';
+
+const night = 'assets/source/login_bg.webp';
+// It is on its way with the page's code, before the page is drawn.
+new Image().src = assetUrl(night);
 
 /** Where everyone lands who isn't logged in. */
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {
@@ -18,7 +23,7 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
   return (
     <Page bar={false} scrolls={false} statusBar="light" testId="login_main">
       <div className={styles.page}>
-        <AppImage className={styles.night} source="asset" path="assets/source/login_bg.webp" />
+        <AppImage className={styles.night} source="asset" path={night} />
         <AppImage
           className={styles.logo}
           source="asset"

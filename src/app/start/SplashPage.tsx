@@ -1,6 +1,7 @@
 import { routeAfterStart } from '@/account/startGate';
 import { showBarrierDialog } from '@/ui_kit/dialogs/showBarrierDialog';
 import type { PageController } from '../navigation/Layer';
+import { navigator } from '../navigation/Navigator';
 import { usePageController } from '../navigation/useLayer';
 import type { Services } from '../services';
 import { ConsentSheet } from './ConsentSheet';
@@ -17,7 +18,11 @@ class SplashController implements PageController {
   constructor(private readonly services: Services) {}
 
   ready(): void {
-    if (hasAcceptedConsent(this.services.store)) routeAfterStart(this.services);
-    else showBarrierDialog(<ConsentSheet />, { barrierDismissible: false, backCloses: false });
+    if (hasAcceptedConsent(this.services.store)) {
+      routeAfterStart(this.services);
+    } else {
+      showBarrierDialog(<ConsentSheet />, { barrierDismissible: false, backCloses: false });
+      navigator.preload('/login_login_main');
+    }
   }
 }

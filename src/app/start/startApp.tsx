@@ -9,7 +9,7 @@ import { AppRoot } from '../AppRoot';
 import { navigator as pages } from '../navigation/Navigator';
 import { routes } from '../routes';
 import { drawSettings } from '../settings/drawSettings';
-import { prepareChineseFont } from '../theme/chineseFont';
+import { fetchCommonCharacters, prepareChineseFont } from '../theme/chineseFont';
 import { prepareEmojiFont } from '../theme/emojiFont';
 import { bootstrapServices } from './bootstrapServices';
 import { claimWindow } from './claimWindow';
@@ -36,5 +36,8 @@ export async function startApp(screen: Root): Promise<void> {
   pages.register(routes);
   await pages.replaceAll('/other_splash');
   screen.render(<AppRoot services={services} />);
-  requestIdleCallback(prepareEmojiFont);
+  requestIdleCallback(() => {
+    prepareEmojiFont();
+    fetchCommonCharacters();
+  });
 }

@@ -7,6 +7,7 @@ import { page } from '@/app/navigation/page';
 import { type Services, ServicesProvider } from '@/app/services';
 import { texts } from '@/app/texts/texts';
 import { prepareChineseFont } from '@/app/theme/chineseFont';
+import { prepareEmojiFont } from '@/app/theme/emojiFont';
 import { BackButton } from '@/device/backButton';
 import { MediaAddresses } from '@/device/mediaAddresses';
 import { OverlayView } from '../feedback/OverlayView';
@@ -17,7 +18,7 @@ import { PhoneFrame } from '../layout/PhoneFrame';
 const wishes = new URLSearchParams(location.search);
 document.documentElement.dataset.theme = wishes.get('theme') ?? 'light';
 const language = wishes.get('language') === 'en' ? 'en' : 'zh';
-await Promise.all([texts.use(language), prepareChineseFont()]);
+await Promise.all([texts.use(language), prepareChineseFont(), prepareEmojiFont()]);
 
 new BackButton(() => navigator.back());
 navigator.register([page('/dev_gallery', () => import('./GalleryPage'))]);
