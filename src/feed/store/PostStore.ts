@@ -22,6 +22,8 @@ export class PostStore implements PostStateBroadcaster {
     send: (postId, like) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
     show: (postId, like) => this.syncPostLike(postId, like),
   });
+  /** Grows when a card that was drawn may have got another height: for those who remember heights. */
+  readonly reshaped = observable.box(0);
   private readonly posts = records<Post>();
   private readonly forwards = records<Forward>();
   private readonly authors = records<Author>();
@@ -51,11 +53,6 @@ export class PostStore implements PostStateBroadcaster {
   relationTo(userId: number): Relation {
     const known = this.relations.get(userId);
     return { isFollowing: false, isFollower: false, ...known, isSelf: userId === this.self.userId };
-  }
-
-  /** Everybody whom the signed-in user is known to follow. */
-  followed(): Set<number> {
-    return new Set([...this.relations].flatMap(([userId, { isFollowing }]) => (isFollowing ? [userId] : [])));
   }
 
   /** Lists leave out what this says. */
@@ -174,9 +171,22 @@ export class PostStore implements PostStateBroadcaster {
   }
 
   /** A reply that brings nothing new draws nothing anew. */
-  private put<Value>(map: ObservableMap<number, Value>, id: number, value: Value): void {
-    if (!compareStructural(map.get(id), value)) runInAction(() => map.set(id, value));
+  private put<Value extends object>(map: ObservableMap<number, Value>, id: number, value: Value): void {
+    const known = map.get(id);
+    if (compareStructural(known, value)) return;
+    runInAction(() => {
+      map.set(id, value);
+      if (known && isReshaped(known, value)) this.reshaped.set(this.reshaped.get() + 1);
+    });
   }
+}
+
+/** Of a post and of the relation to its author: what decides how high cards are, and whether they show at all. */
+const SHAPING = ['content', 'images', 'video', 'status', 'visible', 'isFollowing'];
+
+function isReshaped(before: object, after: object): boolean {
+  const shapeOf = (record: object) => Object.entries(record).filter(([field]) => SHAPING.includes(field));
+  return !compareStructural(shapeOf(before), shapeOf(after));
 }
 
 const records = <Value>() => observable.map<number, Value>([], { deep: false });

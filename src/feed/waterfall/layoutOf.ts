@@ -1,20 +1,19 @@
-import { compareStructural, computed, type IComputedValue, untracked } from 'mobx';
+import { computed, type IComputedValue, untracked } from 'mobx';
 import { tileHeight } from '../cards/tileHeight';
 import type { PostStore } from '../store/PostStore';
 import { WaterfallLayout } from './WaterfallLayout';
 
 /**
- * The layout of a list's tiles, made anew when the list changes or the user follows somebody: nothing else changes
- * how high a tile is.
+ * The layout of a list's tiles, made anew when the list or the shape of a tile changes. A like changes neither, so
+ * heights are remembered and not worked out from posts that are watched.
  */
 export function layoutOf(
   list: { readonly ids: readonly number[] },
   posts: PostStore,
 ): IComputedValue<WaterfallLayout> {
   const columnOf = new Map<number, number>();
-  const followed = computed(() => posts.followed(), { equals: compareStructural });
   const heights = computed(() => {
-    followed.get();
+    posts.reshaped.get();
     return new Map<number, number>();
   });
   return computed(() => {
