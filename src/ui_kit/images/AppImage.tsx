@@ -4,7 +4,7 @@ import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
 import { assetUrl } from './assets';
 import { Icon } from './Icon';
-import { type Picture, usePicture } from './usePicture';
+import { usePicture } from './usePicture';
 
 export interface AppImageProps {
   /** A picture of the app by its name, one from the web by its address, or a file on the phone by its path. */
@@ -31,60 +31,67 @@ export function AppImage(props: AppImageProps) {
   if (tint && width)
     return <Icon name={path} width={width} height={height} color={tint} className={className} />;
   const style = { width: width && w(width), height: height && w(height), borderRadius: radius && r(radius) };
-  if (source === 'asset' || source === 'svg')
-    return (
-      <img
-        className={`${styles.asset} ${className}`}
-        src={assetUrl(path)}
-        alt={props.alt ?? ''}
-        draggable={false}
-        style={{ ...style, objectFit: props.fit }}
-      />
-    );
+  const shown = { ...props, className, style };
+  const isOwn = source === 'asset' || source === 'svg';
+  return isOwn ? <PlainPicture {...shown} address={assetUrl(path)} /> : <FetchedPicture {...shown} />;
+}
+
+type ShownProps = AppImageProps & { className: string; style: CSSProperties };
+
+function PlainPicture(props: ShownProps & { address: string; onError?: () => void }) {
+  const { address, className, style, fit, alt = '', onError } = props;
   return (
-    <span className={`${styles.box} ${className}`} style={style}>
-      <FetchedPicture {...props} />
-    </span>
+    <img
+      className={`${styles.plain} ${className}`}
+      src={address}
+      alt={alt}
+      draggable={false}
+      style={{ ...style, objectFit: fit }}
+      onError={onError}
+    />
   );
 }
 
 /** Names of other things are no pictures. */
 const PICTURE = /^(https?|local|quon-)/;
 
-function FetchedPicture(props: AppImageProps) {
-  const picture = usePicture(PICTURE.test(props.path) ? props.path : undefined, props.origin);
-  return <FadingPicture {...props} picture={picture} />;
-}
-
-function FadingPicture({ picture, fit, alt = '', fallback }: AppImageProps & { picture: Picture }) {
-  const { address, ready, failed } = picture;
+function FetchedPicture(props: ShownProps) {
+  const { path, origin, className, style, fit, alt = '', fallback } = props;
+  const { address, ready, failed } = usePicture(PICTURE.test(path) ? path : undefined, origin);
   const [drawn, setDrawn] = useState<string>();
   const [broken, setBroken] = useState<string>();
-  if (failed || (address && broken === address)) {
-    const sign = assetUrl(fallback ?? 'assets/source/image_broken.png');
-    return <img className={styles.picture} src={sign} alt={alt} draggable={false} />;
-  }
-  const visible = ready || (address !== undefined && drawn === address);
+  const isBroken = failed || (address !== undefined && address === broken);
+  const onError = () => setBroken(address);
+  // Nothing to wait for: lists that scroll are full of faces which other rows show already.
+  if (address && ready && !isBroken) return <PlainPicture {...props} address={address} onError={onError} />;
+
+  const isDrawn = address !== undefined && address === drawn;
+  const inItsPlace = fallback ?? (isBroken ? 'assets/source/image_broken.png' : undefined);
   return (
-    <>
-      {!visible &&
-        (fallback ? (
-          <img className={styles.picture} src={assetUrl(fallback)} alt="" draggable={false} />
+    <span className={`${styles.box} ${className}`} style={style}>
+      {!isDrawn &&
+        (inItsPlace ? (
+          <img
+            className={styles.picture}
+            src={assetUrl(inItsPlace)}
+            alt={isBroken ? alt : ''}
+            draggable={false}
+          />
         ) : (
           <SkeletonBox className={styles.picture} />
         ))}
-      {address && (
+      {address && !isBroken && (
         <img
           className={`${styles.picture} ${styles.fetched}`}
-          data-visible={visible}
+          data-visible={isDrawn}
           src={address}
           alt={alt}
           draggable={false}
           style={{ objectFit: fit }}
           onLoad={() => setDrawn(address)}
-          onError={() => setBroken(address)}
+          onError={onError}
         />
       )}
-    </>
+    </span>
   );
 }

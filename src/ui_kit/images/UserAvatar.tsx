@@ -6,7 +6,6 @@ import { w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import { useSelf } from '../users/useSelf';
 import { AppImage } from './AppImage';
-import { assetUrl } from './assets';
 import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
 import styles from './UserAvatar.module.css';
 
@@ -44,14 +43,7 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
       ) : (
         <SkeletonBox {...box} />
       )}
-      {seal !== undefined && (
-        <img
-          className={styles.seal}
-          src={assetUrl('assets/images/verify_icon.png')}
-          alt=""
-          style={{ height: w(seal) }}
-        />
-      )}
+      {seal !== undefined && <span className={styles.seal} style={{ height: w(seal) }} />}
     </>
   );
   if (!clickable || userId === 0) return <span className={`${styles.avatar} ${className}`}>{content}</span>;
