@@ -16,7 +16,7 @@ export default observer(function BindPhonePage({ channel, identity }: PageProps<
     <AccountForm title={t('text00394')} subtitle={t('text00395')} testId="login_bind">
       <PhoneField form={form} />
       <AppTextField {...codeField(form, submit)} />
-      <GradientActionButton width={305} height={42} enabled={form.isComplete} onClick={submit}>
+      <GradientActionButton enabled={form.isComplete} onClick={submit}>
         {t('text00379')}
       </GradientActionButton>
     </AccountForm>

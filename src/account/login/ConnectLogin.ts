@@ -28,12 +28,7 @@ export class ConnectLogin {
       weChat.onAuthResponse((response) => this.onWechatAuthResponse(response)),
       qq.onLoginResponse((response) => this.onQqResponse(response)),
     ];
-    makeAutoObservable<this, 'services' | 'work' | 'stopListening' | 'lastWeChatCode'>(this, {
-      services: false,
-      work: false,
-      stopListening: false,
-      lastWeChatCode: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false });
   }
 
   /** Only apps that are on the phone are offered. */

@@ -21,14 +21,7 @@ export class LoginMainController implements PageController {
   ) {
     this.connect = new ConnectLogin(services);
     this.oneTap = new OneTapLogin(services);
-    makeAutoObservable<this, 'services' | 'info' | 'oneTap'>(this, {
-      connect: false,
-      services: false,
-      info: false,
-      oneTap: false,
-      ready: false,
-      close: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false });
   }
 
   ready(): void {

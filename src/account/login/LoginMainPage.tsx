@@ -33,9 +33,7 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
           alt="Quon"
         />
         <div className={styles.phone}>
-          <GradientActionButton width={305} height={42} radius={50} onClick={login.loginWithSimCard}>
-            {t('text00001')}
-          </GradientActionButton>
+          <GradientActionButton onClick={login.loginWithSimCard}>{t('text00001')}</GradientActionButton>
         </div>
         <div className={styles.agreement}>
           <AppCheckbox

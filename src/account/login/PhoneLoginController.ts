@@ -23,13 +23,7 @@ export class PhoneLoginController implements PageController {
   ) {
     this.form = new PhoneAndCode(services, smsCodePurposes.login, 'text00405');
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'work'>(this, {
-      form: false,
-      password: false,
-      services: false,
-      work: false,
-      close: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false });
   }
 
   get submitEnabled(): boolean {

@@ -39,7 +39,7 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
           ? passwordField(login.password, { action: 'go', onSubmit: submit })
           : codeField(form, submit))}
       />
-      <GradientActionButton width={305} height={42} enabled={login.submitEnabled} onClick={submit}>
+      <GradientActionButton enabled={login.submitEnabled} onClick={submit}>
         {t('text00011')}
       </GradientActionButton>
     </AccountForm>

@@ -16,12 +16,7 @@ export class InitPasswordController {
 
   constructor(private readonly services: LoginServices & Pick<Services, 'reportError'>) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'work'>(this, {
-      password: false,
-      confirmation: false,
-      services: false,
-      work: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false });
   }
 
   get isConfirmed(): boolean {

@@ -35,7 +35,7 @@ export default observer(function InitPasswordPage() {
         })}
         ref={confirmationField}
       />
-      <GradientActionButton width={305} height={42} enabled={isConfirmed} onClick={submit}>
+      <GradientActionButton enabled={isConfirmed} onClick={submit}>
         {t('text00379')}
       </GradientActionButton>
     </AccountForm>

@@ -33,14 +33,11 @@ export class InitProfileController implements PageController {
   constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
     this.work = new ButtonWork(services.reportError);
     this.pickedBirthday = yearsBefore(new Date(), 25);
-    makeAutoObservable<this, 'services' | 'work' | 'isFace'>(this, {
-      isFace: false,
+    makeAutoObservable<this, 'services'>(this, {
+      services: false,
       avatar: observableRef,
       birthday: observableRef,
       pickedBirthday: observableRef,
-      services: false,
-      work: false,
-      close: false,
     });
   }
 

@@ -44,12 +44,7 @@ export default observer(function InitProfilePage() {
       <Pressable className={styles.birthday} press="none" data-empty={!birthday} onClick={openBirthdaySheet}>
         {birthday ? formatDate(birthday, 'MM月dd日') : t('text00390')}
       </Pressable>
-      <GradientActionButton
-        width={305}
-        height={42}
-        enabled={profile.submitEnabled}
-        onClick={() => profile.submit()}
-      >
+      <GradientActionButton enabled={profile.submitEnabled} onClick={() => profile.submit()}>
         {t('text00391')}
       </GradientActionButton>
     </AccountForm>

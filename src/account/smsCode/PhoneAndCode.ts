@@ -23,7 +23,7 @@ export class PhoneAndCode {
     private readonly badPhone: TextKey,
   ) {
     this.sms = new SmsCode(services, purpose);
-    makeAutoObservable<this, 'badPhone'>(this, { sms: false, badPhone: false });
+    makeAutoObservable(this);
   }
 
   get isComplete(): boolean {

@@ -13,7 +13,7 @@ export class SmsCodeCountdown {
   private timer?: ReturnType<typeof setInterval>;
 
   constructor(private readonly store: KeyValueStore) {
-    makeAutoObservable<this, 'store' | 'timer'>(this, { store: false, timer: false });
+    makeAutoObservable(this);
     this.resume();
   }
 

@@ -33,17 +33,7 @@ export class RootController implements PageController {
     this.onlineReport = new OnlineReport(services.store);
     this.stopFollowing = followLifecycle(services);
     services.root = this;
-    makeAutoObservable<this, 'services' | 'onlineReport' | 'stopFollowing' | 'lastTap' | 'lastBack'>(this, {
-      tabs: false,
-      services: false,
-      onlineReport: false,
-      stopFollowing: false,
-      lastTap: false,
-      lastBack: false,
-      ready: false,
-      close: false,
-      back: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false, tabs: false });
   }
 
   ready(): void {

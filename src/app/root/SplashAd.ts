@@ -14,7 +14,7 @@ export class SplashAd {
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    makeAutoObservable<this, 'startedAt' | 'timer'>(this, { startedAt: false, timer: false });
+    makeAutoObservable(this);
   }
 
   startTimeout(): void {

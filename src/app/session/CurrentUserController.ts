@@ -55,13 +55,7 @@ export class CurrentUserController implements ApiSession {
   ) {
     this.token = store.getString('token');
     this.firstRegister = store.getBool('first_register');
-    makeAutoObservable<this, 'store' | 'cache' | 'reportError' | 'endings'>(this, {
-      store: false,
-      cache: false,
-      reportError: false,
-      endings: false,
-      userKey: false,
-    });
+    makeAutoObservable(this);
   }
 
   get userId(): number {

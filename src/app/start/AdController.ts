@@ -14,12 +14,7 @@ export class AdController {
     private readonly currentUser: CurrentUserController,
     private readonly settings: AppSettingsService,
   ) {
-    makeAutoObservable<this, 'store' | 'currentUser' | 'settings'>(this, {
-      sdk: false,
-      store: false,
-      currentUser: false,
-      settings: false,
-    });
+    makeAutoObservable(this, { sdk: false });
   }
 
   async start(): Promise<void> {

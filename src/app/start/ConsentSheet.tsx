@@ -19,9 +19,7 @@ export const ConsentSheet = observer(function ConsentSheet() {
         <h1 className={styles.title}>{t('text00886')}</h1>
         <ConsentText />
         <footer className={styles.answers}>
-          <GradientActionButton width={305} height={42} onClick={() => agree(services)}>
-            {t('text00003')}
-          </GradientActionButton>
+          <GradientActionButton onClick={() => agree(services)}>{t('text00003')}</GradientActionButton>
           <Pressable className={styles.quit} onClick={services.leaveApp}>
             {t('text00004')}
           </Pressable>

@@ -15,8 +15,6 @@ export function LaunchScreen({ failed = false }: { failed?: boolean }) {
 const StartFailed = () => (
   <div className={styles.question}>
     <p>加载失败 Load Failed</p>
-    <GradientActionButton width={305} height={42} onClick={() => location.reload()}>
-      重试 Retry
-    </GradientActionButton>
+    <GradientActionButton onClick={() => location.reload()}>重试 Retry</GradientActionButton>
   </div>
 );

@@ -11,9 +11,7 @@ export const OtherWindowPage = observer(function OtherWindowPage({ onUseHere }: 
       <div className={styles.splash}>
         <div className={styles.question}>
           <p>{t('otherWindow')}</p>
-          <GradientActionButton width={305} height={42} onClick={onUseHere}>
-            {t('useHere')}
-          </GradientActionButton>
+          <GradientActionButton onClick={onUseHere}>{t('useHere')}</GradientActionButton>
         </div>
       </div>
     </PhoneFrame>

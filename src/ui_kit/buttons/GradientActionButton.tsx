@@ -5,8 +5,8 @@ import { Pressable } from './Pressable';
 
 export interface GradientActionButtonProps {
   children: string;
-  width: number;
-  height: number;
+  width?: number;
+  height?: number;
   labelSize?: number;
   radius?: number;
   /** Pale until the form is complete. Taps still arrive, so that the page can say what is missing. */
@@ -18,7 +18,8 @@ export interface GradientActionButtonProps {
 
 /** The one main action of a form. */
 export function GradientActionButton(props: GradientActionButtonProps) {
-  const { children, width, height, labelSize = 14, radius = 21, enabled = true, busy = false } = props;
+  const { children, width = 305, height = 42, labelSize = 14, radius = 21 } = props;
+  const { enabled = true, busy = false } = props;
   return (
     <Pressable
       className={styles.action}

@@ -17,12 +17,7 @@ class Banners {
   private readonly endings = new Map<BannerKind, () => void>();
 
   constructor() {
-    makeAutoObservable<this, 'timers' | 'endings'>(this, {
-      message: observableRef,
-      fresher: observableRef,
-      timers: false,
-      endings: false,
-    });
+    makeAutoObservable(this, { message: observableRef, fresher: observableRef });
   }
 
   /** Resolves once the banner has gone: by itself, by a swipe, or because it was tapped. */

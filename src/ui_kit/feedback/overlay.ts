@@ -27,7 +27,7 @@ class Overlay {
   private toastTimer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    makeAutoObservable<this, 'waits' | 'toastTimer'>(this, { waits: false, toastTimer: false });
+    makeAutoObservable(this);
   }
 
   showToast(text: string, { duration = 3000, modal = false, title }: ToastOptions = {}) {

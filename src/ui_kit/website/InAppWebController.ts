@@ -27,13 +27,7 @@ export class InAppWebController {
     private readonly leave: () => void,
     private readonly load = loadFramedPage,
   ) {
-    makeAutoObservable<this, 'services' | 'leave' | 'load' | 'waits'>(this, {
-      visits: observableRef,
-      services: false,
-      leave: false,
-      load: false,
-      waits: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false, visits: observableRef });
     this.visits = [{ step: 0, url, failed: !isTrusted(url) }];
   }
 
