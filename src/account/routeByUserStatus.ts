@@ -54,6 +54,7 @@ const patience = 2000;
 
 /** Opens a page once the user's newest profile is there, unless the server ends the session on that occasion. */
 export async function openWithProfile({ currentUser }: LoginServices, page: RouteName): Promise<void> {
+  navigator.preload(page);
   const refresh = currentUser.refreshCurrentUserIfSet();
   const wait = new Promise((resolve) => setTimeout(resolve, patience));
   await (currentUser.hasSession ? Promise.race([refresh, wait]) : refresh);
