@@ -71,11 +71,10 @@ function FetchedPicture(props: ShownProps) {
     <span className={`${styles.box} ${className}`} style={style}>
       {!isDrawn &&
         (inItsPlace ? (
-          <img
-            className={styles.picture}
-            src={assetUrl(inItsPlace)}
-            alt={isBroken ? alt : ''}
-            draggable={false}
+          <span
+            className={styles.inItsPlace}
+            {...(isBroken && alt && { role: 'img', 'aria-label': alt })}
+            style={{ backgroundImage: `url("${assetUrl(inItsPlace)}")` }}
           />
         ) : (
           <SkeletonBox className={styles.picture} />
