@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import type { MouseEvent } from 'react';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { Pressable, type PressableProps } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -8,8 +7,9 @@ import { formatCount } from '@/ui_kit/text/formatCount';
 import { openPostMoreSheet } from '../more/openPostMoreSheet';
 import type { PostEntry } from '../store/PostStore';
 import { checkCommentPermission } from '../store/permissions';
-import { buildPostDetailRecord } from '../store/postHelpers';
+import { sharePost } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
+import { LikeButton } from './LikeButton';
 import styles from './PostCard.module.css';
 
 interface PostActionsProps {
@@ -22,22 +22,20 @@ interface PostActionsProps {
 export const PostActions = observer(function PostActions({ entry, onOpen, onLike }: PostActionsProps) {
   const posts = usePostStore();
   const { postId, authorId, forwardCount, commentCount, likeCount, like } = entry.post;
-  const share = () =>
-    openNamedRoute('/community_post_share', { postId, postInfo: buildPostDetailRecord(posts, postId) });
   const comment = () => {
     if (checkCommentPermission(entry.post, posts.relationTo(authorId)) === 'ok') onOpen();
   };
   return (
     <footer className={styles.actions}>
-      <Action icon="share" onClick={share}>
+      <Action icon="share" onClick={() => sharePost(posts, postId)}>
         {forwardCount || t('text00191')}
       </Action>
       <Action icon="comment" onClick={comment}>
         {commentCount || t('text00137')}
       </Action>
-      <Action icon={like ? 'liked' : 'unlike'} aria-pressed={like} onClick={onLike}>
+      <LikeButton className={styles.action} like={like} size={18} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('text00190')}
-      </Action>
+      </LikeButton>
       <Pressable className={styles.more} label={t('text00849')} onClick={() => openPostMoreSheet(entry)}>
         <Icon name="assets/images/icon_more_18.png" width={18} />
       </Pressable>

@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import type { MouseEvent } from 'react';
 import { t } from '@/app/texts/texts';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { formatCount } from '@/ui_kit/text/formatCount';
@@ -10,6 +9,7 @@ import { checkCommentPermission, checkPostVisibility } from '../store/permission
 import { openPostPage } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorAvatar, AuthorName } from './Author';
+import { LikeButton } from './LikeButton';
 import { coverOf } from './postCover';
 import { useLikeBursts } from './useLikeBursts';
 import { WaterfallCover } from './WaterfallCover';
@@ -55,15 +55,15 @@ export const WaterfallItem = observer(function WaterfallItem({ postId }: { postI
         <div className={styles.line}>
           <AuthorAvatar userId={post.authorId} size={16} />
           <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />
-          <Pressable
+          <LikeButton
             className={styles.like}
+            like={post.like}
+            size={16}
             label={t('text00190')}
-            aria-pressed={post.like}
             onClick={(event) => setLike(event, !post.like)}
           >
-            {post.like && <span>{formatCount(post.likeCount)}</span>}
-            <Icon name={`assets/images/icon_${post.like ? 'liked' : 'unlike'}_18.png`} width={16} />
-          </Pressable>
+            {post.like && <span className={styles.count}>{formatCount(post.likeCount)}</span>}
+          </LikeButton>
         </div>
       </div>
       {hearts}

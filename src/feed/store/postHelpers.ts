@@ -19,11 +19,16 @@ export async function followAuthor(posts: PostStore, userId: number): Promise<bo
 }
 
 /** The record that pages outside of this store take as an argument. */
-export function buildPostDetailRecord(posts: PostStore, postId: number): GetDetailReply {
+function buildPostDetailRecord(posts: PostStore, postId: number): GetDetailReply {
   const { authorId = 0, ...post } = posts.post(postId) ?? {};
   const { isFollowing, isFollower } = posts.relationTo(authorId);
   const author = posts.author(authorId);
   return create(GetDetailReplySchema, { ...post, sourceId: postId, author, isFollowing, isFollower });
+}
+
+export function sharePost(posts: PostStore, postId: number) {
+  const postInfo = buildPostDetailRecord(posts, postId);
+  return openNamedRoute('/community_post_share', { postId, postInfo });
 }
 
 /**

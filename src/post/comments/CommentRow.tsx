@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
+import { LikeButton } from '@/feed/cards/LikeButton';
 import { isUnderReview } from '@/feed/cards/postCover';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -64,15 +65,15 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
           )}
           {comment.image && <CommentPicture comment={comment} />}
           <footer className={styles.actions}>
-            <Pressable
-              className={styles.like}
-              aria-pressed={comment.like}
+            <LikeButton
+              className={styles.action}
+              like={comment.like}
+              size={14}
               onClick={() => comments.like(comment)}
             >
-              <Icon name={`assets/images/icon_${comment.like ? 'liked' : 'unlike'}_18.png`} width={14} />
               {comment.likeCount ? formatCount(comment.likeCount) : t('text00168')}
-            </Pressable>
-            <span className={styles.reply}>
+            </LikeButton>
+            <span className={styles.action}>
               <Icon name="assets/images/icon_comment_18.png" width={14} />
               {t('text00038')}
             </span>

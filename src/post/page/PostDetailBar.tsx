@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { MouseEvent } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { LikeButton } from '@/feed/cards/LikeButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -31,10 +32,9 @@ export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: P
       >
         {mayComment ? t('text00173') : panel.permission}
       </Pressable>
-      <Pressable className={styles.action} aria-pressed={like} onClick={onLike}>
-        <Icon name={`assets/images/icon_${like ? 'liked' : 'unlike'}_18.png`} width={20} />
+      <LikeButton className={styles.action} like={like} size={20} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('text00168')}
-      </Pressable>
+      </LikeButton>
       <Pressable className={styles.action} aria-disabled={!mayComment} onClick={() => void panel.open()}>
         <Icon name="assets/images/icon_comment_18.png" width={20} />
         {commentCount ? formatCount(commentCount) : t('text00137')}

@@ -4,10 +4,11 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
+import { LikeButton } from '@/feed/cards/LikeButton';
 import { PostMedia } from '@/feed/cards/PostBody';
 import { FollowButton } from '@/feed/cards/PostHead';
 import type { Post } from '@/feed/store/Post';
-import { buildPostDetailRecord } from '@/feed/store/postHelpers';
+import { sharePost } from '@/feed/store/postHelpers';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -109,15 +110,12 @@ const Place = observer(function Place({ post: { clubInfo, address } }: PartProps
 const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostDetailBodyProps, 'onLike'>) {
   const posts = usePostStore();
   const { postId, like, likeCount, forwardCount } = post;
-  const share = () =>
-    openNamedRoute('/community_post_share', { postId, postInfo: buildPostDetailRecord(posts, postId) });
   return (
     <footer className={styles.counts}>
-      <Pressable className={styles.count} aria-pressed={like} onClick={onLike}>
-        <Icon name={`assets/images/icon_${like ? 'liked' : 'unlike'}_18.png`} width={18} />
+      <LikeButton className={styles.count} like={like} size={18} onClick={onLike}>
         {likeCount || t('text00190')}
-      </Pressable>
-      <Pressable className={styles.count} onClick={share}>
+      </LikeButton>
+      <Pressable className={styles.count} onClick={() => sharePost(posts, postId)}>
         <Icon name="assets/images/icon_share_18.png" width={18} />
         {forwardCount || t('text00191')}
       </Pressable>
