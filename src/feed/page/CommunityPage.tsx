@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
-import { useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -20,6 +21,9 @@ import { PostRows } from './PostRows';
 export default observer(function CommunityPage() {
   const community = usePageController((services) => new CommunityController(services));
   useStatusBar('theme');
+  useEffect(() => {
+    requestIdleCallback(() => navigator.preload('/community_post_image'));
+  }, []);
   const { currentTab, listStyle } = community;
   return (
     <div className={styles.page} data-ground={currentTab === HOT && !listStyle} data-testid="community_main">
