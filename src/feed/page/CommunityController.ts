@@ -28,13 +28,7 @@ export class CommunityController implements PageController {
       load: FeedPost.getListByFollow,
       cached: () => cache.readMessage(currentUser.userKey('_follow_post_list'), GetListByFollowReplySchema),
     });
-    makeAutoObservable<this, 'services' | 'started'>(this, {
-      services: false,
-      started: false,
-      hot: false,
-      follow: false,
-      ready: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false });
   }
 
   ready(): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, observableShallow, runInAction } from 'mobx';
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { GetListByPublicReplySchema, type PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
@@ -35,13 +35,7 @@ export class HotFeed implements RefreshableList {
     private readonly posts: PostStore,
     private readonly cache: Pick<LocalCacheService, 'readMessage' | 'readMap' | 'cacheReplyJson'>,
   ) {
-    makeAutoObservable<this, 'posts' | 'cache' | 'listed' | 'cursor'>(this, {
-      posts: false,
-      cache: false,
-      newIds: observableRef,
-      listed: observableShallow,
-      cursor: false,
-    });
+    makeAutoObservable(this, { newIds: observableRef });
   }
 
   get ids(): number[] {

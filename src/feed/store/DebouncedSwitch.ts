@@ -9,7 +9,7 @@ export class DebouncedSwitch {
   constructor(onCommit: (isOn: boolean) => Promise<boolean>) {
     const onSettled = (isOn: boolean) => runInAction(() => this.show(isOn));
     this.commit = new DebouncedCommit<boolean>(false, { onCommit, onSettled });
-    makeAutoObservable<this, 'commit'>(this, { commit: false });
+    makeAutoObservable(this);
   }
 
   turn(isOn: boolean): void {

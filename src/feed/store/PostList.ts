@@ -32,11 +32,7 @@ export class PostList implements RefreshableList {
       cached: () => this.readCache(),
       key: (postId) => postId,
     });
-    makeAutoObservable<this, 'posts' | 'options' | 'pages'>(this, {
-      posts: false,
-      options: false,
-      pages: false,
-    });
+    makeAutoObservable<this, 'options'>(this, { options: false });
   }
 
   get ids(): number[] {

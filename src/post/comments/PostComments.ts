@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableShallow, runInAction, when } from 'mobx';
+import { makeAutoObservable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import {
   type CommentInfo,
@@ -49,14 +49,7 @@ export class PostComments {
       },
       key: ({ comment }) => comment.id,
     });
-    makeAutoObservable<this, 'first' | 'pages' | 'posts' | 'likes' | 'timer' | 'threadOf'>(this, {
-      first: observableShallow,
-      pages: false,
-      posts: false,
-      likes: false,
-      timer: false,
-      threadOf: false,
-    });
+    makeAutoObservable(this);
   }
 
   get threads(): CommentThread[] {

@@ -26,13 +26,7 @@ export class MentionPickerController {
       cached: async () => (await cache.readMessage('at_users_list', GetMentionListReplySchema))?.users,
       key: ({ userId }) => userId,
     });
-    makeAutoObservable<this, 'cache' | 'searchTimer'>(this, {
-      recentUsers: observableRef,
-      suggestions: false,
-      found: observableRef,
-      cache: false,
-      searchTimer: false,
-    });
+    makeAutoObservable(this, { recentUsers: observableRef, found: observableRef });
   }
 
   ready(): void {

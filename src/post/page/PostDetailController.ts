@@ -26,13 +26,7 @@ export class PostDetailController {
     this.posts = postStoreOf(services);
     this.comments = new PostComments(services, opened.postId);
     this.panel = new CommentPanelController(services, this.comments);
-    makeAutoObservable<this, 'services' | 'opened' | 'posts'>(this, {
-      comments: false,
-      panel: false,
-      services: false,
-      opened: false,
-      posts: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false });
   }
 
   get post(): Post | undefined {

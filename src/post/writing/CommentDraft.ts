@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
 import type { LocalFile, LocalPath } from '@/device/files';
 import { type Mentions, parseRichText } from '@/ui_kit/richtext/parseRichText';
@@ -27,13 +27,7 @@ export class CommentDraft {
     postId: number,
   ) {
     this.key = services.currentUser.userKey(`_comment_draft_${postId}`);
-    makeAutoObservable<this, 'services' | 'key' | 'stopKeeping'>(this, {
-      input: false,
-      image: observableRef,
-      services: false,
-      key: false,
-      stopKeeping: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false });
     void this.restore();
     this.stopKeeping = reaction(
       () => [this.input.text, this.image],

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
@@ -42,16 +42,7 @@ export class CommentPanelController {
     this.posts = postStoreOf(services);
     this.draft = new CommentDraft(services, comments.postId);
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'comments' | 'ban' | 'posts' | 'work' | 'stopWatching'>(this, {
-      draft: false,
-      answered: observableRef,
-      ban: observableRef,
-      services: false,
-      comments: false,
-      posts: false,
-      work: false,
-      stopWatching: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { services: false });
     this.stopWatching = reaction(
       () => this.draft.input.text,
       (text, before) => text === `${before}@` && this.turnIntoMention(),
