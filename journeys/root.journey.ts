@@ -12,6 +12,23 @@ it('keeps a tab as it was while another one is shown', async () => {
   expect(await home.getAttribute('data-left-by')).toBe('this test');
 });
 
+it('offers to try again where a tab could not be loaded, and keeps the others', async () => {
+  const { page, errors, restart } = await signedInPhone();
+  const code = /CommunityPage.*\.js/;
+  await page.route(code, (request) => request.abort());
+  await restart();
+  await page.getByTestId('tab_post').click();
+  const retry = page.getByText('重试');
+  await retry.waitFor();
+  await page.getByTestId('tab_me').click();
+  await page.getByTestId('root_tab_me').waitFor();
+  await page.getByTestId('tab_post').click();
+  await page.unroute(code);
+  errors.length = 0;
+  await retry.click();
+  await page.getByText('热门').waitFor();
+});
+
 it('follows the phone into the dark, and back', async () => {
   const { page, screenshot } = await signedInPhone({ language: 'en' });
   const theme = () => page.evaluate(() => document.documentElement.dataset.theme);

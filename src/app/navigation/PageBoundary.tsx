@@ -2,8 +2,14 @@ import { Component, type ReactNode } from 'react';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 
+interface PageBoundaryProps {
+  children: ReactNode;
+  /** Where no page lies below there is no way back. */
+  onBack?: false;
+}
+
 /** A view that fails takes down neither the pages around it nor the way back. */
-export class PageBoundary extends Component<{ children: ReactNode }> {
+export class PageBoundary extends Component<PageBoundaryProps> {
   override state = { failed: false };
 
   static getDerivedStateFromError() {
@@ -13,7 +19,7 @@ export class PageBoundary extends Component<{ children: ReactNode }> {
   override render() {
     if (!this.state.failed) return this.props.children;
     return (
-      <Page>
+      <Page onBack={this.props.onBack}>
         <FailedPlaceholder onRetry={() => this.setState({ failed: false })} />
       </Page>
     );

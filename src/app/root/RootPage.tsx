@@ -1,16 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import {
-  Activity,
-  type ComponentType,
-  lazy,
-  Suspense,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { Activity, type ComponentType, useEffect, useLayoutEffect, useRef } from 'react';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
 import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
+import { PageBoundary } from '../navigation/PageBoundary';
 import { useBackHandler, usePageController } from '../navigation/useLayer';
 import { useServices } from '../services';
 import { BottomBar } from './BottomBar';
@@ -20,6 +12,7 @@ import { RootDrawer } from './RootDrawer';
 import styles from './RootPage.module.css';
 import type { RootTab } from './RootTab';
 import { SplashAdView } from './SplashAdView';
+import { loadTabView, TabView } from './TabView';
 import { rootTabs } from './tabs';
 
 const guideViews: Record<Guide, ComponentType<{ onDismiss: () => void }>> = {
@@ -28,6 +21,9 @@ const guideViews: Record<Guide, ComponentType<{ onDismiss: () => void }>> = {
   city: CityGuide,
   feed: FeedGuide,
 };
+
+// The root screen appears together with its first tab.
+await loadTabView(rootTabs[0]!);
 
 export default observer(function RootPage() {
   const root = usePageController((services) => new RootController(services, rootTabs));
@@ -61,7 +57,6 @@ export default observer(function RootPage() {
 /** Made when it is first chosen; from then on it keeps its place and its state while another tab is shown. */
 function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
   const services = useServices();
-  const [View] = useState(() => lazy(tab.load));
   const box = useRef<HTMLDivElement>(null);
   const wasSelected = useRef(selected);
   const made = useRef(selected);
@@ -72,9 +67,9 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
     wasSelected.current = selected;
   }, [selected]);
   useEffect(() => {
-    // All that it needs is there before the first tap on it.
+    // All that it needs is there before the first tap on it, which tells what went wrong.
     requestIdleCallback(() => {
-      tab.load();
+      loadTabView(tab).catch(() => {});
       tab.prepare?.(services);
     });
   }, [tab, services]);
@@ -88,9 +83,9 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
         data-under-bar={tab.underBar}
         data-testid={`root_tab_${tab.icon}`}
       >
-        <Suspense>
-          <View tab={tab} />
-        </Suspense>
+        <PageBoundary onBack={false}>
+          <TabView tab={tab} />
+        </PageBoundary>
       </div>
     </Activity>
   );
