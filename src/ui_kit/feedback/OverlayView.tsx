@@ -1,4 +1,6 @@
 import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import { BannerView } from './BannerView';
 import { LoadingMark } from './LoadingMark';
 import styles from './OverlayView.module.css';
@@ -23,13 +25,22 @@ export const OverlayView = observer(function OverlayView() {
             {toast.text}
           </p>
         ) : (
-          loading && (
-            <span className={styles.loading} data-testid="loading">
-              <LoadingMark size={50} />
-            </span>
-          )
+          loading && <LoadingSign />
         )}
       </div>
     </>
   );
 });
+
+/** It goes as soon as a new page or dialog is there: that is what the user waited for. */
+const LoadingSign = observer(function LoadingSign() {
+  const [begin] = useState(newestLayer);
+  if (newestLayer() > begin) return null;
+  return (
+    <span className={styles.loading} data-testid="loading">
+      <LoadingMark size={50} />
+    </span>
+  );
+});
+
+const newestLayer = () => navigator.top?.id ?? 0;
