@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
+import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
@@ -29,6 +30,7 @@ export class LoginMainController implements PageController {
     if (this.info) showTipDialog(this.info, { barrierDismissible: false });
     this.connect.findApps().catch(reportError);
     checkAppVersionAtStart(this.services).catch(reportError);
+    navigator.preload('/login_login_mobile');
   }
 
   close(): void {

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { Activity, useEffect, useLayoutEffect, useRef } from 'react';
+import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
 import type { Layer } from './Layer';
 import styles from './LayerStack.module.css';
 import { navigator } from './Navigator';
@@ -48,16 +49,18 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
       current?.focus({ preventScroll: true });
   }, [covered, drawn]);
 
-  // The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page.
-  const shield = layer.kind === 'page' && !layer.settled && !layer.closed && (
-    <div className={styles.shield} />
-  );
-  if (!View) return shield;
+  if (!View)
+    return (
+      <div className={`${styles.shield} ${styles.coming}`}>
+        <LoadingMark size={50} />
+      </div>
+    );
   const motion = layer.closed ? 'leave' : covered ? 'cover' : wasCovered.current ? 'uncover' : 'enter';
   wasCovered.current ||= covered;
   return (
     <LayerContext value={layer}>
-      {shield}
+      {/* The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page. */}
+      {layer.kind === 'page' && !layer.settled && !layer.closed && <div className={styles.shield} />}
       <div
         ref={box}
         className={`${styles.layer} ${styles[layer.kind]}`}
