@@ -23,8 +23,8 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
       end={
         <Pressable
           className={styles.switch}
-          // The keyboard stays open: the field below goes on as the other one.
-          onMouseDown={(event) => event.preventDefault()}
+          // The field below goes on as the other one.
+          keepsFocus
           onClick={() => login.switchMode()}
         >
           <Icon name="assets/images/icon_switch_12.png" width={12} />

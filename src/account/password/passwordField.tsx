@@ -42,8 +42,7 @@ function Eye({ input }: { input: PasswordInput }) {
       role="switch"
       aria-checked={input.visible}
       label={t('text00377')}
-      // Taking the focus away would close the keyboard.
-      onMouseDown={(event) => event.preventDefault()}
+      keepsFocus
       onClick={() => input.toggle()}
     >
       <Icon name={icon} width={20} color="var(--icon)" />

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { MouseEvent } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppTextField, type AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
@@ -38,8 +39,13 @@ export const codeField = (form: PhoneAndCode, onSubmit: () => void): AppTextFiel
 
 const SendButton = observer(function SendButton({ form }: { form: PhoneAndCode }) {
   const { left } = form.sms.countdown;
+  const send = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
+    form.sendCode();
+    // The code is what the user types next.
+    if (form.wrong !== 'phone') currentTarget.closest('label')?.control?.focus();
+  };
   return (
-    <Pressable className={styles.send} disabled={left > 0} onClick={form.sendCode}>
+    <Pressable className={styles.send} disabled={left > 0} keepsFocus onClick={send}>
       {left > 0 ? t('text00396', { x: left }) : t('text00010')}
     </Pressable>
   );

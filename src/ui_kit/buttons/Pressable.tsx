@@ -6,15 +6,19 @@ export interface PressableProps extends ButtonHTMLAttributes<HTMLButtonElement> 
   press?: 'shrink' | 'row' | 'none';
   /** The name for screen readers when the content has no text. */
   label?: string;
+  /** Leaves the focus where it is: a tap then doesn't close the keyboard. */
+  keepsFocus?: boolean;
 }
 
 /** Anything that reacts to a tap. However small it looks, 44 x 44 of it can be touched. */
-export function Pressable({ press = 'shrink', label, className = '', ...rest }: PressableProps) {
+export function Pressable(props: PressableProps) {
+  const { press = 'shrink', label, keepsFocus = false, className = '', ...rest } = props;
   return (
     <button
       type="button"
       aria-label={label}
       className={`${styles.pressable} ${styles[press]} ${className}`}
+      onMouseDown={keepsFocus ? (event) => event.preventDefault() : undefined}
       {...rest}
     />
   );

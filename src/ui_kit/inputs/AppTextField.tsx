@@ -90,8 +90,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         <Pressable
           label={t('text00024')}
           className={styles.clear}
-          // Taking the focus away would close the keyboard.
-          onPointerDown={(event) => event.preventDefault()}
+          keepsFocus
           onClick={() => {
             onChange('');
             field.current?.focus();
