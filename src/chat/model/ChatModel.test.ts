@@ -7,6 +7,7 @@ import type { MessageContent } from '@/im/contents';
 import { SUPPORT } from '@/im/service/systemChannels';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { notNow } from '../../../backend/refusal';
 import { ChatModel } from './ChatModel';
 import { type ChatKind, groupChat, personChat } from './chatKinds';
 
@@ -122,6 +123,12 @@ describe('two people', () => {
     world.say(ben, ann, 'first');
     world.say(ben, ann, 'second');
     await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
+    vi.spyOn(world.backend.messenger.actions, 'deleteMessages').mockImplementationOnce(() => {
+      throw notNow('稍后再试', 'Try again later');
+    });
+    await chat.delete(chat.messages.newest!);
+    expect(texts(chat)).toEqual(['first', 'second']);
+    expect(overlay.toast?.text).toBe('稍后再试');
     await chat.delete(chat.messages.newest!);
     expect(texts(chat)).toEqual(['first']);
     const again = openChat(app);
@@ -211,7 +218,8 @@ describe('what is written', () => {
     await chat.composer.sendText();
     expect(navigator.top?.props.message).toContain('spam');
     expect(chat.composer.draft.text).toBe('half a sent');
-    expect(chat.composer.quote).toEqual({ title: '本', line: 'question' });
+    // His name may still be on its way.
+    await eventually(() => expect(chat.composer.quote).toEqual({ title: '本', line: 'question' }));
 
     await chat.composer.sendText();
     expect(chat.composer.quote).toBeUndefined();

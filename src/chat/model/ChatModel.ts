@@ -218,10 +218,10 @@ export class ChatModel implements OpenChat, PageController {
     await im.messages.saveMessageExtras([{ ...channel, messageId, revoke: true }]);
   }
 
-  /** For this user only. */
+  /** For this user only. It stays until the server has agreed, unless that never had it. */
   async delete({ messageId, clientMsgNo }: MessageRecord): Promise<void> {
     const { im, channel } = this.context;
-    if (messageId) await ImMessage.delete(channel.channelId, [messageId]);
+    if (messageId && !(await ImMessage.delete(channel.channelId, [messageId]))) return;
     await im.messages.deleteWithClientMsgNo(clientMsgNo);
   }
 

@@ -126,8 +126,10 @@ export class Composer implements ChatInputTarget {
     const { text } = this.draft;
     if (!kind.keepsDraft || text === this.savedDraft) return;
     this.savedDraft = text;
-    const isKnown = await im.channels.updateChannelExtra(channel, { draftText: text || null });
-    if (!isKnown) await im.channels.saveChannel({ ...channel, extra: { draftText: text } });
+    // Only a known channel keeps it. Both are asked at once: a chat that opens now reads what comes of them.
+    const known = im.channels.saveChannel(channel);
+    await im.channels.updateChannelExtra(channel, { draftText: text || null });
+    await known;
   }
 
   close(): void {
