@@ -11,7 +11,7 @@ export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | nu
     const listening = new AbortController();
     let start: { x: number; y: number; time: number } | undefined;
     const on = (
-      event: 'pointerdown' | 'pointermove' | 'pointerup' | 'pointercancel',
+      event: 'pointerdown' | 'pointermove' | 'pointerup' | 'pointercancel' | 'contextmenu',
       act: (e: PointerEvent) => void,
     ) => list.addEventListener(event, act, { passive: true, signal: listening.signal });
     const turn = () => {
@@ -26,6 +26,10 @@ export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | nu
     });
     on('pointerup', ({ timeStamp }) => {
       if (start && timeStamp - start.time < TAP) turn();
+      start = undefined;
+    });
+    // It has rested and opened the menu: a finger that trembles now means nothing.
+    on('contextmenu', () => {
       start = undefined;
     });
     // The browser has taken the finger to scroll.
