@@ -3,9 +3,9 @@ import { createRoot } from 'react-dom/client';
 import { drawStoredTheme } from './app/settings/drawTheme';
 import { LaunchScreen } from './app/start/LaunchScreen';
 
-// The app loads beside the splash, not before it.
+// The app and its first font load beside the splash, not before it. Without the font the phone's own serves.
 const app = import('./app/start/startApp');
-document.fonts.load('14px Inter');
+document.fonts.load('14px Inter').catch(() => {});
 drawStoredTheme();
 const screen = createRoot(document.getElementById('phone')!, { onCaughtError: window.reportError });
 screen.render(<LaunchScreen />);

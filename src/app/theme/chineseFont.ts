@@ -21,9 +21,12 @@ async function showLateText(): Promise<void> {
   }
 }
 
-/** Has the parts there that the app's own texts need, once those that are on the screen have come. */
+/**
+ * Has the parts there that the app's own texts need, once those that are on the screen have come. One that can't be
+ * had is asked for again by the text that needs it.
+ */
 export async function fetchCommonCharacters(): Promise<void> {
   await document.fonts.ready;
   const { default: texts } = await import('../texts/zh.json');
-  await document.fonts.load(`14px "${family}"`, Object.values(texts).join(''));
+  await document.fonts.load(`14px "${family}"`, Object.values(texts).join('')).catch(() => {});
 }
