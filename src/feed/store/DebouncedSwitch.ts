@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { DebouncedCommit } from './DebouncedCommit';
 
 /** A setting that is on or off: it turns at once, and turns back when the server refuses. */
@@ -7,8 +7,7 @@ export class DebouncedSwitch {
   private readonly commit: DebouncedCommit<boolean>;
 
   constructor(onCommit: (isOn: boolean) => Promise<boolean>) {
-    const onSettled = (isOn: boolean) => runInAction(() => this.show(isOn));
-    this.commit = new DebouncedCommit<boolean>(false, { onCommit, onSettled });
+    this.commit = new DebouncedCommit<boolean>(false, { onCommit, onSettled: (isOn) => this.show(isOn) });
     makeAutoObservable(this);
   }
 
