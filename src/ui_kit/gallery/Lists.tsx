@@ -2,6 +2,7 @@ import { EmptyPlaceholderWithAction, FailedPlaceholder } from '../placeholders/E
 import { GridSkeleton } from '../placeholders/GridSkeleton';
 import { PostListSkeleton } from '../placeholders/PostListSkeleton';
 import { WaterfallSkeleton } from '../placeholders/WaterfallSkeleton';
+import styles from './gallery.module.css';
 import { Section } from './Section';
 
 export function Lists() {
@@ -17,12 +18,12 @@ export function Lists() {
         <PostListSkeleton kind="post" count={2} />
       </Section>
       <Section title="Skeletons of users, places, comments">
-        <PostListSkeleton kind="user" count={2} />
+        <PostListSkeleton className={styles.inset} kind="user" count={2} />
         <PostListSkeleton kind="place" count={2} />
         <PostListSkeleton kind="comment" count={2} />
       </Section>
       <Section title="Skeletons of grids">
-        <GridSkeleton count={6} radius={10} />
+        <GridSkeleton className={styles.inset} count={6} radius={10} />
         <WaterfallSkeleton />
       </Section>
     </>
