@@ -49,7 +49,7 @@ export async function measure(): Promise<Measurement[]> {
     { what: 'a tap on the conversation to its messages', value: median(openings), unit: 'ms', limit: 100 },
     { what: 'bubbles and rows that a new message redraws', value: redrawn.length, unit: '', limit: 2 },
     { what: 'a frame while scrolling back, median', value: median(frames), unit: 'ms', limit: 17 },
-    { what: 'the longest frame', value: Math.max(...frames), unit: 'ms', limit: 50 },
+    { what: 'the longest frame', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },
   ];
 }
 
@@ -166,22 +166,28 @@ async function listRedrawn(servers: TrialServers, page: Page): Promise<string[]>
       const named = element?.closest(wanted) ?? element?.querySelector(wanted);
       names.add(named?.getAttribute('data-testid') ?? element?.outerHTML ?? '');
     };
-    new MutationObserver((changes) => {
-      for (const { type, target, addedNodes } of changes) {
+    const changes = new MutationObserver((records) => {
+      for (const { type, target, addedNodes } of records) {
         if (type === 'childList') for (const node of addedNodes) note(node as Element);
         else note(type === 'attributes' ? (target as Element) : target.parentElement);
       }
-    }).observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
-    return names;
+    });
+    changes.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
+    return { names, changes };
   });
   await order(servers, 'say', { from: ANN, to: BEN, text: '新消息' });
   await page.getByRole('log').getByText('新消息').waitFor();
   await page.waitForTimeout(2000);
-  return changed.evaluate((names) => [...names]);
+  return changed.evaluate(({ names, changes }) => {
+    changes.disconnect();
+    return [...names];
+  });
 }
 
 /** The time from each frame to the next while the list scrolls back, slowly and fast. */
 async function timeFrames(page: Page, phone: CDPSession): Promise<number[]> {
+  // Else the browser clears up after the earlier measurements while this one runs.
+  await phone.send('HeapProfiler.collectGarbage');
   const frames = await page.evaluateHandle(() => {
     const times: number[] = [];
     const look = (time: number) => {

@@ -27,6 +27,8 @@ export async function measure(): Promise<Measurement[]> {
   const before = await memoryOf(page, cdp);
   await scrollToEnd(page);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  // Else the browser clears up after the way to the end while this one runs.
+  await cdp.send('HeapProfiler.collectGarbage');
   const frames = await scrollThrough(page);
   const redrawn = await redrawnByLike(page);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });

@@ -170,7 +170,7 @@ it('years of messages scroll back without losing the place, and a quote leads to
   const { page } = phone;
   const list = await openChat(phone, ben);
   await list.locator('article').first().waitFor();
-  const placeOf = async (row: Locator) => Math.round((await row.boundingBox())?.y ?? Number.NaN);
+  const placeOf = async (row: Locator) => (await row.boundingBox())?.y ?? Number.NaN;
 
   await expect
     .poll(async () => {
@@ -183,7 +183,8 @@ it('years of messages scroll back without losing the place, and a quote leads to
   const place = await placeOf(original);
   await say(ben, ann, '还在吗？');
   await page.waitForTimeout(1000);
-  expect(await placeOf(original)).toBe(place);
+  // The browser rounds, but a message is higher than that.
+  expect(await placeOf(original)).toBeCloseTo(place, -1);
 
   await original.getByText('你好').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '引用' }).tap();

@@ -1,4 +1,3 @@
-import { observer } from 'mobx-react-lite';
 import type { ComponentType } from 'react';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -36,11 +35,11 @@ interface AnyBubbleProps {
 }
 
 /** What a message says, drawn by its kind. */
-export const Bubble = observer(function Bubble({ chat, message }: AnyBubbleProps) {
+export function Bubble({ chat, message }: AnyBubbleProps) {
   const { body } = message;
   // Each kind's view takes that kind's content.
   const View = bubbles[body.type] as ComponentType<AnyBubbleProps & { content: unknown; isMine: boolean }>;
   if (!View || !chat.kind.shows.has(body.type))
     return <span className={styles.unsupported}>{`[${t('text00251')}]`}</span>;
   return <View chat={chat} message={message} content={body} isMine={chat.isMine(message)} />;
-});
+}

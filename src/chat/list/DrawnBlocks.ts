@@ -1,11 +1,10 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 import type { ChatMessages, MessageBlock } from '../model/ChatMessages';
 
-/** Where the list, and the first and the last block that are drawn, stand now. In pixels. */
+/** Where the list and the blocks that are drawn in it stand now. In pixels. */
 export interface Look {
   view: Span;
-  first: Span;
-  last: Span;
+  blocks: readonly Span[];
   /** How far the list is scrolled up from its newest end. */
   scrolled: number;
 }
@@ -16,20 +15,25 @@ interface Span {
 }
 
 /** Nearly fill a screen. The rest comes with the next frames. */
-const AT_FIRST = 3;
-/** In heights of the list: so much is drawn beyond its edges at least, and so much at most. */
-const [NEAR, FAR] = [0.8, 1.3];
+const AT_FIRST = 6;
+/** So many never fit on a screen. */
+const SCREENFUL = 10;
+/** In heights of the list: up to there blocks are drawn, in twos where they are needed soon, and kept. */
+const [CLOSE, NEAR, FAR] = [0.4, 0.8, 1];
+/** In pixels. All that is drawn moves within the room when that grows, so it does so seldom. */
+const ROOM = 30_000;
 /** Of a message that was never drawn. */
 const USUAL_HEIGHT = 50;
 
 /**
- * Of a long chat only what lies near the screen is drawn; boxes of the same height stand for the rest. A look at
+ * Of a long chat only what lies near the screen is drawn; room is left for the rest. A look at
  * the list adds or drops one block, so that no frame has much to do.
  */
 export class DrawnBlocks {
   /** The edges. Without a newest one, all are drawn up to the end of the chat. */
   private oldest?: MessageBlock = undefined;
   private newest?: MessageBlock = undefined;
+  private reach = ROOM;
   private readonly heights = new WeakMap<MessageBlock, number>();
 
   constructor(private readonly messages: ChatMessages) {
@@ -57,34 +61,42 @@ export class DrawnBlocks {
     return this.messages.blocks.slice(this.start, this.end);
   }
 
-  /** The heights of what isn't drawn. */
-  get above(): number {
-    return this.heightOf(this.messages.blocks.slice(0, this.start));
+  /** The list's least height: enough to go on scrolling until the oldest message is drawn. */
+  get room(): number {
+    return this.start > 0 && this.messages.blocks.length >= SCREENFUL ? this.reach : 0;
   }
 
+  /** The height of all that lies between the drawn blocks and the newest end. */
   get below(): number {
     return this.heightOf(this.messages.blocks.slice(this.end));
   }
 
-  /** Draws what the list has come near to or, when nothing is missing, drops what it has left. */
-  follow({ view, first, last, scrolled }: Look): void {
+  /** Draws what the list has come near to, and drops what it has left. */
+  follow({ view, blocks, scrolled }: Look): void {
+    const { start, end } = this;
+    const [first, last] = [blocks[0]!, blocks.at(-1)!];
     if (first.top > view.bottom || last.bottom < view.top) {
       this.jumpTo(scrolled);
       return;
     }
-    const { start, end } = this;
+    if (scrolled > this.reach - ROOM / 2) this.reach += ROOM;
+    blocks.forEach(({ top, bottom }, index) => {
+      this.heights.set(this.messages.blocks[start + index]!, bottom - top);
+    });
     const height = view.bottom - view.top;
-    const [above, below] = [(view.top - first.top) / height, (last.bottom - view.bottom) / height];
-    if (above < NEAR && start > 0) this.draw(start - 1, end);
-    else if (below < NEAR && end < this.messages.blocks.length) this.draw(start, end + 1);
-    else if (above > FAR) this.drop(start, first);
-    else if (below > FAR) this.drop(end - 1, last);
+    const missing = (distance: number) => (distance < height * CLOSE ? 2 : distance < height * NEAR ? 1 : 0);
+    const isNear = ({ top, bottom }: Span) =>
+      view.top - bottom < height * FAR && top - view.bottom < height * FAR;
+    this.draw(
+      start + blocks.findIndex(isNear) - missing(view.top - first.top),
+      end - blocks.toReversed().findIndex(isNear) + missing(last.bottom - view.bottom),
+    );
   }
 
   /** Draws a block that may lie anywhere, with its neighbours. */
   show(block: MessageBlock): void {
     const index = this.messages.blocks.indexOf(block);
-    if (index < this.start || index >= this.end) this.draw(index - 1, index + 2);
+    if (index < this.start || index >= this.end) this.drawRound(index);
   }
 
   showNewest(): void {
@@ -99,19 +111,17 @@ export class DrawnBlocks {
       passed += this.heightOf([blocks[index]!]);
       if (passed > scrolled) break;
     }
-    this.draw(index - 1, index + 2);
+    this.drawRound(index);
+  }
+
+  private drawRound(index: number): void {
+    this.draw(index - AT_FIRST / 2, index + AT_FIRST / 2);
   }
 
   private draw(start: number, end: number): void {
     const { blocks } = this.messages;
     this.oldest = blocks[Math.max(0, start)];
     this.newest = end < blocks.length ? blocks[end - 1] : undefined;
-  }
-
-  private drop(index: number, { top, bottom }: Span): void {
-    const { start, end } = this;
-    this.heights.set(this.messages.blocks[index]!, bottom - top);
-    this.draw(index === start ? start + 1 : start, index === start ? end : index);
   }
 
   private heightOf(blocks: readonly MessageBlock[]): number {

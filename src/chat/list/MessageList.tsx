@@ -34,13 +34,20 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
       style={{ '--chat-font': settings.chatFontSize } as CSSProperties}
       data-testid="message_list"
     >
-      <div className={styles.content}>
-        <div className={styles.rest} style={{ height: drawn.above }} />
-        {blocks.map((block, index) => (
-          <Block key={block.id} chat={chat} block={block} before={chat.messages.blocks[start + index - 1]} />
-        ))}
-        <div className={styles.rest} style={{ height: drawn.below }} />
-        <NewestEnd chat={chat} />
+      <div className={styles.room}>
+        <div style={{ height: drawn.room }} />
+        <div className={styles.content}>
+          {blocks.map((block, index) => (
+            <Block
+              key={block.id}
+              chat={chat}
+              block={block}
+              before={chat.messages.blocks[start + index - 1]}
+            />
+          ))}
+          <div className={styles.newer} style={{ height: drawn.below }} />
+          <NewestEnd chat={chat} />
+        </div>
       </div>
     </div>
   );

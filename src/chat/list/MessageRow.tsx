@@ -2,13 +2,13 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { SysTextContent, TextContent } from '@/im/contents';
-import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { Bubble } from '../bubbles/Bubble';
 import { BubbleMenuHandle } from '../menu/BubbleMenuHandle';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './MessageRow.module.css';
 import { QuoteLine } from './QuoteLine';
 import { ScamWarning } from './ScamWarning';
+import { SenderAvatar } from './SenderAvatar';
 import { SendStatusMark } from './SendStatusMark';
 
 export interface MessageRowProps {
@@ -39,13 +39,12 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
       </p>
     );
   }
-  const { name, avatar, userId, isVerified, distance } = chat.senderOf(message);
-  const seal = isVerified ? 11 : undefined;
+  const sender = chat.senderOf(message);
   const refusal = refusalOf(chat, message);
   return (
-    <article className={styles.message} aria-label={name} data-testid={testId}>
+    <article className={styles.message} aria-label={sender.name} data-testid={testId}>
       <div className={styles.row} data-mine={isMine} data-turn={isTurn}>
-        <UserAvatar avatar={avatar} userId={userId} distance={distance} size={32} seal={seal} clickable />
+        <SenderAvatar sender={sender} label={t('text00388')} />
         <div className={styles.column}>
           <div className={styles.line}>
             {isMine && message.status !== MessageStatus.sent && (

@@ -29,7 +29,7 @@ function roomBelow(content: HTMLElement, clientMsgNo: string): number | undefine
 }
 
 function slide(content: HTMLElement, rise: number): void {
-  const list = content.parentElement!;
+  const list = content.closest('[role="log"]')!;
   // More than a screen at once is what piled up while the phone was away.
   if (rise <= 0 || rise > list.clientHeight || display.prefersLessMotion || !isAtNewest(list)) return;
   // One that hasn't ended goes on: their ways add up.

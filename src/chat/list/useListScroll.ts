@@ -1,11 +1,11 @@
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import type { ChatModel } from '../model/ChatModel';
 import type { DrawnBlocks } from './DrawnBlocks';
 import { glide } from './glide';
 
 /** So many blocks beyond the drawn ones are kept ready: a fast finger needs them before the database answers. */
-const SPARE = 15;
+const SPARE = 60;
 
 /** Lets the drawn part of the list follow its scrolling, and the chat scroll the list. */
 export function useListScroll(
@@ -13,13 +13,19 @@ export function useListScroll(
   drawn: DrawnBlocks,
   view: RefObject<HTMLElement | null>,
 ): void {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  // After this frame, so that the next one only has to paint what comes.
+  const followSoon = useCallback(() => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => follow(view.current!, drawn, chat));
+  }, [chat, drawn, view]);
+
   useEffect(() => {
     const list = view.current!;
     const onScroll = () => {
       chat.menu.close();
       chat.reads.onScrolled(isAtNewest(list));
-      look(list, drawn);
-      if (drawn.start < SPARE) void chat.history.loadMore();
+      followSoon();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
     chat.scroller = {
@@ -36,42 +42,33 @@ export function useListScroll(
       },
     };
     return () => {
+      clearTimeout(timer.current);
       list.removeEventListener('scroll', onScroll);
       chat.scroller = undefined;
     };
-  }, [chat, drawn, view]);
+  }, [chat, drawn, view, followSoon]);
 
   // Each drawing is followed by another look, once it can be seen, until there is nothing left to add.
   useEffect(() => {
-    let timer: ReturnType<typeof setTimeout>;
-    const frame = requestAnimationFrame(() => {
-      timer = setTimeout(() => {
-        look(view.current!, drawn);
-        if (drawn.start < SPARE) void chat.history.loadMore();
-      });
-    });
-    return () => {
-      cancelAnimationFrame(frame);
-      clearTimeout(timer);
-    };
+    const frame = requestAnimationFrame(followSoon);
+    return () => cancelAnimationFrame(frame);
   });
 }
 
 /** The list's origin is its newest end. */
-export const isAtNewest = (list: HTMLElement) => list.scrollTop > -1;
+export const isAtNewest = (list: Element) => list.scrollTop > -1;
 
 const middle = (element: Element) => {
   const { top, height } = element.getBoundingClientRect();
   return top + height / 2;
 };
 
-function look(list: HTMLElement, drawn: DrawnBlocks): void {
-  const blocks = list.querySelectorAll('[data-block]');
-  const [first, last] = [blocks[0], blocks[blocks.length - 1]];
+function follow(list: HTMLElement, drawn: DrawnBlocks, chat: ChatModel): void {
+  const blocks = [...list.querySelectorAll('[data-block]')].map(spanOf);
   // A page that lies under another one has no size.
-  if (!first || !last || list.clientHeight === 0) return;
-  const view = list.getBoundingClientRect();
-  drawn.follow({ view, first: spanOf(first), last: spanOf(last), scrolled: -list.scrollTop });
+  if (blocks.length === 0 || list.clientHeight === 0) return;
+  drawn.follow({ view: list.getBoundingClientRect(), blocks, scrolled: -list.scrollTop });
+  if (drawn.start < SPARE) void chat.history.loadMore();
 }
 
 /** A block is no box of its own, only what is in it. */

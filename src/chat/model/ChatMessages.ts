@@ -2,7 +2,7 @@ import { makeAutoObservable, observable, observableRef, untracked } from 'mobx';
 import type { MessageRecord } from '@/im/client/store/records';
 
 /** How many messages a list draws or leaves out at once. */
-const BLOCK_SIZE = 4;
+const BLOCK_SIZE = 2;
 
 let lastId = 0;
 

@@ -68,8 +68,12 @@ export function namePattern(known: Mentions): string {
   return [...escaped.sort((a, b) => b.length - a.length), '\\S+'].join('|');
 }
 
+/** Without any of these a text holds nothing special; most don't. */
+const SIGNS = /[[<@#]|:\/\//;
+
 /** Cuts a text into what is drawn as written and what is drawn as something else. */
 export function parseRichText(text: string, { links, mentions, topics: tags }: Marks): Piece[] {
+  if (text !== '' && !SIGNS.test(text)) return [plain(text)];
   let pieces = [plain(text.slice(0, LONGEST))];
   // Each looks at what lies before the finds of the earlier ones: a link's target holds no second link, and an
   // address after a sticker stays text, as every client shows it.
