@@ -26,8 +26,8 @@ const ROOM = 30_000;
 const USUAL_HEIGHT = 50;
 
 /**
- * Of a long chat only what lies near the screen is drawn; room is left for the rest. A look at
- * the list adds or drops one block, so that no frame has much to do.
+ * Of a long chat only what lies near the screen is drawn; room is left for the rest. A look at the list draws a few
+ * messages at most, so that no frame has much to do.
  */
 export class DrawnBlocks {
   /** The edges. Without a newest one, all are drawn up to the end of the chat. */
