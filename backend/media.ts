@@ -26,6 +26,9 @@ export const chatBucket = 'quon-im';
 /** Photographs that came with the seed data; everybody's, and approved from the start. */
 export const seedBucket = 'seed';
 
+/** Letters, digits and a few signs between slashes; no part may begin with a dot. */
+export const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;
+
 /** Knows every uploaded file, under which address who may see it, and who may upload. */
 export class Media {
   readonly objects: Collection<StoredObject>;
@@ -111,7 +114,7 @@ export class Media {
   pathOf(reference: string): string {
     if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
-    const key = decodeURIComponent(pathname.slice(1));
+    const key = pathname.slice(1);
     if (key.startsWith('blurred/')) return this.pathOfBlurred(key.slice(8, -4)) ?? '';
     if (key.startsWith(`${seedBucket}/`)) return key;
     return `${origin === webAddress.chatMedia ? chatBucket : uploadBucket}/${key}`;
@@ -120,7 +123,8 @@ export class Media {
   /** The object that a user puts into a profile, post or message: their own, or one of the seed data. */
   claim(reference: string, userId: number): string {
     const path = this.pathOf(reference);
-    if (!path || path.startsWith(`${seedBucket}/`) || this.objects.get(path)?.owner === userId) return path;
+    const isSeed = path.startsWith(`${seedBucket}/`) && isKey(path);
+    if (!path || isSeed || this.objects.get(path)?.owner === userId) return path;
     throw invalid('图片上传失败，请重新选择', 'This picture did not arrive, choose it again');
   }
 

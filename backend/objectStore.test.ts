@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto';
+import { Code } from '@connectrpc/connect';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
@@ -100,6 +101,23 @@ test('a new avatar is its owner’s alone until it is approved, and then everybo
   await world.control('review', { kind: 'picture', id: path, approved: true });
   expect(await avatarFor(ben)).toBe(`https://cdn.quon.test/${objectKey}`);
   expect((await get(await avatarFor(ben))).status).toBe(200);
+});
+
+test('nobody puts what isn’t his own or the community’s into an album', async () => {
+  const path = 'quon-audit-test/ui/2026-05/hers.jpg';
+  await put(anna, path, await picture());
+  const { updateAlbum } = world.call(User, ben.token);
+  for (const reference of [
+    path,
+    'https://cdn.quon.test/ui/2026-05/hers.jpg',
+    'https://cdn.quon.test/%',
+    `seed/../../data/objects/${path}`,
+  ]) {
+    await expect(updateAlbum({ privateAlbum: [reference] })).rejects.toMatchObject({
+      code: Code.InvalidArgument,
+    });
+  }
+  await updateAlbum({ privateAlbum: ['https://cdn.quon.test/seed/photos/brook.jpg'] });
 });
 
 test('signed addresses give ranges and smaller pictures, and end', async () => {

@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 import type { Backend } from './backend';
 import { minute } from './clock';
-import { chatBucket, type Media, sameText, seedBucket, uploadBucket } from './media';
+import { chatBucket, isKey, type Media, sameText, seedBucket, uploadBucket } from './media';
 import { WebError, type WebRequest } from './web';
 
 const seedFolder = fileURLToPath(new URL('./seed', import.meta.url));
@@ -135,9 +135,6 @@ function contentTypeOf(media: Media, path: string): string {
   if (path.startsWith(`${seedBucket}/`)) return path.endsWith('.mp4') ? 'video/mp4' : 'image/jpeg';
   return media.objects.get(path)?.contentType ?? 'application/octet-stream';
 }
-
-/** Letters, digits and a few signs between slashes; no part may begin with a dot. */
-const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;
 
 function readRange(header: string | undefined, size: number): [start: number, end: number] {
   if (!header) return [0, size - 1];
