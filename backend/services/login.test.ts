@@ -56,18 +56,14 @@ test('passwords can’t be guessed: a number is closed for a while after ten wro
   const phone = '13912340002';
   world.backend.users.create(Date.now(), { phone });
   const password = await world.encrypt('a guess');
-  for (let n = 0; n < 10; n++) {
-    await expect(world.call(Login).loginByPwd({ phone, password })).rejects.toEqual(
-      refused(Code.InvalidArgument),
-    );
-  }
-  await expect(world.call(Login).loginByPwd({ phone, password })).rejects.toEqual(
-    refused(Code.ResourceExhausted),
-  );
+  const guess = () => world.call(Login).loginByPwd({ phone, password });
+  // All at once, as somebody in a hurry would.
+  const answers = await Promise.allSettled(Array.from({ length: 12 }, guess));
+  const codes = answers.map((answer) => answer.status === 'rejected' && answer.reason.code);
+  expect(codes.filter((code) => code === Code.InvalidArgument)).toHaveLength(10);
+  expect(codes.filter((code) => code === Code.ResourceExhausted)).toHaveLength(2);
   world.ahead += 11 * minute;
-  await expect(world.call(Login).loginByPwd({ phone, password })).rejects.toEqual(
-    refused(Code.InvalidArgument),
-  );
+  await expect(guess()).rejects.toEqual(refused(Code.InvalidArgument));
 });
 
 test('WeChat and QQ accounts link a phone once and then let in by themselves', async () => {

@@ -62,14 +62,13 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     async loginByPwd({ phone, password }) {
       if (!attempts.allows(phone))
         throw tooMany('尝试次数过多，请稍后再试', 'Too many attempts, try again later');
+      // Before the check, which takes a while: many guesses at once are many.
+      attempts.count(phone);
       const user = users.withPhone(phone);
       const typed = passwords.decrypt(password);
       // A number without an account takes as long as one with, so that nobody can tell them apart.
       const right = await isPassword(typed ?? '', user?.password || unknownPassword);
-      if (!user?.password || typed === undefined || !right) {
-        attempts.count(phone);
-        throw wrongPassword();
-      }
+      if (!user?.password || typed === undefined || !right) throw wrongPassword();
       attempts.forget(phone);
       return enter(user);
     },
