@@ -8,6 +8,8 @@ import { mayComment, maySee, sourceOf } from '../postRules';
 import type { Comment } from '../posts';
 import { invalid, notAllowed, notFound } from '../refusal';
 
+const deleted = () => notFound('该评论已删除', 'This comment was deleted');
+
 /** Replies that come along with their comment; the others are asked for. */
 const repliesShown = 2;
 
@@ -28,7 +30,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
 
   const findComment = (commentId: number) => {
     const comment = posts.comments.get(commentId);
-    if (!comment) throw notFound('该评论已删除', 'This comment was deleted');
+    if (!comment) throw deleted();
     return comment;
   };
 
@@ -87,6 +89,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       }
       if (!content.trim() && !image) throw invalid('评论不能为空', 'There is nothing to send');
       const answered = replyId ? findComment(replyId) : undefined;
+      if (answered && answered.postId !== post.id) throw deleted();
       const comment = posts.comment({
         postId: post.id,
         author: caller.userId,
@@ -99,8 +102,10 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     },
 
     likeComment({ commentId }, context) {
-      const { userId } = callerOf(context);
+      const caller = callerOf(context);
+      const { userId } = caller;
       const comment = findComment(commentId);
+      findPost(caller, comment.postId);
       posts.commentLikes.add(userId, commentId);
       const name = users.get(userId)!.profile.nickname;
       const texts = { zh: `${name} 赞了你的评论`, en: `${name} liked your comment` };

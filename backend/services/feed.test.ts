@@ -196,6 +196,15 @@ describe('who may do what', () => {
     expect((await commentsOf(ben).getCommentList({ postId, size: 20 })).list).toEqual([]);
   });
 
+  test('comments are answered where they stand, and liked by those who may read them', async () => {
+    const [postId, elsewhere] = [await publish(anna), await publish(anna)];
+    const { commentId } = await commentsOf(anna).publish({ postId, content: 'Look' });
+    const answer = { postId: elsewhere, replyId: commentId, content: 'Where?' };
+    await expect(commentsOf(ben).publish(answer)).rejects.toMatchObject({ code: Code.NotFound });
+    await postsOf(anna).modifyVisible({ postId, visible: PostVisible.PRIVATE });
+    await expect(commentsOf(ben).likeComment({ commentId })).rejects.toMatchObject({ code: Code.NotFound });
+  });
+
   test('a ban closes one feature until it ends', async () => {
     const person = world.person();
     const postId = await publish(anna);
