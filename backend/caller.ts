@@ -7,7 +7,7 @@ export interface Caller {
   userId: number;
   token: string;
   language: Language;
-  /** 0, 0 when the device knows no position. */
+  /** As the device says: not always a position. */
   lat: number;
   lng: number;
 }
@@ -28,12 +28,7 @@ export function readCaller(header: Headers, userOf: (token: string) => number | 
     userId: (token && userOf(token)) || 0,
     token,
     language: languageOf(header.get('x-language')),
-    lat: degrees(header.get('x-lat'), 90),
-    lng: degrees(header.get('x-lng'), 180),
+    lat: Number(header.get('x-lat')),
+    lng: Number(header.get('x-lng')),
   };
-}
-
-function degrees(text: string | null, most: number): number {
-  const value = Number(text);
-  return Math.abs(value) <= most ? value : 0;
 }

@@ -6,6 +6,7 @@ import { connectNodeAdapter } from '@connectrpc/connect-node';
 import type { Backend } from './backend';
 import { type Caller, callerKey, readCaller } from './caller';
 import { Refusal, sessionOver, shutOut } from './refusal';
+import { isPosition } from './regions';
 import { registerServices } from './services';
 import type { Address } from './settings';
 
@@ -82,9 +83,10 @@ function checkSession(backend: Backend): Interceptor {
 const noteEvery = 60_000;
 
 /** Every call is a sign of life, but not every one is worth writing down. */
-function noteVisit({ users, now }: Backend, { userId, lat, lng, language }: Caller): void {
+function noteVisit({ users, now }: Backend, caller: Caller): void {
+  const { userId, lat, lng, language } = caller;
   const last = users.presence(userId);
-  const moved = (lat !== 0 || lng !== 0) && (lat !== last?.lat || lng !== last?.lng);
+  const moved = isPosition(caller) && (lat !== last?.lat || lng !== last?.lng);
   if (moved || language !== last?.language || now() - (last?.at ?? 0) > noteEvery) {
     users.seen(userId, now(), lat, lng, language);
   }

@@ -2,7 +2,7 @@ import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from './backend';
 import type { Caller } from './caller';
 import { distanceLabel, onlineFor, onlineLabel } from './labels';
-import { distanceKm } from './regions';
+import { distanceKm, isPosition } from './regions';
 import { imUidOf, type User } from './users';
 
 /**
@@ -63,8 +63,6 @@ export function positionOf({ users }: Backend, caller: Caller): { lat: number; l
   const last = users.presence(caller.userId);
   return last && isPosition(last) ? last : undefined;
 }
-
-export const isPosition = ({ lat, lng }: { lat: number; lng: number }) => lat !== 0 || lng !== 0;
 
 export function ageOn(birthday: string, at: number): number {
   const [year, month, day] = birthday.split('-').map(Number);

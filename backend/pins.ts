@@ -1,4 +1,5 @@
 import type { Clock } from './clock';
+import { isPosition } from './regions';
 import type { Collection, Group, Store } from './store';
 
 /** A second place on the map that somebody paid for. At 0, 0 it isn't placed. */
@@ -36,7 +37,7 @@ export class Pins {
   }
 
   placed(): Pin[] {
-    return [...this.pins.values()].filter(({ valid, lat, lng }) => valid && (lat !== 0 || lng !== 0));
+    return [...this.pins.values()].filter((pin) => pin.valid && isPosition(pin));
   }
 
   add(owner: number): Pin {

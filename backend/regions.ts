@@ -20,9 +20,17 @@ export const cities: City[] = readFileSync(new URL('./regions/cities.tsv', impor
     return { lat: Number(lat), lng: Number(lng), adminCode, region, name, code };
   });
 
-/** The city that a position belongs to: the nearest one, whatever the distance. None for 0, 0 ("unknown"). */
+/** Somewhere on earth. 0, 0 stands for an unknown position. */
+export const isPosition = ({ lat, lng }: { lat: number; lng: number }): boolean =>
+  (lat !== 0 || lng !== 0) && Math.abs(lat) <= 90 && Math.abs(lng) <= 180;
+
+/** What a phone wrote into a request, or 0, 0 when that is no position. */
+export const positionIn = ({ lat, lng }: { lat: number; lng: number }) =>
+  isPosition({ lat, lng }) ? { lat, lng } : { lat: 0, lng: 0 };
+
+/** The city that a position belongs to: the nearest one, whatever the distance. None for an unknown position. */
 export function cityAt(lat: number, lng: number): City | undefined {
-  if ((lat === 0 && lng === 0) || !Number.isFinite(lat) || !Number.isFinite(lng)) return undefined;
+  if (!isPosition({ lat, lng })) return undefined;
   const width = Math.cos((lat * Math.PI) / 180);
   let nearest: City | undefined;
   let least = Number.POSITIVE_INFINITY;

@@ -7,6 +7,7 @@ import {
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { Language } from './labels';
+import { isPosition } from './regions';
 import type { Collection, Group, Store } from './store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
@@ -99,10 +100,10 @@ export class Users {
     return this.presences.get(id);
   }
 
-  /** Notes a sign of life; a position of 0, 0 means "unknown" and keeps the last one. */
+  /** Notes a sign of life; without a position the last one stays. */
   seen(id: number, at: number, lat: number, lng: number, language?: Language): void {
     const last = this.presences.get(id);
-    const place = lat !== 0 || lng !== 0 ? { lat, lng } : { lat: last?.lat ?? 0, lng: last?.lng ?? 0 };
+    const place = isPosition({ lat, lng }) ? { lat, lng } : { lat: last?.lat ?? 0, lng: last?.lng ?? 0 };
     this.presences.put(id, { at, ...place, language: language ?? last?.language });
   }
 }
@@ -111,7 +112,7 @@ export const imUidOf = (userId: number): string => `quon-${userId}`;
 
 /** The user behind an IM uid; undefined for the named system senders such as "QUON_ADMIN". */
 export function userIdOf(imUid: string): number | undefined {
-  const match = imUid.match(/^quon-(\d{1,9})$/);
+  const match = imUid.match(/^quon-([1-9]\d{0,8})$/);
   return match ? Number(match[1]) : undefined;
 }
 

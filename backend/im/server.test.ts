@@ -30,6 +30,7 @@ describe('connecting', () => {
       { ...anna, token: ben.token },
       { ...anna, token: '' },
       { uid: 'quon-999999', token: anna.token },
+      { uid: anna.uid.replace('-', '-0'), token: anna.token },
       { uid: 'QUON_ADMIN', token: anna.token },
       banned,
     ]) {
@@ -199,6 +200,12 @@ describe('refusals', () => {
     expect(await reasonsFor(system, ben.uid)).toEqual(system.map(() => againstPolicy));
     expect(await reasonsFor([text('hi')], 'QUON_ADMIN')).toEqual([refusedByReceiver]);
     expect(await reasonsFor([text('hi')], 'quon-30')).toEqual([accepted]);
+  });
+
+  test('a message that names its swap in a way no phone does changes nothing', async () => {
+    const strange = [{ id: { toString: 1 } }, { exchange: { id: [null] } }, { exchange: null }];
+    const swaps = strange.map((content) => ({ type: 26, ...content }));
+    expect(await reasonsFor([...swaps, text('hi')], ben.uid)).toEqual(Array(4).fill(SendReason.accepted));
   });
 
   test("a message that fits its sender's packet but not the receiver's locks nobody out", async () => {

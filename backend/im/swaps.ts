@@ -49,8 +49,9 @@ export class Swaps {
 
   private follow(message: Message): void {
     const { exchange, id = exchange?.id } = JSON.parse(message.content) as SwapContent;
-    const swap = id === undefined ? undefined : this.swaps.get(id);
-    if (!id || !swap) return;
+    if (typeof id !== 'string') return;
+    const swap = this.swaps.get(id);
+    if (!swap) return;
     if (message.from === swap.from && message.to === swap.to && swap.offer === undefined) {
       this.swaps.patch(id, { offer: message.id });
     } else if (message.from === swap.to && message.to === swap.from && this.canAnswer(id, swap.to).canSend) {
@@ -75,6 +76,6 @@ export class Swaps {
 
 /** The id stands inside the kind's own object or, in the flat form, beside the type. */
 interface SwapContent {
-  id?: string;
-  exchange?: { id?: string };
+  id?: unknown;
+  exchange?: { id?: unknown };
 }

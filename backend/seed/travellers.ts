@@ -1,7 +1,6 @@
 import type { Backend } from '../backend';
 import { second } from '../clock';
-import { isPosition } from '../people';
-import { cityAt, distanceKm } from '../regions';
+import { cityAt, distanceKm, isPosition } from '../regions';
 import { imUidOf, type Presence } from '../users';
 import { Random } from './random';
 

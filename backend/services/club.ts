@@ -5,9 +5,8 @@ import type { Backend } from '../backend';
 import { callerOf } from '../caller';
 import type { Club } from '../clubs';
 import { distanceLabel } from '../labels';
-import { isPosition } from '../people';
 import { invalid, notAllowed, notFound } from '../refusal';
-import { cityAt, distanceKm } from '../regions';
+import { cityAt, distanceKm, isPosition, positionIn } from '../regions';
 import { webAddress } from '../settings';
 
 export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubService>> {
@@ -32,8 +31,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       wechat: request.contactWechat,
       contacts: request.contactExtra.map(({ type, id }) => ({ type, id })),
       address: request.locationAddress,
-      lat: request.lat,
-      lng: request.lng,
+      ...positionIn(request),
       adminCode: cityAt(request.lat, request.lng)?.adminCode ?? '',
       category: request.placeCategory,
     };

@@ -10,7 +10,7 @@ import { type Caller, callerOf } from '../caller';
 import { positionOf } from '../people';
 import type { Post } from '../posts';
 import { invalid, notAllowed } from '../refusal';
-import { cityAt } from '../regions';
+import { cityAt, isPosition, positionIn } from '../regions';
 
 const mostPictures = 9;
 const longestText = 2000;
@@ -39,8 +39,7 @@ export function postEditing(
     publish(request, context) {
       const caller = callerOf(context);
       checkMayPost(caller);
-      const { content, mentions, address, clubId, visible, replyPerm, freeDownload, hiddenInMap, lat, lng } =
-        request;
+      const { content, mentions, address, clubId, visible, replyPerm, freeDownload, hiddenInMap } = request;
       const picture = ({ url, width, height }: { url: string; width: number; height: number }) => ({
         path: media.claim(url, caller.userId),
         width,
@@ -51,7 +50,7 @@ export function postEditing(
       if (!content.trim() && images.length === 0 && !video)
         throw invalid('内容不能为空', 'There is nothing to post');
       if (content.length > longestText) throw invalid('内容过长', 'This text is too long');
-      const place = lat || lng ? { lat, lng } : positionOf(backend, caller);
+      const place = isPosition(request) ? request : positionOf(backend, caller);
       const post = posts.publish({
         author: caller.userId,
         ...{
@@ -59,8 +58,7 @@ export function postEditing(
           mentions,
           images,
           address,
-          lat,
-          lng,
+          ...positionIn(request),
           clubId,
           hiddenInMap,
           freeDownload,

@@ -5,9 +5,9 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { distanceLabel, timeLabel } from '../labels';
 import { pageOf } from '../paging';
-import { isPosition, isReachable, personCard, positionOf } from '../people';
+import { isReachable, personCard, positionOf } from '../people';
 import { fits } from '../personFilter';
-import { cityAt, distanceKm } from '../regions';
+import { cityAt, distanceKm, isPosition } from '../regions';
 import { serviceUserId, systemUserId, type User } from '../users';
 import { queryMap } from './searchMap';
 

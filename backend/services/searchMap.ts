@@ -3,10 +3,11 @@ import type { QueryMapHomeReplySchema, QueryMapHomeReq } from '@/api/schema/gen/
 import type { Backend } from '../backend';
 import type { Caller } from '../caller';
 import { day } from '../clock';
-import { isPosition, personCard } from '../people';
+import { personCard } from '../people';
 import { fits } from '../personFilter';
 import { maySee } from '../postRules';
 import { typeOf } from '../posts';
+import { isPosition } from '../regions';
 import type { User } from '../users';
 
 interface Point {
