@@ -296,13 +296,14 @@ test('commands that a device missed come in order, the same one only once, and n
 test('what a chat shows of its partner follows settings made here and elsewhere', async () => {
   await ben.user.setMute({ toUid: anna.uid, mute: true });
   await ben.user.setRemark({ toUid: anna.uid, remark: 'Annie' });
+  world.backend.relations.follows.add(anna.id, ben.id);
   await ben.user.addBlacklist({ toUid: anna.uid });
   await ben.user.setMute({ toUid: 'QUON_PUSH_LIKE', mute: true });
   expect(await ben.channel.getInfo({ channelId: anna.uid })).toMatchObject({
     mute: true,
     stick: false,
     remark: 'Annie',
-    user: { userId: anna.id, isBlocking: true, hasSentFirstMsg: false },
+    user: { userId: anna.id, isBlocking: true, isFollower: false, hasSentFirstMsg: false },
   });
   expect(await ben.channel.getInfo({ channelId: 'QUON_PUSH_LIKE' })).toMatchObject({
     mute: true,

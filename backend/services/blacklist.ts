@@ -11,20 +11,25 @@ import { imUidOf } from '../users';
 /** Members may block more people. */
 const mostBlocked = { member: 200, other: 50 };
 
-export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof Blacklist>> {
-  const { users, relations, memberships } = backend;
+/** Takes two people apart: neither follows the other any more. */
+export function block({ users, relations, memberships }: Backend, userId: number, other: number): void {
   const { blocks, follows } = relations;
+  const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
+  if (!blocks.has(userId, other) && blocks.countFrom(userId) >= limit) {
+    throw tooMany(`最多拉黑${limit}人`, `You can block ${limit} people at most`);
+  }
+  if (userId === other || !users.get(other)) return;
+  blocks.add(userId, other);
+  follows.remove(userId, other);
+  follows.remove(other, userId);
+}
+
+export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof Blacklist>> {
+  const { users, relations } = backend;
+  const { blocks } = relations;
   return {
     add({ sourceId }, context) {
-      const { userId } = callerOf(context);
-      const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
-      if (!blocks.has(userId, sourceId) && blocks.countFrom(userId) >= limit) {
-        throw tooMany(`最多拉黑${limit}人`, `You can block ${limit} people at most`);
-      }
-      if (userId === sourceId || !users.get(sourceId)) return {};
-      blocks.add(userId, sourceId);
-      follows.remove(userId, sourceId);
-      follows.remove(sourceId, userId);
+      block(backend, callerOf(context).userId, sourceId);
       return {};
     },
 

@@ -3,9 +3,11 @@ import type { User } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from '../../backend';
 import { callerOf } from '../../caller';
 import { notFound } from '../../refusal';
+import { block } from '../../services/blacklist';
 import { imUidOf, userIdOf } from '../../users';
 
-export function userService({ messenger, relations, users }: Backend): ServiceImpl<typeof User> {
+export function userService(backend: Backend): ServiceImpl<typeof User> {
+  const { messenger, relations, users } = backend;
   const { tokens, chats } = messenger;
 
   const known = (uid: string): number => {
@@ -32,7 +34,7 @@ export function userService({ messenger, relations, users }: Backend): ServiceIm
       return {};
     },
     addBlacklist({ toUid }, context) {
-      relations.blocks.add(callerOf(context).userId, known(toUid));
+      block(backend, callerOf(context).userId, known(toUid));
       return {};
     },
     removeBlacklist({ toUid }, context) {
