@@ -26,8 +26,7 @@ export const chatBucket = 'quon-im';
 /** Photographs that came with the seed data; everybody's, and approved from the start. */
 export const seedBucket = 'seed';
 
-/** Letters, digits and a few signs between slashes; no part may begin with a dot. */
-export const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;
+export const isSeedFile = (path: string) => /^seed\/\w+\/[\w-]+\.(jpg|mp4)$/.test(path);
 
 /** Knows every uploaded file, under which address who may see it, and who may upload. */
 export class Media {
@@ -123,8 +122,7 @@ export class Media {
   /** The object that a user puts into a profile, post or message: their own, or one of the seed data. */
   claim(reference: string, userId: number): string {
     const path = this.pathOf(reference);
-    const isSeed = path.startsWith(`${seedBucket}/`) && isKey(path);
-    if (!path || isSeed || this.objects.get(path)?.owner === userId) return path;
+    if (!path || isSeedFile(path) || this.objects.get(path)?.owner === userId) return path;
     throw invalid('图片上传失败，请重新选择', 'This picture did not arrive, choose it again');
   }
 

@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 import type { Backend } from './backend';
 import { minute } from './clock';
-import { chatBucket, isKey, type Media, sameText, seedBucket, uploadBucket } from './media';
+import { chatBucket, isSeedFile, type Media, sameText, seedBucket, uploadBucket } from './media';
 import { WebError, type WebRequest } from './web';
 
 const seedFolder = fileURLToPath(new URL('./seed', import.meta.url));
@@ -96,8 +96,7 @@ function findObject({ backend: { media }, request, path: key, query }: WebReques
     if (!path) throw new WebError(404, 'No such picture');
     return { path, blurred: true };
   }
-  if (!isKey(key)) throw new WebError(404, 'No such file');
-  if (key.startsWith(`${seedBucket}/`)) return { path: key };
+  if (isSeedFile(key)) return { path: key };
   const path = `${host === 'media' ? chatBucket : uploadBucket}/${key}`;
   const object = media.objects.get(path);
   if (!object || object.review === 'refused') throw new WebError(404, 'No such file');
@@ -135,6 +134,9 @@ function contentTypeOf(media: Media, path: string): string {
   if (path.startsWith(`${seedBucket}/`)) return path.endsWith('.mp4') ? 'video/mp4' : 'image/jpeg';
   return media.objects.get(path)?.contentType ?? 'application/octet-stream';
 }
+
+/** Letters, digits and a few signs between slashes; no part may begin with a dot. */
+const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;
 
 function readRange(header: string | undefined, size: number): [start: number, end: number] {
   if (!header) return [0, size - 1];

@@ -63,7 +63,7 @@ export function startWeb(backend: Backend, { host, port }: Address): Promise<Lis
 }
 
 async function answer(backend: Backend, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const { pathname, searchParams: query } = new URL(request.url ?? '/', 'http://store');
+  const { pathname, searchParams: query } = new URL(`http://store${request.url}`);
   const [, name = '', path = ''] = pathname.match(/^\/([^/]*)\/?(.*)$/) ?? [];
   // Map services spread their load over hosts that are all the same: t0.tiles, t1.tiles ...
   const host = name.replace(/^t\d\./, '');
