@@ -1,4 +1,4 @@
-import { Children, type ReactNode, useEffect, useRef } from 'react';
+import { Children, type ReactNode, useLayoutEffect, useRef } from 'react';
 import styles from './SwipeTabs.module.css';
 
 interface SwipeTabsProps {
@@ -12,9 +12,12 @@ interface SwipeTabsProps {
 export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
   const strip = useRef<HTMLDivElement>(null);
   const drawn = useRef(false);
-  useEffect(() => {
-    const { clientWidth } = strip.current!;
-    strip.current!.scrollTo({ left: selected * clientWidth, behavior: drawn.current ? 'smooth' : 'instant' });
+  // Before anything is drawn: the page that leaves stays in sight until it is gone.
+  useLayoutEffect(() => {
+    const { clientWidth, scrollLeft } = strip.current!;
+    const left = selected * clientWidth;
+    if (drawn.current && Math.abs(scrollLeft - left) > 1) strip.current!.dataset.moving = 'true';
+    strip.current!.scrollTo({ left, behavior: drawn.current ? 'smooth' : 'instant' });
     drawn.current = true;
   }, [selected]);
   const move = () => {
