@@ -54,7 +54,10 @@ describe('paging', () => {
       }
       const ids: number[] = [];
       for (let n = 0; n < count; n++) ids.push(await publish(anna));
-      expect(await readFeed(reader)).toEqual(ids.reverse());
+      // Numbers don't always rise with time: seed data is written in another order.
+      const oldest = ids.pop()!;
+      world.backend.posts.all.patch(oldest, { at: 1 });
+      expect(await readFeed(reader)).toEqual([...ids.reverse(), oldest]);
     },
   );
 

@@ -17,7 +17,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
   /** A list of posts, newest first. Lists of one person end with cursor 0, feeds with an empty page. */
   const list = (caller: Caller, found: Post[], last: number, size: number, page: typeof pageOf) => {
     const visible = found.filter((post) => maySee(backend, caller.userId, post));
-    const part = page(visible, ({ id }) => id, last, size);
+    const part = page(visible, ({ at }) => at, last, size);
     return { last: part.last, list: part.list.map((post) => postCard(backend, caller, post)) };
   };
 
