@@ -14,9 +14,6 @@ import type { Address } from './settings';
 const openToAll = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.System\/CheckAppVersion$/;
 const logout = '/user.v1.User/Logout';
 
-/** In bytes: the usual limit of gRPC servers. */
-const longestRequest = 4 * 1024 * 1024;
-
 export interface Listener {
   port: number;
   close(): Promise<void>;
@@ -28,7 +25,6 @@ export function startGateway(backend: Backend, { host, port }: Address): Promise
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
       interceptors: [answerRefusals(backend), checkSession(backend)],
-      readMaxBytes: longestRequest,
     }),
   );
   const sessions = new Set<{ destroy(): void }>();
