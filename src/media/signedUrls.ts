@@ -32,8 +32,6 @@ export async function signUrlIfNeeded(url: string): Promise<string | undefined> 
   return fresh;
 }
 
-export const forgetSignedUrls = () => signed.clear();
-
 /** An upload gives an object path, "quon-audit-test/ui/…": the file waits there for its approval. */
 export const webAddressOf = (reference: string) =>
   reference.replace(/^quon-audit[^/]*/, mediaHosts.underReview);

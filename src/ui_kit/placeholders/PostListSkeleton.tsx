@@ -29,7 +29,7 @@ function PostRow() {
     <>
       <div className={styles.post}>
         <SkeletonBox width={35} height={35} radius={100} />
-        <div className={styles.body}>
+        <div>
           <SkeletonBox width={228} height={18} radius={4} />
           <SkeletonBox className={styles.second} width={96} height={14} radius={4} />
           <SkeletonBox width={310} height={48} radius={4} />
