@@ -10,6 +10,7 @@ import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import { LikeButton } from './LikeButton';
+import { nameWithCount } from './nameWithCount';
 import styles from './PostCard.module.css';
 
 interface PostActionsProps {
@@ -27,13 +28,14 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
   };
   return (
     <footer className={styles.actions}>
-      <Action icon="share" onClick={() => sharePost(posts, postId)}>
-        {forwardCount || t('text00191')}
-      </Action>
-      <Action icon="comment" onClick={comment}>
-        {commentCount || t('text00137')}
-      </Action>
-      <LikeButton className={styles.action} like={like} size={18} onClick={onLike}>
+      <Action
+        icon="share"
+        name={t('text00191')}
+        count={forwardCount}
+        onClick={() => sharePost(posts, postId)}
+      />
+      <Action icon="comment" name={t('text00137')} count={commentCount} onClick={comment} />
+      <LikeButton className={styles.action} like={like} count={likeCount} size={18} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('text00190')}
       </LikeButton>
       <Pressable className={styles.more} label={t('text00849')} onClick={() => openPostMoreSheet(entry)}>
@@ -43,11 +45,17 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
   );
 });
 
-function Action({ icon, children, ...rest }: PressableProps & { icon: string }) {
+interface ActionProps extends PressableProps {
+  icon: string;
+  name: string;
+  count: number;
+}
+
+function Action({ icon, name, count, ...rest }: ActionProps) {
   return (
-    <Pressable className={styles.action} {...rest}>
+    <Pressable className={styles.action} label={nameWithCount(name, count)} {...rest}>
       <Icon name={`assets/images/icon_${icon}_18.png`} width={18} />
-      {children}
+      {count || name}
     </Pressable>
   );
 }

@@ -58,8 +58,8 @@ export const WaterfallItem = observer(function WaterfallItem({ postId }: { postI
           <LikeButton
             className={styles.like}
             like={post.like}
+            count={post.like ? post.likeCount : 0}
             size={16}
-            label={t('text00190')}
             onClick={(event) => setLike(event, !post.like)}
           >
             {post.like && <span className={styles.count}>{formatCount(post.likeCount)}</span>}

@@ -68,6 +68,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
             <LikeButton
               className={styles.action}
               like={comment.like}
+              count={comment.likeCount}
               size={14}
               onClick={() => comments.like(comment)}
             >

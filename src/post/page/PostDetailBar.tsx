@@ -3,6 +3,7 @@ import type { MouseEvent } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { LikeButton } from '@/feed/cards/LikeButton';
+import { nameWithCount } from '@/feed/cards/nameWithCount';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -32,10 +33,15 @@ export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: P
       >
         {mayComment ? t('text00173') : panel.permission}
       </Pressable>
-      <LikeButton className={styles.action} like={like} size={20} onClick={onLike}>
+      <LikeButton className={styles.action} like={like} count={likeCount} size={20} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('text00168')}
       </LikeButton>
-      <Pressable className={styles.action} aria-disabled={!mayComment} onClick={() => void panel.open()}>
+      <Pressable
+        className={styles.action}
+        label={nameWithCount(t('text00137'), commentCount)}
+        aria-disabled={!mayComment}
+        onClick={() => void panel.open()}
+      >
         <Icon name="assets/images/icon_comment_18.png" width={20} />
         {commentCount ? formatCount(commentCount) : t('text00137')}
       </Pressable>

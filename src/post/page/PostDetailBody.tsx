@@ -5,6 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { LikeButton } from '@/feed/cards/LikeButton';
+import { nameWithCount } from '@/feed/cards/nameWithCount';
 import { PostMedia } from '@/feed/cards/PostBody';
 import { FollowButton } from '@/feed/cards/PostHead';
 import type { Post } from '@/feed/store/Post';
@@ -112,10 +113,14 @@ const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostD
   const { postId, like, likeCount, forwardCount } = post;
   return (
     <footer className={styles.counts}>
-      <LikeButton className={styles.count} like={like} size={18} onClick={onLike}>
+      <LikeButton className={styles.count} like={like} count={likeCount} size={18} onClick={onLike}>
         {likeCount || t('text00190')}
       </LikeButton>
-      <Pressable className={styles.count} onClick={() => sharePost(posts, postId)}>
+      <Pressable
+        className={styles.count}
+        label={nameWithCount(t('text00191'), forwardCount)}
+        onClick={() => sharePost(posts, postId)}
+      >
         <Icon name="assets/images/icon_share_18.png" width={18} />
         {forwardCount || t('text00191')}
       </Pressable>
