@@ -1,10 +1,10 @@
 import { createServer } from 'node:http2';
-import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Code, ConnectError, type ConnectRouter, type Interceptor } from '@connectrpc/connect';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
 import type { Backend } from './backend';
 import { type Caller, callerKey, readCaller } from './caller';
+import { type Listener, listenAt } from './listener';
 import { Refusal, sessionOver, shutOut } from './refusal';
 import { isPosition } from './regions';
 import { registerServices } from './services';
@@ -14,13 +14,8 @@ import type { Address } from './settings';
 const openToAll = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.System\/CheckAppVersion$/;
 const logout = '/user.v1.User/Logout';
 
-export interface Listener {
-  port: number;
-  close(): Promise<void>;
-}
-
 /** Serves all packages over gRPC on plain HTTP/2. */
-export function startGateway(backend: Backend, { host, port }: Address): Promise<Listener> {
+export async function startGateway(backend: Backend, address: Address): Promise<Listener> {
   const server = createServer(
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
@@ -37,10 +32,7 @@ export function startGateway(backend: Backend, { host, port }: Address): Promise
       server.close(() => resolve());
       for (const session of sessions) session.destroy();
     });
-  return new Promise((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, host, () => resolve({ port: (server.address() as AddressInfo).port, close }));
-  });
+  return { port: await listenAt(server, address), close };
 }
 
 /** Puts what went wrong into the caller's language; what nobody foresaw is logged here and says nothing outside. */

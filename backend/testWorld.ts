@@ -1,13 +1,14 @@
-import { constants, createPublicKey, publicEncrypt } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { DescService } from '@bufbuild/protobuf';
 import { type Client, createClient, type Interceptor } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
+import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { Backend } from './backend';
-import { type Listener, startGateway } from './gateway';
+import { startGateway } from './gateway';
+import type { Listener } from './listener';
 import type { User } from './users';
 import { startWeb } from './web';
 
@@ -74,9 +75,7 @@ export class TestWorld {
   /** A password as phones send it. */
   async encrypt(password: string): Promise<string> {
     const { value } = await this.call(Login).getPublicKey({});
-    const key = createPublicKey(`-----BEGIN PUBLIC KEY-----\n${value}\n-----END PUBLIC KEY-----`);
-    const padding = constants.RSA_PKCS1_PADDING;
-    return publicEncrypt({ key, padding }, Buffer.from(password)).toString('base64url');
+    return encryptRsa(value, password);
   }
 
   private readonly now = () => Date.now() + this.ahead;

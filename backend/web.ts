@@ -1,8 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { Backend } from './backend';
 import { control } from './control';
-import type { Listener } from './gateway';
+import { type Listener, listenAt } from './listener';
 import { chatBucket, uploadBucket } from './media';
 import { download, upload } from './objectStore';
 import { pages } from './pages';
@@ -47,7 +46,7 @@ const sites: Record<string, Site> = {
 };
 
 /** Serves the object store, the web pages and everything else that the product reaches over plain HTTP. */
-export function startWeb(backend: Backend, { host, port }: Address): Promise<Listener> {
+export async function startWeb(backend: Backend, address: Address): Promise<Listener> {
   const server = createServer((request, response) => {
     answer(backend, request, response).catch((error) => fail(response, error));
   });
@@ -56,10 +55,7 @@ export function startWeb(backend: Backend, { host, port }: Address): Promise<Lis
       server.close(() => resolve());
       server.closeAllConnections();
     });
-  return new Promise((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, host, () => resolve({ port: (server.address() as AddressInfo).port, close }));
-  });
+  return { port: await listenAt(server, address), close };
 }
 
 async function answer(backend: Backend, request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from '../backend';
-import type { Listener } from '../gateway';
+import type { Listener } from '../listener';
 import type { Messenger } from '../messenger';
 import { Sessions } from '../sessions';
 import { type Address, formatAddress } from '../settings';

@@ -4,7 +4,8 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/schema/gen/im/v1/im_pb';
 import { PacketType } from '@/im/client/wire/packets';
 import { minute } from '../clock';
-import { type Listener, startGateway } from '../gateway';
+import { startGateway } from '../gateway';
+import type { Listener } from '../listener';
 import { commandsOf, type Login, type TestClient, text, textsOf } from './testClient';
 import { TestWorld } from './testWorld';
 

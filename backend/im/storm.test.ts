@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
-import { type Listener, startGateway } from '../gateway';
+import { startGateway } from '../gateway';
+import type { Listener } from '../listener';
 import { Random } from '../seed/random';
 import { CuttingProxy, type Fate } from './cuttingProxy';
 import { gatewayApi, StormPhone } from './stormPhone';

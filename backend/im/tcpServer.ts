@@ -2,6 +2,7 @@ import { createServer, type Server } from 'node:net';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ACCEPTED, type ConnectPacket, PacketType, type SendPacket } from '@/im/client/wire/packets';
 import type { Backend } from '../backend';
+import { listenAt } from '../listener';
 import type { Sessions } from '../sessions';
 import type { Address } from '../settings';
 import type { Chats } from './chats';
@@ -29,12 +30,8 @@ export class TcpServer implements ConnectionHost {
     });
   }
 
-  /** Resolves with the port, which matters when 0 asked for any free one. */
-  listen({ host, port }: Address): Promise<number> {
-    return new Promise((resolve, reject) => {
-      this.server.once('error', reject);
-      this.server.listen(port, host, () => resolve((this.server.address() as { port: number }).port));
-    });
+  listen(address: Address): Promise<number> {
+    return listenAt(this.server, address);
   }
 
   close(): Promise<void> {

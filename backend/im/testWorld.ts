@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Backend } from '../backend';
-import type { Listener } from '../gateway';
+import type { Listener } from '../listener';
 import { imUidOf, type User } from '../users';
 import { startImServer } from './server';
 import { type Login, TestClient } from './testClient';

@@ -6,8 +6,9 @@ import type { LocalNotification } from '@/device/notifications';
 import { TestPhone } from '@/im/client/connection/testServer';
 import { openNodeSocket } from '@/im/client/nodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStore';
-import { type Listener, startGateway } from '../../../backend/gateway';
+import { startGateway } from '../../../backend/gateway';
 import { TestWorld } from '../../../backend/im/testWorld';
+import type { Listener } from '../../../backend/listener';
 import { ImController } from './ImController';
 import { imOf } from './imOf';
 
