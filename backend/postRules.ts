@@ -2,6 +2,7 @@ import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1
 import type { Backend } from './backend';
 import { isReachable } from './people';
 import { isThere, type Post } from './posts';
+import { notFound } from './refusal';
 
 /** The post whose texts, pictures, likes and comments count: a forward shows somebody else's. */
 export function sourceOf({ posts }: Backend, post: Post): Post | undefined {
@@ -28,6 +29,20 @@ export function maySee(backend: Backend, viewer: number, post: Post): boolean {
     default:
       return true;
   }
+}
+
+/** What somebody means by an id: the post itself, or the source of a forward. None when he may not see it. */
+export function seenPost(backend: Backend, viewer: number, postId: number): Post | undefined {
+  const post = backend.posts.all.get(postId);
+  const source = post && sourceOf(backend, post);
+  return source && maySee(backend, viewer, source) ? source : undefined;
+}
+
+/** The same for what can't be done without the post. */
+export function findPost(backend: Backend, viewer: number, postId: number): Post {
+  const post = seenPost(backend, viewer, postId);
+  if (!post) throw notFound('该动态已删除或不可见', 'This post is gone or hidden');
+  return post;
 }
 
 /** Whether nothing but its author's setting keeps a post from somebody: he may know that much. */

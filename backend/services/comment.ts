@@ -4,9 +4,10 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { pageOf } from '../paging';
 import { commentCard } from '../postCards';
-import { mayComment, maySee, sourceOf } from '../postRules';
+import { findPost, mayComment, seenPost } from '../postRules';
 import type { Comment } from '../posts';
 import { invalid, notAllowed, notFound } from '../refusal';
+import { given } from './given';
 
 const deleted = () => notFound('该评论已删除', 'This comment was deleted');
 
@@ -15,18 +16,6 @@ const repliesShown = 2;
 
 export function commentService(backend: Backend): Partial<ServiceImpl<typeof CommentService>> {
   const { posts, users, relations, media, bans, notices } = backend;
-
-  const seenPost = (caller: Caller, postId: number) => {
-    const post = posts.all.get(postId);
-    const source = post && sourceOf(backend, post);
-    return source && maySee(backend, caller.userId, source) ? source : undefined;
-  };
-
-  const findPost = (caller: Caller, postId: number) => {
-    const post = seenPost(caller, postId);
-    if (!post) throw notFound('该动态已删除或不可见', 'This post is gone or hidden');
-    return post;
-  };
 
   const findComment = (commentId: number) => {
     const comment = posts.comments.get(commentId);
@@ -52,7 +41,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   return {
     getCommentList({ postId, last, size }, context) {
       const caller = callerOf(context);
-      const post = seenPost(caller, postId);
+      const post = seenPost(backend, caller.userId, postId);
       // Why the post can't be seen is told once, by the post itself.
       if (!post) return { last: 0, list: [] };
       const comments = posts.commentsOf(post.id).filter(isShown(caller));
@@ -72,7 +61,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     getCommentSubList({ commentId, last, size }, context) {
       const caller = callerOf(context);
       const comment = findComment(commentId);
-      const post = findPost(caller, comment.postId);
+      const post = findPost(backend, caller.userId, comment.postId);
       // Replies are read like a talk, oldest first, so their cursors fall with age: the oldest is highest.
       const replies = posts.repliesTo(comment).filter(isShown(caller));
       const page = pageOf(replies, ({ id }) => oldestFirst - id, last, size);
@@ -81,7 +70,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
 
     publish({ postId, replyId, content, image, mentions }, context) {
       const caller = callerOf(context);
-      const post = findPost(caller, postId);
+      const post = findPost(backend, caller.userId, postId);
       const ban = bans.of(caller.userId, 'comment');
       if (ban) throw notAllowed(`由于${ban.reason}，评论功能受限`, `Commenting is restricted: ${ban.reason}`);
       if (!mayComment(backend, caller.userId, post)) {
@@ -102,10 +91,9 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     },
 
     likeComment({ commentId }, context) {
-      const caller = callerOf(context);
-      const { userId } = caller;
+      const { userId } = callerOf(context);
       const comment = findComment(commentId);
-      findPost(caller, comment.postId);
+      findPost(backend, userId, comment.postId);
       posts.commentLikes.add(userId, commentId);
       const name = users.get(userId)!.profile.nickname;
       const texts = { zh: `${name} 赞了你的评论`, en: `${name} liked your comment` };
@@ -130,8 +118,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     },
 
     reportComment(request, context) {
-      const { $typeName, $unknown, ...report } = request;
-      backend.reports.file('comment', callerOf(context).userId, report);
+      backend.reports.file('comment', callerOf(context).userId, given(request));
       return {};
     },
   };

@@ -6,10 +6,10 @@ import { isPassword } from '../passwords';
 import { invalid, notNow, tooMany } from '../refusal';
 import { accountStatus, type User } from '../users';
 
-const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
+export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
 
-const badPhone = () => invalid('手机号格式不正确', 'This is not a mobile number');
-const wrongCode = () => invalid('验证码错误或已过期', 'Wrong or expired verification code');
+export const badPhone = () => invalid('手机号格式不正确', 'This is not a mobile number');
+export const wrongCode = () => invalid('验证码错误或已过期', 'Wrong or expired verification code');
 const wrongPassword = () => invalid('手机号或密码错误', 'Wrong phone number or password');
 const notAuthorised = () => invalid('授权已失效，请重新登录', 'Authorisation expired, please log in again');
 

@@ -4,9 +4,8 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { feedPageOf, pageOf } from '../paging';
 import { postCard } from '../postCards';
-import { isKeptFrom, maySee, sourceOf } from '../postRules';
+import { findPost, isKeptFrom, maySee, sourceOf } from '../postRules';
 import type { Post } from '../posts';
-import { notFound } from '../refusal';
 import { webAddress } from '../settings';
 import { postEditing } from './postEditing';
 
@@ -21,15 +20,6 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
     return { last: part.last, list: part.list.map((post) => postCard(backend, caller, post)) };
   };
 
-  /** What the caller means by an id: the post itself, or the source of a forward. */
-  const find = (caller: Caller, postId: number): Post => {
-    const post = posts.all.get(postId);
-    const source = post && sourceOf(backend, post);
-    if (!source || !maySee(backend, caller.userId, source))
-      throw notFound('该动态已删除或不可见', 'This post is gone or hidden');
-    return source;
-  };
-
   const inRegion: ServiceImpl<typeof PostService>['getListByCodeAll'] = ({ last, size, code }, context) => {
     const found = posts
       .newest()
@@ -38,7 +28,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
   };
 
   return {
-    ...postEditing(backend, find),
+    ...postEditing(backend),
 
     getListByPublic({ last, size }, context) {
       const found = posts.newest().filter((post) => !post.sourceId);
@@ -106,12 +96,12 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
         );
         return { sourceId, visible, author, isFollowing, isFollower, releaseTime };
       }
-      return postCard(backend, caller, find(caller, postId));
+      return postCard(backend, caller, findPost(backend, caller.userId, postId));
     },
 
     likePost({ postId }, context) {
       const caller = callerOf(context);
-      const post = find(caller, postId);
+      const post = findPost(backend, caller.userId, postId);
       posts.likes.add(caller.userId, post.id);
       const name = users.get(caller.userId)!.profile.nickname;
       const texts = { zh: `${name} 赞了你的动态`, en: `${name} liked your post` };
@@ -127,7 +117,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
 
     sharePost({ postId }, context) {
       const caller = callerOf(context);
-      const post = find(caller, postId);
+      const post = findPost(backend, caller.userId, postId);
       const { nickname } = users.get(post.author)!.profile;
       const picture =
         post.images[0]?.path ?? post.video?.cover.path ?? users.get(post.author)!.profile.avatar;

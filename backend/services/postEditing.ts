@@ -8,18 +8,17 @@ import {
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { positionOf } from '../people';
+import { findPost } from '../postRules';
 import type { Post } from '../posts';
 import { invalid, notAllowed } from '../refusal';
 import { cityAt, isPosition, positionIn } from '../regions';
+import { given } from './given';
 
 const mostPictures = 9;
 const longestText = 2000;
 
 /** Writing, forwarding, changing and removing posts. */
-export function postEditing(
-  backend: Backend,
-  find: (caller: Caller, postId: number) => Post,
-): Partial<ServiceImpl<typeof PostService>> {
+export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
   const { posts, media, bans, reviews } = backend;
 
   const checkMayPost = ({ userId }: Caller) => {
@@ -81,7 +80,7 @@ export function postEditing(
     forward({ originalPostId }, context) {
       const caller = callerOf(context);
       checkMayPost(caller);
-      const source = find(caller, originalPostId);
+      const source = findPost(backend, caller.userId, originalPostId);
       const forward = posts.publish({
         author: caller.userId,
         ...{ content: '', mentions: {}, images: [], address: '', lat: 0, lng: 0, clubId: 0, adminCode: '' },
@@ -115,8 +114,7 @@ export function postEditing(
     },
 
     reportPost(request, context) {
-      const { $typeName, $unknown, ...report } = request;
-      backend.reports.file('post', callerOf(context).userId, report);
+      backend.reports.file('post', callerOf(context).userId, given(request));
       return {};
     },
   };

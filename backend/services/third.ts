@@ -5,7 +5,8 @@ import { callerOf } from '../caller';
 import { minute } from '../clock';
 import { Limiter } from '../limiter';
 import { chatBucket, uploadBucket } from '../media';
-import { invalid, notFound, tooMany } from '../refusal';
+import { notFound, tooMany } from '../refusal';
+import { badPhone, isPhone } from './login';
 
 /** Signed addresses for files that aren't open to everybody. */
 export function ossService({ media }: Backend): Partial<ServiceImpl<typeof Oss>> {
@@ -38,7 +39,7 @@ export function smsService({ smsCodes, now }: Backend): Partial<ServiceImpl<type
   const recent = new Limiter(now, 5, 10 * minute);
   return {
     sendCodeByTencent({ phone }) {
-      if (!/^1[2-9]\d{9}$/.test(phone)) throw invalid('手机号格式不正确', 'This is not a mobile number');
+      if (!isPhone(phone)) throw badPhone();
       if (!recent.allows(phone)) throw tooMany('发送过于频繁，请稍后再试', 'Too many codes, try again later');
       recent.count(phone);
       smsCodes.send(phone);

@@ -10,6 +10,7 @@ import { invalid, notAllowed, notFound } from '../refusal';
 import { cityAt } from '../regions';
 import { webAddress } from '../settings';
 import { imUidOf, userIdOf } from '../users';
+import { given } from './given';
 import { statusOf } from './login';
 import { accountMethods } from './userAccount';
 
@@ -178,8 +179,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     },
 
     reportUser(request, context) {
-      const { $typeName, $unknown, ...report } = request;
-      backend.reports.file('user', callerOf(context).userId, report);
+      backend.reports.file('user', callerOf(context).userId, given(request));
       return {};
     },
 

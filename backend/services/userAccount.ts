@@ -6,7 +6,7 @@ import { callerOf } from '../caller';
 import { dateTimeText } from '../labels';
 import { hashPassword, isPassword } from '../passwords';
 import { invalid, notNow } from '../refusal';
-import { statusOf } from './login';
+import { badPhone, isPhone, statusOf, wrongCode } from './login';
 
 const badPassword = () => invalid('密码格式不正确，请重试', 'This password can’t be used, try again');
 
@@ -22,8 +22,8 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
 
   const updatePhone: ServiceImpl<typeof User>['updatePhone'] = ({ newPhone, code }, context) => {
     const { userId } = callerOf(context);
-    if (!smsCodes.accept(newPhone, code))
-      throw invalid('验证码错误或已过期', 'Wrong or expired verification code');
+    if (!isPhone(newPhone)) throw badPhone();
+    if (!smsCodes.accept(newPhone, code)) throw wrongCode();
     if (users.withPhone(newPhone)) throw notNow('该手机号已被使用', 'This number is already in use');
     users.patch(userId, { phone: newPhone });
     return {};
