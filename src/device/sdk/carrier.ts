@@ -78,11 +78,13 @@ export class StandInCarrierLogin implements CarrierLoginSdk {
     const { page } = this;
     if (isMissing('sim') || !page) return { err: noSim };
     const phone = numberOf(await this.owner());
-    const choice = await showVendorScreen<'agree' | 'other'>((answer) =>
-      drawCarrierPage(page, phone, answer),
+    const ret = await showVendorScreen<CarrierEvent['ret']>((answer) =>
+      drawCarrierPage(page, phone, (choice) => {
+        if (choice === 'agree') answer(askStandIn('carrier', { phone }));
+        else answer(choice === 'other' ? 'onOtherLogin' : undefined);
+      }),
     );
-    if (choice !== 'agree') return { ret: choice === 'other' ? 'onOtherLogin' : 'onUserCanceled' };
-    return { ret: await askStandIn('carrier', { phone }) };
+    return { ret: ret ?? 'onUserCanceled' };
   }
 }
 

@@ -14,6 +14,6 @@ export async function loginAtVendor<Proof>(
   consent: Consent,
   owner: () => Promise<string>,
 ): Promise<Proof | undefined> {
-  if (!(await askForConsent(consent))) return undefined;
-  return askStandIn<Proof>(sdk, { account: await owner() }).catch(() => undefined);
+  const identify = async () => askStandIn<Proof>(sdk, { account: await owner() });
+  return askForConsent(consent, identify).catch(() => undefined);
 }

@@ -5,21 +5,32 @@ import styles from './vendorScreen.module.css';
 export const phoneScreen = () => document.getElementById('screen') ?? document.body;
 
 /**
- * Shows another company's screen until it answers. The phone's back button and a tap beside it answer nothing.
+ * Shows another company's screen until it answers; it may ask that company's servers first. The phone's back button
+ * and a tap beside it answer nothing.
  */
 export function showVendorScreen<Answer>(
-  draw: (answer: (value?: Answer) => void) => HTMLElement,
+  draw: (answer: (value?: Answer | Promise<Answer>) => void) => HTMLElement,
 ): Promise<Answer | undefined> {
-  return new Promise((resolve) => {
-    const answer = (value?: Answer) => {
+  return new Promise((resolve, reject) => {
+    const close = (settle: () => void) => {
+      // Back leaves while the servers are still being asked.
+      if (!scrim.isConnected) return;
       releaseBackButton();
       scrim.remove();
-      resolve(value);
+      settle();
+    };
+    const answer = (value?: Answer | Promise<Answer>) => {
+      if (value instanceof Promise) {
+        scrim.ariaBusy = 'true';
+        screen.inert = true;
+        value.then(answer, (error) => close(() => reject(error)));
+      } else close(() => resolve(value));
     };
     const releaseBackButton = onBackButton(() => answer());
-    const scrim = build('div', styles.scrim, [draw(answer)]);
+    const screen = draw(answer);
+    const scrim = build('div', styles.scrim, [screen]);
     scrim.dataset.testid = 'vendor_screen';
-    scrim.onclick = ({ target }) => target === scrim && answer();
+    scrim.onclick = ({ target }) => target === scrim && !screen.inert && answer();
     scrim.addEventListener('click', ignoreSecondTap, { capture: true });
     phoneScreen().append(scrim);
   });
@@ -38,12 +49,15 @@ export interface Consent {
 }
 
 /** What WeChat and QQ ask their user before they tell an app who it is. */
-export async function askForConsent({ company, colour, icon }: Consent): Promise<boolean> {
-  const agreed = await showVendorScreen<true>((answer) => {
+export function askForConsent<Proof>(
+  { company, colour, icon }: Consent,
+  identify: () => Promise<Proof>,
+): Promise<Proof | undefined> {
+  return showVendorScreen<Proof>((answer) => {
     const picture = build('img', styles.icon);
     picture.src = import.meta.env.BASE_URL + icon;
     picture.style.background = colour;
-    const allow = button(styles.main, say('允许', 'Allow'), () => answer(true));
+    const allow = button(styles.main, say('允许', 'Allow'), () => answer(identify()));
     allow.style.background = colour;
     return build('section', styles.sheet, [
       build('header', styles.company, [picture, company]),
@@ -53,7 +67,6 @@ export async function askForConsent({ company, colour, icon }: Consent): Promise
       standInNote(company),
     ]);
   });
-  return agreed === true;
 }
 
 export const standInNote = (company: string) =>
