@@ -2,8 +2,8 @@ import { randomInt } from 'node:crypto';
 import { createClient, type Transport } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { inject } from 'vitest';
+import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
-import { encryptPassword } from './signIn';
 
 /** Moves a lever of the back end's control interface: `control('ban', { userId, kind: 'account' })`. */
 export const control = (lever: string, order: object) => post(`control/${lever}`, order);
@@ -36,7 +36,7 @@ export async function newUser({ password = 'quon2024', nickname = '小满' } = {
   const user = createClient(User, gateway());
   const headers = { Authorization: `Bearer ${token}` };
   const { value: key } = await createClient(Login, gateway()).getPublicKey({});
-  await user.initPwd({ password: encryptPassword(key, password) }, { headers });
+  await user.initPwd({ password: await encryptRsa(key, password) }, { headers });
   await user.initProfile({ nickname, birthday: '1999-06-18' }, { headers });
   return { phone, password, userId, token };
 }

@@ -1,8 +1,8 @@
-import { constants, createPublicKey, publicEncrypt } from 'node:crypto';
 import { createClient } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import type { Page } from 'playwright-core';
 import { inject } from 'vitest';
+import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { testAccounts } from '../../backend/demoAccounts';
 import { type Phone, type PhoneOptions, phone } from './phone';
@@ -36,13 +36,7 @@ export async function signInAt(page: Page, gateway: string, account: typeof ownA
 async function login(gateway: string, { phone, password }: typeof ownAccount) {
   const client = createClient(Login, createGrpcTransport({ baseUrl: gateway }));
   const { value: key } = await client.getPublicKey({});
-  return client.loginByPwd({ phone, areaCode: '86', password: encryptPassword(key, password) });
-}
-
-export function encryptPassword(serverKey: string, password: string): string {
-  const key = createPublicKey({ key: Buffer.from(serverKey, 'base64'), format: 'der', type: 'spki' });
-  const padding = constants.RSA_PKCS1_PADDING;
-  return publicEncrypt({ key, padding }, Buffer.from(password)).toString('base64url');
+  return client.loginByPwd({ phone, areaCode: '86', password: await encryptRsa(key, password) });
 }
 
 /** Puts values into the phone's preferences; the app reads them at its next start. */
