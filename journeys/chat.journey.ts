@@ -27,8 +27,7 @@ async function openChat({ page }: Phone, { userId }: Person) {
 }
 
 async function type(page: Page, text: string) {
-  // Tapping each time would make double taps, which select what stands around an empty field.
-  await page.getByTestId('chat_text').last().focus();
+  await page.getByTestId('chat_text').last().tap();
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');
 }
@@ -75,6 +74,15 @@ it('two people write, answer and take back, each in a window of his own', async 
   await bensList.getByText('对方撤回了一条消息').waitFor();
   expect(await bensList.getByText('发错了').count()).toBe(0);
   await bensPhone.screenshot('chat');
+});
+
+it('whoever taps and types in haste loses no letter', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const phone = await signedInPhone({}, ann);
+  await openChat(phone, ben);
+  const words = ['一', '二', '三', '四', '五', '六'];
+  for (const word of words) await type(phone.page, word);
+  await expect.poll(() => textsOf(phone.page), soon).toEqual(words);
 });
 
 it('a refused message says why, and stays', async () => {

@@ -58,11 +58,16 @@ function listen(field: HTMLElement, input: RichInputState): () => void {
   ) => field.addEventListener(name, listener, signal);
 
   const caret = () => readSelection(field)?.end ?? input.text.length;
+  /** The browser tells late of a caret that has moved: whatever depends on it looks for itself. */
   const followCaret = () => {
-    const selection = !input.composing && isFocused(field) && readSelection(field);
+    if (input.composing || !isFocused(field)) return;
+    const selection = readSelection(field);
     if (selection) input.select(selection.start, selection.end);
+    // Quick taps on an empty field select what stands before it: whatever is typed then would go nowhere.
+    else select(field, input.start, input.end);
   };
   document.addEventListener('selectionchange', followCaret, signal);
+  on('click', followCaret);
   on('focus', () => {
     // Without a tap that says where, the caret is back where it was.
     select(field, input.start, input.end);
@@ -77,7 +82,6 @@ function listen(field: HTMLElement, input: RichInputState): () => void {
     const edit = ownEdits[event.inputType];
     if (!edit || event.isComposing) return;
     event.preventDefault();
-    // The browser tells late of a caret that has moved.
     followCaret();
     edit(input, event);
   });
