@@ -104,6 +104,22 @@ it('without a network the feed says so, keeps what it has, and loads when asked 
   await follow.getByRole('article').first().waitFor();
 });
 
+it('what could not be had without a network comes by itself once it is back', async () => {
+  const { page, errors } = await signedInPhone();
+  const { hot } = await openFeeds(page);
+  await page.context().setOffline(true);
+  const failed = hot.getByTestId('list_footer').getByText('加载失败');
+  const scrollToEnd = () => hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
+  await expect.poll(() => scrollToEnd().then(() => failed.isVisible()), { timeout: 20_000 }).toBe(true);
+  const missing = hot.locator('img[src*="image_broken"]');
+  await missing.first().waitFor();
+  await page.context().setOffline(false);
+  // Of the requests that could not leave.
+  errors.length = 0;
+  await failed.waitFor({ state: 'detached' });
+  await expect.poll(() => missing.count(), { timeout: 10_000 }).toBe(0);
+});
+
 it('tiles fill the screen wherever it is scrolled, also after the list stood in their place', async () => {
   const { postId } = await newPost('My grandmother’s sauce takes five hours. Her patience takes longer.');
   const { page } = await signedInPhone();

@@ -20,3 +20,9 @@ const hostAnswers = () =>
     () => true,
     () => false,
   );
+
+/** Calls once when the phone finds a network again, unless the answer is called before. */
+export function onceOnline(listener: () => void): () => void {
+  window.addEventListener('online', listener, { once: true });
+  return () => window.removeEventListener('online', listener);
+}

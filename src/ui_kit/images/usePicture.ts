@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
 import { useServices } from '@/app/services';
+import { onceOnline } from '@/device/connectivity';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
 export interface Picture {
@@ -22,19 +23,28 @@ export function usePicture(url: string | undefined, origin?: string): Picture {
   const known = key ? device.mediaAddresses.addressOf(key) : undefined;
   useLayoutEffect(() => {
     if (!key) return;
-    const media = device.mediaAddresses.show(key, () =>
-      origin ? openMedia(url).catch(() => openMedia(origin)) : openMedia(url),
-    );
     let left = false;
+    let leave: () => void;
     const show = (picture: Picture) => !left && setShown({ url, picture });
-    if (!media.address)
-      media.loaded.then(
-        (address) => show({ address }),
-        () => show({ failed: true }),
+    const load = () => {
+      const media = device.mediaAddresses.show(key, () =>
+        origin ? openMedia(url).catch(() => openMedia(origin)) : openMedia(url),
       );
+      leave = media.release;
+      if (!media.address) media.loaded.then((address) => show({ address }), fail);
+    };
+    const fail = () => {
+      show({ failed: true });
+      if (!left) leave = onceOnline(loadAgain);
+    };
+    const loadAgain = () => {
+      setShown({ picture: {} });
+      load();
+    };
+    load();
     return () => {
       left = true;
-      media.release();
+      leave();
     };
   }, [url, key, origin, device, openMedia]);
   if (shown.url === url) return shown.picture;

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
+import { onceOnline } from '@/device/connectivity';
 import { Pressable } from '../buttons/Pressable';
 import type { MoreState } from './PagedList';
 import styles from './RefreshFooter.module.css';
@@ -19,7 +20,7 @@ interface RefreshFooterProps {
   onMore: () => void;
 }
 
-/** Asks for more when it comes near, and says how far the list is. After a failure it waits to be asked again. */
+/** Asks for more when it comes near, and says how far the list is. After a failure it waits for a tap, or the network. */
 export const RefreshFooter = observer(function RefreshFooter({ more, low, onMore }: RefreshFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
   const reached = useReachedEnd(footer);
@@ -28,6 +29,7 @@ export const RefreshFooter = observer(function RefreshFooter({ more, low, onMore
   useEffect(() => {
     if (reached && more === 'idle') ask.current();
   }, [reached, more]);
+  useEffect(() => (more === 'failed' ? onceOnline(() => ask.current()) : undefined), [more]);
   return (
     <div ref={footer} className={styles.footer} data-low={low} data-testid="list_footer">
       {more === 'failed' ? <Pressable onClick={onMore}>{texts.failed()}</Pressable> : texts[more]()}
