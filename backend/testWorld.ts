@@ -8,32 +8,30 @@ import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { Backend } from './backend';
 import { startGateway } from './gateway';
+import { startImServer } from './im/server';
 import type { Listener } from './listener';
 import type { User } from './users';
 import { startWeb } from './web';
 
-const anyPort = { host: '127.0.0.1', port: 0 };
-
-/** A back end on free ports with its own files and its own time, called over real gRPC and HTTP. */
+/** A back end on free ports with its own files and its own time, called over real sockets. */
 export class TestWorld {
   backend!: Backend;
   /** Milliseconds that its clock is ahead of ours. */
   ahead = 0;
-  /** The store's address, to be followed by a site's name. */
-  web = '';
   private listeners: Listener[] = [];
   private readonly folder = mkdtempSync(join(tmpdir(), 'quon-backend-'));
 
-  static async start(): Promise<TestWorld> {
-    const world = new TestWorld();
+  static async start<World extends TestWorld>(this: new () => World): Promise<World> {
+    const world = new this();
     await world.open();
     return world;
   }
 
-  /** Ends everything as a crash would, and starts again on the same files. */
+  /** Ends everything as a crash would, and starts again on the same files and ports. */
   async restart(): Promise<void> {
+    const ports = this.listeners.map(({ port }) => port);
     await this.close();
-    await this.open();
+    await this.open(ports);
   }
 
   async end(): Promise<void> {
@@ -48,9 +46,16 @@ export class TestWorld {
       for (const [name, value] of Object.entries(headers)) request.header.set(name, value);
       return next(request);
     };
-    const [gateway] = this.listeners;
-    const baseUrl = `http://127.0.0.1:${gateway?.port}`;
-    return createClient(service, createGrpcTransport({ baseUrl, interceptors: [addHeaders] }));
+    return createClient(service, createGrpcTransport({ baseUrl: this.gateway, interceptors: [addHeaders] }));
+  }
+
+  get gateway(): string {
+    return `http://127.0.0.1:${this.listeners[0]!.port}`;
+  }
+
+  /** The store's address, to be followed by a site's name. */
+  get web(): string {
+    return `http://127.0.0.1:${this.listeners[1]!.port}`;
   }
 
   /** Somebody with a complete account, signed in. */
@@ -80,10 +85,12 @@ export class TestWorld {
 
   private readonly now = () => Date.now() + this.ahead;
 
-  private async open(): Promise<void> {
+  private async open(ports = [0, 0, 0]): Promise<void> {
     this.backend = new Backend(this.folder, this.now);
-    this.listeners = [await startGateway(this.backend, anyPort), await startWeb(this.backend, anyPort)];
-    this.web = `http://127.0.0.1:${this.listeners[1]!.port}`;
+    const servers = [startGateway, startWeb, startImServer];
+    this.listeners = await Promise.all(
+      servers.map((start, n) => start(this.backend, { host: '127.0.0.1', port: ports[n]! })),
+    );
   }
 
   private async close(): Promise<void> {

@@ -4,16 +4,16 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { encodeFrame } from '@/im/client/wire/codec';
 import { MessageFlag, PacketType } from '@/im/client/wire/packets';
+import { ChatWorld } from './chatWorld';
 import { SendReason } from './rules';
 import { commandsOf, TestClient, text, textsOf } from './testClient';
-import { TestWorld } from './testWorld';
 
-let world: TestWorld;
-let anna: ReturnType<TestWorld['person']>;
-let ben: ReturnType<TestWorld['person']>;
+let world: ChatWorld;
+let anna: ReturnType<ChatWorld['person']>;
+let ben: ReturnType<ChatWorld['person']>;
 
 beforeEach(async () => {
-  world = await TestWorld.start();
+  world = await ChatWorld.start();
   anna = world.person();
   ben = world.person();
 });

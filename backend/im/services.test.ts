@@ -1,13 +1,10 @@
-import { type Client, createClient, type Transport } from '@connectrpc/connect';
-import { createGrpcTransport } from '@connectrpc/connect-node';
+import type { Client } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/schema/gen/im/v1/im_pb';
 import { PacketType } from '@/im/client/wire/packets';
 import { minute } from '../clock';
-import { startGateway } from '../gateway';
-import type { Listener } from '../listener';
+import { ChatWorld } from './chatWorld';
 import { commandsOf, type Login, type TestClient, text, textsOf } from './testClient';
-import { TestWorld } from './testWorld';
 
 /** One person: his phone on the IM server and his calls to the gateway. */
 interface Seat extends Login {
@@ -19,45 +16,28 @@ interface Seat extends Login {
   user: Client<typeof User>;
 }
 
-let world: TestWorld;
-let gateway: Listener;
+let world: ChatWorld;
 let anna: Seat;
 let ben: Seat;
 
 beforeEach(async () => {
-  world = await TestWorld.start();
-  gateway = await startGateway(world.backend, { host: '127.0.0.1', port: 0 });
+  world = await ChatWorld.start();
   anna = await seat();
   ben = await seat();
 });
-afterEach(async () => {
-  await gateway.close();
-  await world.end();
-});
+afterEach(() => world.end());
 
 async function seat(): Promise<Seat> {
   const person = world.person();
-  const transport = transportOf(world.backend.sessions.start(person.id));
   return {
     ...person,
     phone: await world.join(person),
-    message: createClient(Message, transport),
-    conversation: createClient(Conversation, transport),
-    channel: createClient(Channel, transport),
-    user: createClient(User, transport),
+    message: world.call(Message, person.session),
+    conversation: world.call(Conversation, person.session),
+    channel: world.call(Channel, person.session),
+    user: world.call(User, person.session),
   };
 }
-
-const transportOf = (token: string): Transport =>
-  createGrpcTransport({
-    baseUrl: `http://127.0.0.1:${gateway.port}`,
-    interceptors: [
-      (next) => (request) => {
-        request.header.set('authorization', `Bearer ${token}`);
-        return next(request);
-      },
-    ],
-  });
 
 /** Writes texts and gives the ids of the messages. */
 async function write(from: Seat, to: Seat, ...texts: string[]): Promise<string[]> {

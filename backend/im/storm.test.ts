@@ -1,11 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
-import { startGateway } from '../gateway';
-import type { Listener } from '../listener';
 import { Random } from '../seed/random';
+import { ChatWorld } from './chatWorld';
 import { CuttingProxy, type Fate } from './cuttingProxy';
 import { gatewayApi, StormPhone } from './stormPhone';
-import { TestWorld } from './testWorld';
 
 const MESSAGES = 10_000;
 /** So often at most, the users tidy up. Counting rounds instead of seconds gives a slow machine its time. */
@@ -13,8 +11,7 @@ const ROUNDS = 50;
 /** QUON_STORM repeats the storm that a failed run has named. */
 const seed = Number(process.env.QUON_STORM) || Math.floor(Math.random() * 1e9);
 
-let world: TestWorld;
-let gateway: Listener;
+let world: ChatWorld;
 let proxy: CuttingProxy;
 const phones: StormPhone[] = [];
 /** Client numbers of the messages that a user had to send again by hand. */
@@ -23,7 +20,6 @@ const resent = new Set<string>();
 afterEach(async () => {
   for (const phone of phones) phone.kill();
   await proxy.close();
-  await gateway.close();
   await world.end();
 });
 
@@ -31,13 +27,6 @@ afterEach(async () => {
 function drawFate(random: Random): Fate {
   const isEarly = random.next() < 0.2;
   return { bytes: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.next() < 0.15 };
-}
-
-async function restartServer(): Promise<void> {
-  const { port } = gateway;
-  await gateway.close();
-  await world.restart();
-  gateway = await startGateway(world.backend, { host: '127.0.0.1', port });
 }
 
 /** What the user does when the storm is over: scrolls through the whole chat and sends again what failed. */
@@ -61,16 +50,14 @@ async function untilStill(count: () => number): Promise<void> {
 
 test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 600_000 }, async () => {
   const random = new Random(seed);
-  world = await TestWorld.start();
-  gateway = await startGateway(world.backend, { host: '127.0.0.1', port: 0 });
+  world = await ChatWorld.start();
   let isStormy = true;
   const calm: Fate = { bytes: Number.POSITIVE_INFINITY, isSilent: false };
   proxy = new CuttingProxy(world.address, () => (isStormy ? drawFate(random) : calm));
   const address = await proxy.listen();
   const [anna, ben] = [world.person(), world.person()];
   for (const person of [anna, ben]) {
-    const session = world.backend.sessions.start(person.id);
-    phones.push(new StormPhone(person, address, gatewayApi(gateway.port, session), () => random.next()));
+    phones.push(new StormPhone(person, address, gatewayApi(world, person.session), () => random.next()));
   }
   await Promise.all(phones.map((phone) => phone.start()));
   const [a, b] = phones as [StormPhone, StormPhone];
@@ -83,7 +70,7 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 600_000 
         phone.kill();
         await phone.start();
       }
-      if (restartsAt.includes(n)) restarts = restarts.then(restartServer);
+      if (restartsAt.includes(n)) restarts = restarts.then(() => world.restart());
       // Nobody types 5,000 messages in one breath: the others get their turn.
       if (n % 10 === 0) await new Promise((resolve) => setImmediate(resolve));
     }

@@ -1,5 +1,3 @@
-import { createClient } from '@connectrpc/connect';
-import { createGrpcTransport } from '@connectrpc/connect-node';
 import { Channel, Conversation, PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
@@ -10,23 +8,15 @@ import { memoryStores } from '@/im/client/store/memoryStore';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
 import { TextContent } from '@/im/contents';
+import type { TestWorld } from '../testWorld';
 import { PhoneClock } from './phoneClock';
 import type { Login } from './testClient';
 
 const MOST_UNDERWAY = 100;
 
 /** What the app asks the gateway for; a call that fails gives undefined, as in the app. */
-export function gatewayApi(port: number, token: string): ImApi {
-  const transport = createGrpcTransport({
-    baseUrl: `http://127.0.0.1:${port}`,
-    interceptors: [
-      (next) => (request) => {
-        request.header.set('authorization', `Bearer ${token}`);
-        return next(request);
-      },
-    ],
-  });
-  const [conversation, channel] = [createClient(Conversation, transport), createClient(Channel, transport)];
+export function gatewayApi(world: TestWorld, session: string): ImApi {
+  const [conversation, channel] = [world.call(Conversation, session), world.call(Channel, session)];
   const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
   return {
     syncConversations: (lastMsgSeqs) =>

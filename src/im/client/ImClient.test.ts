@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TextContent } from '@/im/contents';
-import { TestWorld } from '../../../backend/im/testWorld';
+import { ChatWorld } from '../../../backend/im/chatWorld';
 import { ConnectionStatus } from './connection/status';
 import { TestPhone } from './connection/testServer';
 import { ImClient } from './ImClient';
@@ -10,15 +10,15 @@ import { openNodeSocket } from './nodeSocket';
 import { memoryStores } from './store/memoryStore';
 import { type MessageRecord, MessageStatus } from './store/records';
 
-type Person = ReturnType<TestWorld['person']>;
+type Person = ReturnType<ChatWorld['person']>;
 
-let world: TestWorld;
+let world: ChatWorld;
 let phones: ImClient[];
 
 vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
-  world = await TestWorld.start();
+  world = await ChatWorld.start();
   phones = [];
 });
 afterEach(async () => {

@@ -6,16 +6,14 @@ import type { LocalNotification } from '@/device/notifications';
 import { TestPhone } from '@/im/client/connection/testServer';
 import { openNodeSocket } from '@/im/client/nodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStore';
-import { startGateway } from '../../../backend/gateway';
-import { TestWorld } from '../../../backend/im/testWorld';
-import type { Listener } from '../../../backend/listener';
+import { ChatWorld } from '../../../backend/im/chatWorld';
 import { ImController } from './ImController';
 import { imOf } from './imOf';
 
 /** Real sockets take their time on a busy machine. */
 export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
-export type Person = ReturnType<TestWorld['person']>;
+export type Person = ReturnType<ChatWorld['person']>;
 export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
 
 /**
@@ -25,19 +23,14 @@ export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
 export class AppWorld {
   private readonly apps: ImController[] = [];
 
-  private constructor(
-    private readonly server: TestWorld,
-    private readonly gateway: Listener,
-  ) {}
+  private constructor(private readonly server: ChatWorld) {}
 
   static async start(): Promise<AppWorld> {
-    const server = await TestWorld.start();
-    return new AppWorld(server, await startGateway(server.backend, { host: '127.0.0.1', port: 0 }));
+    return new AppWorld(await ChatWorld.start());
   }
 
   async end(): Promise<void> {
     await Promise.all(this.apps.map((im) => im.connection.disconnect(false)));
-    await this.gateway.close();
     await this.server.end();
   }
 
@@ -46,7 +39,7 @@ export class AppWorld {
   }
 
   person(nickname = ''): Person {
-    const person = this.server.person({ profileComplete: true });
+    const person = this.server.person();
     const { users } = this.backend;
     users.patch(person.id, { profile: { ...users.get(person.id)!.profile, nickname } });
     return person;
@@ -75,9 +68,9 @@ export class AppWorld {
    */
   async openApp(person: Person, { kept = new KeptOnPhone(), offline = false } = {}) {
     const { id, uid } = person;
-    const port = offline ? 1 : this.gateway.port;
+    const baseUrl = offline ? 'http://127.0.0.1:1' : this.server.gateway;
     const app = await startTestApp({
-      gateway: createGrpcTransport({ baseUrl: `http://127.0.0.1:${port}` }),
+      gateway: createGrpcTransport({ baseUrl }),
       preferences: { ...(await kept.preferences()), token: this.backend.sessions.start(id), user_status: 4 },
       replies: { profile: { userId: id, imUid: uid } },
     });
