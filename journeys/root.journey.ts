@@ -12,21 +12,37 @@ it('keeps a tab as it was while another one is shown', async () => {
   expect(await home.getAttribute('data-left-by')).toBe('this test');
 });
 
-it('offers to try again where a tab could not be loaded, and keeps the others', async () => {
+it('offers a new start where a page could not be loaded, and keeps the others', async () => {
   const { page, errors, restart } = await signedInPhone();
-  const code = /CommunityPage.*\.js/;
-  await page.route(code, (request) => request.abort());
+  const [feed, chat] = [/CommunityPage.*\.js/, /PersonChatPage.*\.js/];
+  for (const code of [feed, chat]) await page.route(code, (request) => request.abort());
   await restart();
-  await page.getByTestId('tab_post').click();
   const retry = page.getByText('重试');
+  const openChat = async () => {
+    await page.getByTestId('tab_chat').click();
+    await page
+      .getByTestId(/^convo_item_quon/)
+      .first()
+      .click();
+  };
+  await openChat();
+  await retry.waitFor();
+  await page.unroute(chat);
+  await retry.click();
+  await openChat();
+  await page.getByTestId('chat').waitFor();
+  await page.evaluate(() => history.back());
+
+  await page.getByTestId('tab_post').click();
   await retry.waitFor();
   await page.getByTestId('tab_me').click();
   await page.getByTestId('root_tab_me').waitFor();
   await page.getByTestId('tab_post').click();
-  await page.unroute(code);
-  errors.length = 0;
+  await page.unroute(feed);
   await retry.click();
+  await page.getByTestId('tab_post').click();
   await page.getByText('热门').waitFor();
+  errors.length = 0;
 });
 
 it('follows the phone into the dark, and back', async () => {

@@ -1,4 +1,6 @@
 import { type ComponentType, useEffect, useState } from 'react';
+import { Page } from '@/ui_kit/layout/Page';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import type { RootTab, RootTabProps } from './RootTab';
 
 const loaded = new Map<RootTab, ComponentType<RootTabProps>>();
@@ -17,14 +19,19 @@ export function TabView({ tab }: RootTabProps) {
   const [View, setView] = useState(() => loaded.get(tab));
   useEffect(() => {
     if (loaded.has(tab)) return;
-    loadTabView(tab).then(
-      (view) => setView(() => view),
-      (error) =>
-        // Told to the boundary around the tab, which offers to try again.
-        setView(() => {
-          throw error;
-        }),
-    );
+    loadTabView(tab)
+      .catch((error) => {
+        window.reportError(error);
+        return MissingView;
+      })
+      .then((view) => setView(() => view));
   }, [tab]);
   return View && <View tab={tab} />;
 }
+
+/** A browser never asks again for code that once failed to come; only the app's next start does. */
+const MissingView = () => (
+  <Page onBack={false}>
+    <FailedPlaceholder onRetry={() => location.reload()} />
+  </Page>
+);
