@@ -17,7 +17,7 @@ export function Pressable(props: PressableProps) {
     <button
       type="button"
       aria-label={label}
-      className={`${styles.pressable} ${styles[press]} ${className}`}
+      className={`${styles.pressable} ${styles[press] ?? ''} ${className}`}
       onMouseDown={keepsFocus ? (event) => event.preventDefault() : undefined}
       {...rest}
     />
