@@ -205,6 +205,11 @@ describe('a call through the host', () => {
     const [answer] = await once(page, 'message');
     expect(readAnswer(answer)).toMatchObject({ status: 14 });
     expect(await call(host, { 'a name': 'with a space' })).toMatchObject({ status: 14 });
+
+    const broken = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
+    const [{ socket }] = await once(broken, 'upgrade');
+    socket.write('no frame');
+    await once(broken, 'close');
     expect(await call(host)).toMatchObject({ status: 0 });
   });
 });

@@ -32,15 +32,18 @@ export function createHost(settings: Settings, serveApp: RequestListener): Serve
   });
 
   server.on('upgrade', (request, socket, head) => {
+    socket.on('error', ignore);
     const { path, query } = readAddress(request);
     const isToIm = path === '/tcp' && query.get('to') === authority(settings.im);
     if (!(isToIm || path === '/rpc') || !isFromApp(request, settings.address)) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
       return;
     }
-    sockets.handleUpgrade(request, socket, head, (page) =>
-      isToIm ? carryConnection(page, settings.im) : carryCalls(page, gateway),
-    );
+    sockets.handleUpgrade(request, socket, head, (page) => {
+      page.on('error', ignore);
+      if (isToIm) carryConnection(page, settings.im);
+      else carryCalls(page, gateway);
+    });
   });
 
   // A browser that reuses a connection just as we close it would lose its request.
@@ -50,6 +53,9 @@ export function createHost(settings: Settings, serveApp: RequestListener): Serve
   server.on('close', () => gateway.close());
   return server;
 }
+
+/** Whatever breaks a connection, "close" follows; unheard, the error would end the host. */
+const ignore = () => {};
 
 function readAddress({ url = '/' }: IncomingMessage): { path: string; query: URLSearchParams } {
   const [path = '/'] = url.split('?', 1);
