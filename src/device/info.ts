@@ -29,7 +29,7 @@ interface UserAgentData {
   }>;
 }
 
-export const toAscii = (text = '') =>
+const toAscii = (text = '') =>
   text
     .normalize('NFKD')
     .replace(/[^ -~]/g, '')

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 
-export const SHORTEST_PASSWORD = 6;
+const SHORTEST_PASSWORD = 6;
 export const LONGEST_PASSWORD = 20;
 
 /** A password while it is typed. */

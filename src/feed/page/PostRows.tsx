@@ -30,7 +30,7 @@ export const PostRows = observer(function PostRows({ list, scroller, withAds = f
 const POSTS_PER_AD = 4;
 
 /** An ad follows every fourth post. */
-export function addAds(ids: readonly number[]): (number | string)[] {
+function addAds(ids: readonly number[]): (number | string)[] {
   return ids.flatMap((id, index) => ((index + 1) % POSTS_PER_AD === 0 ? [id, `ad after ${id}`] : [id]));
 }
 

@@ -52,8 +52,7 @@ export interface Relation {
 }
 
 /** The post whose texts, pictures and likes a list's entry shows: its own, or the one that it forwards. */
-export const sourceIdOf = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) =>
-  sourceId || postId;
+const sourceIdOf = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) => sourceId || postId;
 
 export function postOfInfo(info: PostPublicInfo): Omit<Post, 'releaseTime'> & Partial<Post> {
   const postId = sourceIdOf(info);

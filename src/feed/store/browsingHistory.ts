@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import type { Post } from './Post';
 
 /** A post that the user has opened, as the footprints page shows it. */
-export interface HistoryPost {
+interface HistoryPost {
   postId: number;
   type: PostType;
   content: string;
@@ -15,7 +15,7 @@ export interface HistoryPost {
 const KEPT = 100;
 
 /** Newest first. */
-export async function readBrowsingHistory({ cache, currentUser }: Services): Promise<HistoryPost[]> {
+async function readBrowsingHistory({ cache, currentUser }: Services): Promise<HistoryPost[]> {
   const records = await cache.readCachedList(currentUser.userKey('_history_post'));
   return (records ?? []).map((record) => fromJson(Object(record)));
 }

@@ -1,5 +1,5 @@
 /** The protocol version that a newly opened account offers first. */
-export const LATEST_PROTOCOL_VERSION = 4;
+const LATEST_PROTOCOL_VERSION = 4;
 
 /** Whom the client connects as, and where. One object for each opened account; empty texts mean no account. */
 export class ImOptions {

@@ -57,6 +57,6 @@ export function AppButton(props: AppButtonProps) {
 }
 
 /** A third of the button's height and a little, but never too small to read. */
-export function labelSizeOf(height = 0): number {
+function labelSizeOf(height = 0): number {
   return Math.max(Math.ceil(height / 3) + 2, 10);
 }

@@ -5,7 +5,7 @@ import { pixelsPerUnit } from '../layout/units';
 export type PullPhase = 'rest' | 'pulled' | 'refreshing';
 
 /** Where the content rests while it refreshes, in design units: it shows the header. */
-export const HEADER_HEIGHT = 63;
+const HEADER_HEIGHT = 63;
 /** The further the content is pulled, the harder it holds; this far it never comes. */
 const FURTHEST = 160;
 /** A wheel tells no end: after so long without a turn it is let go. */

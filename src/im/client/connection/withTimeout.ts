@@ -1,6 +1,6 @@
 import type { Clock, Timer } from '../ports';
 
-export class TimeoutError extends Error {
+class TimeoutError extends Error {
   override name = 'TimeoutError';
 }
 

@@ -8,7 +8,7 @@ import { type ChannelKey, ChannelType, type ExtraChange, type MessageRecord, Mes
 import { extraColumns, messageColumns } from './tables';
 
 /** The type of a message whose payload can't be read. */
-export const UNREADABLE = 97;
+const UNREADABLE = 97;
 
 export const emptyMessage: MessageRecord = {
   ...messageColumns.empty,
