@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { FeedPost } from '@/api/client/feed';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
-import { Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { PostList } from './PostList';
 import { PostStore } from './PostStore';
@@ -115,6 +115,13 @@ describe('a deleted post', () => {
     expect(list.ids).toEqual([11]);
     await list.refresh();
     expect(list.ids).toEqual([11]);
+  });
+
+  it('of somebody else keeps its author where it still stands, though the server tells nothing more', async () => {
+    const status = PostStatus.RECYCLED_BY_AUTHOR;
+    const { posts } = await filledStore({ getDetail: () => ({ sourceId: 10, status }) });
+    await posts.loadDetail(FeedPost.getDetail(10));
+    expect(posts.entry(20)!.post).toMatchObject({ status, authorId: author.userId });
   });
 
   it('stays when only a forward of it was deleted', async () => {

@@ -152,7 +152,10 @@ export class PostStore implements PostStateBroadcaster {
       (this.ownChanges.get(`${postId} ${field}`) ?? 0) > asked ||
       (/^like/.test(field) && this.likes.isPending(postId));
     const kept = Object.entries(known ?? {}).filter(([field]) => isNewer(field));
-    this.put(this.posts, postId, { releaseTime: '', ...known, ...fresh, ...Object.fromEntries(kept) });
+    // Of a deleted post the server may say no more than that: lists still show whose it was.
+    const isGone = fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
+    const told = known && isGone ? { ...known, status: fresh.status } : fresh;
+    this.put(this.posts, postId, { releaseTime: '', ...known, ...told, ...Object.fromEntries(kept) });
   }
 
   private putAuthor(
