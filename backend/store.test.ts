@@ -1,8 +1,13 @@
-import { appendFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Store } from './store';
+
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>();
+  return { ...fs, writeFileSync: vi.fn(fs.writeFileSync) };
+});
 
 interface Post {
   author: number;
@@ -33,6 +38,19 @@ test('everything written is there after a kill, without the half-written last ch
 
   again.collection<Post>('posts').put(102, { author: 3, text: 'written after the cut' });
   expect(new Store(folder).collection<Post>('posts').get(102)?.author).toBe(3);
+});
+
+test('a change that a full disk cut off never happened, and spoils nothing that comes later', () => {
+  const posts = new Store(folder).collection<Post>('posts');
+  posts.put(1, { author: 1, text: 'before' });
+  vi.mocked(writeFileSync).mockImplementationOnce((file, text) => {
+    appendFileSync(file as number, String(text).slice(0, 20));
+    throw new Error('no space left on device');
+  });
+  expect(() => posts.put(2, { author: 1, text: 'too much' })).toThrow('no space');
+  posts.put(3, { author: 1, text: 'after' });
+  const kept = new Store(folder).collection<Post>('posts');
+  expect([...kept.entries()].map(([key]) => key)).toEqual(['1', '3']);
 });
 
 test('the journal holds only what is still there after the next start', () => {

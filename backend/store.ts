@@ -1,4 +1,13 @@
-import { closeSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync, writeSync } from 'node:fs';
+import {
+  closeSync,
+  fstatSync,
+  ftruncateSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 
 export type Key = string | number;
@@ -18,6 +27,7 @@ interface Change {
 export class Store {
   private readonly collections = new Map<string, Collection<object>>();
   private readonly file: number;
+  private size: number;
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true });
@@ -25,6 +35,7 @@ export class Store {
     for (const change of readJournal(path)) this.collection(change.in).load(change.key, change.value);
     this.compact(path);
     this.file = openSync(path, 'a');
+    this.size = fstatSync(this.file).size;
   }
 
   /** The collection of this name, made on first use. Its records must survive JSON (no bigint, no bytes). */
@@ -50,7 +61,15 @@ export class Store {
   }
 
   private append(change: Change): void {
-    writeSync(this.file, `${JSON.stringify(change)}\n`);
+    const line = `${JSON.stringify(change)}\n`;
+    try {
+      writeFileSync(this.file, line);
+      this.size += Buffer.byteLength(line);
+    } catch (error) {
+      // A full disk takes the beginning of a line. Left there, it would spoil the next one, and with it the file.
+      ftruncateSync(this.file, this.size);
+      throw error;
+    }
   }
 
   /** Writes only what is still there, aside first, so that a crash leaves either the old file or the new one. */
