@@ -75,6 +75,41 @@ it('the messages stand still while keyboard and stickers change places', async (
   await list.getByText('第15条').waitFor();
 });
 
+it("a message's menu leaves the keyboard up, and stays beside its message when that goes", async () => {
+  const { page, list } = await openChat({ messages: 15 });
+  const text = page.getByTestId('chat_text');
+  await text.tap();
+  await moveKeyboard(page, true);
+  const message = list.getByText('第14条');
+  await message.evaluate((element) => {
+    const finger = { pointerType: 'touch', bubbles: true, cancelable: true };
+    element.dispatchEvent(new PointerEvent('contextmenu', finger));
+  });
+  const menu = page.getByTestId('bubble_menu');
+  const gap = async () => {
+    const { y, height } = (await menu.boundingBox())!;
+    return Math.abs((await message.boundingBox())!.y - y - height);
+  };
+  await expect.poll(gap).toBeLessThan(20);
+  expect(await text.evaluate((field) => field === document.activeElement)).toBe(true);
+  await moveKeyboard(page, false);
+  await expect.poll(gap).toBeLessThan(20);
+});
+
+it('what somebody has scrolled back to stands still while the stickers come and go', async () => {
+  const { page, panel, list } = await openChat({ messages: 40 });
+  await list.evaluate((element) => element.scrollTo(0, -400));
+  await page.waitForTimeout(300);
+  const newest = await followNewest(page);
+  await page.getByRole('button', { name: '表情' }).tap();
+  await panel.waitFor();
+  await page.waitForTimeout(500);
+  await page.goBack();
+  await panel.waitFor({ state: 'hidden' });
+  await page.waitForTimeout(500);
+  expect(await newest.stop()).toHaveLength(1);
+});
+
 it('emoji go into the text, stickers go out at once', async () => {
   const { page, panel, list, screenshot } = await openChat({ messages: 1 });
   const text = page.getByTestId('chat_text');

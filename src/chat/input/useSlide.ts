@@ -1,10 +1,12 @@
 import { useLayoutEffect, useRef } from 'react';
 import { display } from '@/device/display';
+import { isAtNewest } from '../list/useListScroll';
 import type { InputPanels } from './InputPanels';
 
 /**
- * When a panel opens or closes, the input bar and the messages above it slide to their new places; few messages stay
- * where they are. Where a keyboard comes or goes in the panel's stead nothing moves. Returns the references to set.
+ * When a panel opens or closes, the input bar and the messages above it slide to their new places. Few messages stay
+ * where they are, and so do those that somebody has scrolled back to. Where a keyboard comes or goes in the panel's
+ * stead nothing moves. Returns the references to set.
  */
 export function useSlide({ hasRoom, keyboard }: InputPanels) {
   const foot = useRef<HTMLDivElement>(null);
@@ -31,12 +33,14 @@ function slide(foot: HTMLElement, rise: number): void {
   body.style.marginBottom = `${-rise}px`;
   const moved = end() - now;
   body.style.marginBottom = '';
+  // The browser keeps in place what was scrolled back to.
+  const isKept = !isAtNewest(messages.parentElement!);
   if (rise < 0) {
-    move(messages, moved, 0);
+    if (!isKept) move(messages, moved, 0);
   } else {
     // The list keeps its height until the bar has risen over its lower end: nothing is cut off before.
     body.animate({ marginBottom: [`${-rise}px`, `${-rise}px`] }, { ...motion, composite: 'add' });
-    move(messages, 0, -moved);
+    move(messages, isKept ? -moved : 0, -moved);
   }
 }
 

@@ -27,7 +27,7 @@ interface OpenMenuProps {
 const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
   const { menu, composer } = chat;
   const box = useRef<HTMLDivElement>(null);
-  const hasKeyboard = composer.panels.keyboard.covered > 0;
+  const { covered } = composer.panels.keyboard;
   const close = () => menu.close();
   useBackHandler(close);
   // A new message moves the bubbles: the menu would stand beside another one.
@@ -41,18 +41,27 @@ const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
   );
   useLayoutEffect(() => {
     const { style, dataset, offsetWidth, offsetHeight, offsetParent } = box.current!;
-    const place = placeMenu(menu.anchor!, {
+    const place = placeMenu(menu.anchor!.getBoundingClientRect(), {
       menu: { width: offsetWidth, height: offsetHeight },
       room: offsetParent!.getBoundingClientRect(),
       unit: pixelsPerUnit(box.current!),
-      hasKeyboard,
+      hasKeyboard: covered > 0,
     });
     style.left = `${place.left}px`;
     style.top = `${place.top}px`;
     style.setProperty('--arrow', `${place.arrow}px`);
     dataset.below = String(place.isBelow);
-    box.current!.focus({ preventScroll: true });
-  }, [menu, hasKeyboard]);
+  }, [menu, covered]);
+  useLayoutEffect(() => {
+    const [items, before] = [box.current!, document.activeElement as HTMLElement];
+    // The phone's keyboard would go with the focus, and all messages would move.
+    if (composer.panels.keyboard.covered > 0) return undefined;
+    items.focus({ preventScroll: true });
+    return () => {
+      // Whoever came by keys goes on from there.
+      if (items.contains(document.activeElement) && menu.anchor!.contains(before)) before.focus();
+    };
+  }, [menu, composer]);
   return (
     <div
       ref={box}
@@ -60,6 +69,7 @@ const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
       tabIndex={-1}
       className={styles.menu}
       data-testid="bubble_menu"
+      onMouseDown={(event) => event.preventDefault()}
       onKeyDown={(event) => event.key === 'Escape' && close()}
     >
       {actions.map(({ title, icon, run }) => (

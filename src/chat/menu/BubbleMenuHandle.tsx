@@ -19,7 +19,7 @@ export function BubbleMenuHandle({ menu, clientMsgNo, label, children }: BubbleM
     if (pointerType === 'touch') getSelection()?.empty();
     else if (type === 'contextmenu' && !getSelection()?.isCollapsed) return;
     event.preventDefault();
-    menu.toggle(clientMsgNo, box.current!.getBoundingClientRect());
+    menu.toggle(clientMsgNo, box.current!);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keyboards and screen readers have the button

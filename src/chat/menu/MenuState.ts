@@ -1,23 +1,16 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 
-/** Where a bubble stands, in pixels. */
-export interface Anchor {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
-
 /** The menu of a message. There is one for the whole chat, so that opening it elsewhere closes it here. */
 export class MenuState {
   clientMsgNo?: string = undefined;
-  anchor?: Anchor = undefined;
+  /** The bubble. */
+  anchor?: Element = undefined;
 
   constructor() {
     makeAutoObservable(this, { anchor: observableRef });
   }
 
-  toggle(clientMsgNo: string, anchor: Anchor): void {
+  toggle(clientMsgNo: string, anchor: Element): void {
     const isOpen = this.clientMsgNo === clientMsgNo;
     this.clientMsgNo = isOpen ? undefined : clientMsgNo;
     this.anchor = anchor;

@@ -1,9 +1,9 @@
-import type { Anchor } from './MenuState';
+type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
 interface Surroundings {
   menu: { width: number; height: number };
   /** The screen. */
-  room: Anchor;
+  room: Box;
   /** Pixels in a design unit. */
   unit: number;
   hasKeyboard: boolean;
@@ -15,7 +15,7 @@ const MARGIN = 10;
 const ARROW = 6;
 
 /** Above the bubble or, near the top, below it; never beyond the edges. In pixels, from the room's corner. */
-export function placeMenu(bubble: Anchor, { menu, room, unit, hasKeyboard }: Surroundings) {
+export function placeMenu(bubble: Box, { menu, room, unit, hasKeyboard }: Surroundings) {
   const top = bubble.top - room.top;
   const isBelow = top < (hasKeyboard ? ENOUGH.withKeyboard : ENOUGH.free) * unit;
   const middle = bubble.left + bubble.width / 2 - room.left;
