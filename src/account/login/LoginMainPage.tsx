@@ -13,8 +13,10 @@ import { LoginMainController } from './LoginMainController';
 import styles from './LoginMainPage.module.css';
 
 const night = 'assets/source/login_bg.webp';
-// It is on its way with the page's code, before the page is drawn.
-new Image().src = assetUrl(night);
+const logo = 'assets/source/login_logo.png';
+const unchecked = 'assets/images/checkbox_false_white.png';
+// They are on their way with the page's code, before the page is drawn.
+for (const picture of [night, logo, unchecked]) new Image().src = assetUrl(picture);
 
 /** Where everyone lands who isn't logged in. */
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {
@@ -24,14 +26,7 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
     <Page bar={false} scrolls={false} statusBar="light" testId="login_main">
       <div className={styles.page}>
         <AppImage className={styles.night} source="asset" path={night} />
-        <AppImage
-          className={styles.logo}
-          source="asset"
-          path="assets/source/login_logo.png"
-          width={97}
-          height={55}
-          alt="Quon"
-        />
+        <AppImage className={styles.logo} source="asset" path={logo} width={97} height={55} alt="Quon" />
         <div className={styles.phone}>
           <GradientActionButton onClick={login.loginWithSimCard}>{t('text00001')}</GradientActionButton>
         </div>
@@ -40,7 +35,7 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
             checked={login.agreed}
             onChange={(agreed) => login.setAgreed(agreed)}
             label={t('text00397') + t('text00398')}
-            unchecked="assets/images/checkbox_false_white.png"
+            unchecked={unchecked}
             size={12}
             top={1.5}
           />

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
 import { routeAfterStart } from '@/account/startGate';
 import { TermsLink } from '@/account/TermsLink';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { RoundedSheet } from '@/ui_kit/dialogs/RoundedSheet';
-import { showLoading } from '@/ui_kit/feedback/overlay';
-import { type Services, useServices } from '../services';
+import { useServices } from '../services';
 import { t, texts } from '../texts/texts';
 import styles from './ConsentSheet.module.css';
 import { recordConsentAccepted, startAfterConsent } from './consent';
@@ -13,13 +13,22 @@ import { recordConsentAccepted, startAfterConsent } from './consent';
 /** Asks for the privacy consent, once. Without it the app ends. */
 export const ConsentSheet = observer(function ConsentSheet() {
   const services = useServices();
+  const [agreed, setAgreed] = useState(false);
+  const agree = async () => {
+    setAgreed(true);
+    recordConsentAccepted(services.store);
+    await startAfterConsent(services);
+    await routeAfterStart(services).finally(() => setAgreed(false));
+  };
   return (
     <RoundedSheet radius={20}>
       <div className={styles.sheet} data-testid="consent">
         <h1 className={styles.title}>{t('text00886')}</h1>
         <ConsentText />
         <footer className={styles.answers}>
-          <GradientActionButton onClick={() => agree(services)}>{t('text00003')}</GradientActionButton>
+          <GradientActionButton busy={agreed} onClick={agree}>
+            {t('text00003')}
+          </GradientActionButton>
           <Pressable className={styles.quit} onClick={services.leaveApp}>
             {t('text00004')}
           </Pressable>
@@ -28,13 +37,6 @@ export const ConsentSheet = observer(function ConsentSheet() {
     </RoundedSheet>
   );
 });
-
-async function agree(services: Services): Promise<void> {
-  showLoading();
-  recordConsentAccepted(services.store);
-  await startAfterConsent(services);
-  await routeAfterStart(services);
-}
 
 const ConsentText = observer(function ConsentText() {
   // Chinese sentences are put together without spaces.
