@@ -20,10 +20,7 @@ export function appFiles(folder: string): RequestListener {
     const { size, mtimeMs } = await stat(file);
     const etag = `W/"${size}-${mtimeMs}"`;
     response.setHeader('etag', etag);
-    response.setHeader(
-      'cache-control',
-      path.startsWith('/build/') ? 'max-age=31536000, immutable' : 'no-cache',
-    );
+    response.setHeader('cache-control', keeping(path, type));
     response.setHeader('content-security-policy', "frame-ancestors 'self'; frame-src 'none'");
     if (request.headers['if-none-match'] === etag) {
       response.writeHead(304).end();
@@ -47,6 +44,14 @@ export function appFiles(folder: string): RequestListener {
   return (request, response) => {
     answer(request, response).catch(() => response.writeHead(404).end('Not found'));
   };
+}
+
+/** How long a browser keeps a file. */
+function keeping(path: string, type: string): string {
+  if (path.startsWith('/build/')) return 'max-age=31536000, immutable';
+  // Icons stand there with their page; a picture that was changed shows from the next start on.
+  if (type.startsWith('image/')) return 'max-age=60, stale-while-revalidate=31536000';
+  return 'no-cache';
 }
 
 const encoders = {
