@@ -104,6 +104,23 @@ describe('two people', () => {
     expect(texts(chat)).toEqual(['blocked', 'one', 'two']);
   });
 
+  it('are warned in their first chat, not in one that a finger only brushed', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'hi');
+    const isWarned = () => app.services.store.getBool(`safety_tip_showed_${ben.uid}`);
+    const brushed = openChat(app);
+    await eventually(() => expect(brushed.showsSafetyTip).toBe(true));
+    await brushed.history.loadMore();
+    brushed.close();
+    const chat = openChat(app);
+    await eventually(() => expect(chat.showsSafetyTip).toBe(true));
+    expect(isWarned()).toBe(false);
+    chat.ready();
+    await eventually(() => expect(isWarned()).toBe(true));
+    expect(chat.showsSafetyTip).toBe(true);
+    expect(openChat(app).showsSafetyTip).toBe(false);
+  });
+
   it('a recalled message goes only when the server agrees', async () => {
     const chat = openChat(await world.startApp(ann));
     await say(chat, 'oops');

@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable, observableRef, when } from 'mobx';
 import { ImMessage } from '@/api/client/im';
 import { UserAlbumPermission } from '@/api/client/user';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
@@ -123,7 +123,6 @@ export class ChatModel implements OpenChat, PageController {
       isMine: false,
       isRisky: false,
       senderOf: false,
-      ready: false,
       onPageShown: false,
       close: false,
     });
@@ -290,6 +289,8 @@ export class ChatModel implements OpenChat, PageController {
     if (stored) this.onChannelRefreshed(stored);
     this.composer.restoreDraft(stored);
     await loading;
+    // A finger on its way elsewhere also prepares a chat: nobody has seen that.
+    await when(() => this.reads.isOpened);
     if (this.showsSafetyTip) await services.store.setBool(`safety_tip_showed_${channel.channelId}`, true);
   }
 

@@ -25,7 +25,6 @@ export class ReadReports {
     makeAutoObservable<this, 'context' | 'messages' | 'isReporting' | 'endings'>(this, {
       context: false,
       messages: false,
-      isOpened: false,
       isReporting: false,
       endings: false,
       clearUnread: false,
