@@ -1,3 +1,5 @@
+import { chineseFontFor } from './chineseFont';
+
 /** Text that is markup already. Anything else that gets into a template is escaped. */
 export class Markup {
   constructor(readonly text: string) {}
@@ -17,7 +19,7 @@ function write(value: Value): string {
 
 const style = new Markup(`
   body { margin: 0 auto; max-width: 640px; padding: 24px 20px 48px; background: #fff; color: #14151a;
-         font: 15px/1.7 system-ui, sans-serif; }
+         font: 15px/1.7 'Noto Sans SC Variable', system-ui, sans-serif; }
   h1 { font-size: 22px; line-height: 1.3; }
   h2 { font-size: 18px; margin-top: 40px; }
   li { margin: 10px 0; }
@@ -33,7 +35,7 @@ export function page(title: string, content: Markup): Markup {
   <meta charset="utf-8">
   <meta name="viewport" content="width=device-width, initial-scale=1">
   <title>${title}</title>
-  <style>${style}</style>
+  <style>${new Markup(chineseFontFor(content.text))}${style}</style>
   <body>${content}</body>
 </html>`;
 }
