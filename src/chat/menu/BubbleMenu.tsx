@@ -41,9 +41,11 @@ const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
   );
   useLayoutEffect(() => {
     const { style, dataset, offsetWidth, offsetHeight, offsetParent } = box.current!;
-    const place = placeMenu(menu.anchor!.getBoundingClientRect(), {
+    const bubble = menu.anchor!;
+    const place = placeMenu(bubble.getBoundingClientRect(), {
       menu: { width: offsetWidth, height: offsetHeight },
       room: offsetParent!.getBoundingClientRect(),
+      end: bubble.closest('[role="log"]')!.getBoundingClientRect().bottom,
       unit: pixelsPerUnit(box.current!),
       hasKeyboard: covered > 0,
     });
