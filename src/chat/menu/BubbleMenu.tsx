@@ -40,19 +40,10 @@ const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
     [chat],
   );
   useLayoutEffect(() => {
-    const { style, dataset, offsetWidth, offsetHeight, offsetParent } = box.current!;
-    const bubble = menu.anchor!;
-    const place = placeMenu(bubble.getBoundingClientRect(), {
-      menu: { width: offsetWidth, height: offsetHeight },
-      room: offsetParent!.getBoundingClientRect(),
-      end: bubble.closest('[role="log"]')!.getBoundingClientRect().bottom,
-      unit: pixelsPerUnit(box.current!),
-      hasKeyboard: covered > 0,
-    });
-    style.left = `${place.left}px`;
-    style.top = `${place.top}px`;
-    style.setProperty('--arrow', `${place.arrow}px`);
-    dataset.below = String(place.isBelow);
+    const place = () => placeBeside(menu.anchor!, box.current!, covered > 0);
+    place();
+    addEventListener('resize', place);
+    return () => removeEventListener('resize', place);
   }, [menu, covered]);
   useLayoutEffect(() => {
     const [items, before] = [box.current!, document.activeElement as HTMLElement];
@@ -92,3 +83,18 @@ const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
     </div>
   );
 });
+
+function placeBeside(bubble: Element, menu: HTMLElement, hasKeyboard: boolean): void {
+  const { style, dataset, offsetWidth, offsetHeight, offsetParent } = menu;
+  const place = placeMenu(bubble.getBoundingClientRect(), {
+    menu: { width: offsetWidth, height: offsetHeight },
+    room: offsetParent!.getBoundingClientRect(),
+    end: bubble.closest('[role="log"]')!.getBoundingClientRect().bottom,
+    unit: pixelsPerUnit(menu),
+    hasKeyboard,
+  });
+  style.left = `${place.left}px`;
+  style.top = `${place.top}px`;
+  style.setProperty('--arrow', `${place.arrow}px`);
+  dataset.below = String(place.isBelow);
+}
