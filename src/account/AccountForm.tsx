@@ -1,7 +1,11 @@
 import type { ReactNode } from 'react';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { fetchAhead } from '@/ui_kit/images/assets';
 import { Page } from '@/ui_kit/layout/Page';
 import styles from './AccountForm.module.css';
+
+const smallLogo = 'assets/images/logo_small_black.png';
+fetchAhead(smallLogo);
 
 export interface AccountFormProps {
   title: string;
@@ -15,14 +19,7 @@ export interface AccountFormProps {
 /** The pages between the login and the app: the small logo, what is asked for and why, and the fields. */
 export function AccountForm({ title, subtitle, end, children, testId }: AccountFormProps) {
   const logo = (
-    <AppImage
-      className={styles.logo}
-      source="asset"
-      path="assets/images/logo_small_black.png"
-      width={35}
-      height={20}
-      alt="Quon"
-    />
+    <AppImage className={styles.logo} source="asset" path={smallLogo} width={35} height={20} alt="Quon" />
   );
   return (
     <Page testId={testId} start={logo} end={end}>

@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { assetUrl } from '@/ui_kit/images/assets';
+import { fetchAhead } from '@/ui_kit/images/assets';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
 import { AgreementText } from './AgreementText';
@@ -15,8 +15,7 @@ import styles from './LoginMainPage.module.css';
 const night = 'assets/source/login_bg.webp';
 const logo = 'assets/source/login_logo.png';
 const unchecked = 'assets/images/checkbox_false_white.png';
-// They are on their way with the page's code, before the page is drawn.
-for (const picture of [night, logo, unchecked]) new Image().src = assetUrl(picture);
+fetchAhead(night, logo, unchecked);
 
 /** Where everyone lands who isn't logged in. */
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {

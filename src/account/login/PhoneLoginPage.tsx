@@ -4,6 +4,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { fetchAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { AccountForm } from '../AccountForm';
@@ -11,6 +12,9 @@ import { passwordField } from '../password/passwordField';
 import { codeField, PhoneField } from '../smsCode/fields';
 import { PhoneLoginController } from './PhoneLoginController';
 import styles from './PhoneLoginPage.module.css';
+
+const switchIcon = 'assets/images/icon_switch_12.png';
+fetchAhead(switchIcon);
 
 export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'/login_login_mobile'>) {
   const login = usePageController((services) => new PhoneLoginController(services, loginByPassword));
@@ -27,7 +31,7 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
           keepsFocus
           onClick={() => login.switchMode()}
         >
-          <Icon name="assets/images/icon_switch_12.png" width={12} />
+          <Icon name={switchIcon} width={12} />
           {t(passwordMode ? 'text00006' : 'text00005')}
         </Pressable>
       }

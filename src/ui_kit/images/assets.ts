@@ -8,3 +8,8 @@ export function assetUrl(name: string): string {
   const path = name.replace(/^assets\//, '').replace('images/3.0x/', 'images/');
   return import.meta.env.BASE_URL + path.replace(/\.(png|jpg|webp)$/, kind);
 }
+
+/** Pictures that a page asks for with its code stand there when it is drawn, even if the network is gone by then. */
+export function fetchAhead(...names: string[]): void {
+  for (const name of names) new Image().src = assetUrl(name);
+}
