@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 
 interface Stretch {
@@ -15,7 +15,8 @@ export const AHEAD = 360;
 /** The part of a scroller's content that is worth drawing. */
 export function useShownStretch(scroller: RefObject<HTMLElement | null>): Stretch {
   const [stretch, setStretch] = useState<Stretch>({ top: -AHEAD, bottom: 812 + AHEAD });
-  useLayoutEffect(() => {
+  // Not a layout effect: when a page shows again, those of its rows run before the scroller around them is known.
+  useEffect(() => {
     const view = scroller.current;
     if (!view) return;
     let unit = 1;
