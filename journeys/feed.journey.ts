@@ -120,7 +120,7 @@ it('what could not be had without a network comes by itself once it is back', as
   await expect.poll(() => missing.count(), { timeout: 10_000 }).toBe(0);
 });
 
-it('tiles fill the screen wherever it is scrolled, also after the list stood in their place', async () => {
+it('tiles fill the screen wherever it is scrolled, also after a list or a page stood in their place', async () => {
   const { postId } = await newPost('My grandmother’s sauce takes five hours. Her patience takes longer.');
   const { page } = await signedInPhone();
   const { hot, changeLayout } = await openFeeds(page);
@@ -129,6 +129,10 @@ it('tiles fill the screen wherever it is scrolled, also after the list stood in 
   await changeLayout();
   const text = hot.getByTestId(`fall_post_${postId}`).getByRole('paragraph');
   expect(await text.evaluate((words) => words.scrollHeight - words.clientHeight)).toBe(0);
+  await hot.getByRole('button', { name: /^My grandmother/ }).tap();
+  await hot.waitFor({ state: 'hidden' });
+  await page.goBack();
+  await hot.waitFor();
   await hot.evaluate((feed) => feed.scrollTo(0, 2000));
   const tileIn = (x: number) =>
     page.evaluate((left) => document.elementFromPoint(left, 400)?.closest('article') !== null, x);
