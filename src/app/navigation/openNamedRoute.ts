@@ -1,3 +1,4 @@
+import { restartApp } from '@/device/restartApp';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { t } from '../texts/texts';
@@ -32,14 +33,14 @@ export async function openNamedRoute<Name extends RouteName>(
   try {
     return (await navigator.openPage(name, args)) as RouteResult<Name> | undefined;
   } catch (error) {
-    offerNewStart();
+    offerRestart();
     throw error;
   }
 }
 
-/** A browser never asks again for code that once failed to come; only the app's next start does. */
-async function offerNewStart(): Promise<void> {
-  if (await showConfirmDialog({ title: t('text00041'), confirmText: t('text00852') })) location.reload();
+async function offerRestart(): Promise<void> {
+  const isWanted = await showConfirmDialog({ title: t('text00041'), confirmText: t('text00852') });
+  if (isWanted && !(await restartApp())) showToast(t('text00061'));
 }
 
 /** For pages that must also close the page that opened them. */

@@ -1,6 +1,9 @@
 import { type ComponentType, useEffect, useState } from 'react';
+import { restartApp } from '@/device/restartApp';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { t } from '../texts/texts';
 import type { RootTab, RootTabProps } from './RootTab';
 
 const loaded = new Map<RootTab, ComponentType<RootTabProps>>();
@@ -29,9 +32,8 @@ export function TabView({ tab }: RootTabProps) {
   return View && <View tab={tab} />;
 }
 
-/** A browser never asks again for code that once failed to come; only the app's next start does. */
 const MissingView = () => (
   <Page onBack={false}>
-    <FailedPlaceholder onRetry={() => location.reload()} />
+    <FailedPlaceholder onRetry={async () => (await restartApp()) || showToast(t('text00061'))} />
   </Page>
 );
