@@ -97,6 +97,30 @@ it('a pinned conversation stays on top, and a deleted one goes for good', async 
   expect(await page.getByRole('log').getByText('晚上好').count()).toBe(0);
 });
 
+it('a long list is there as far as it is scrolled, also after a chat has lain over it', async () => {
+  const [ann, ...people] = await Promise.all(Array.from({ length: 25 }, () => newUser()));
+  for (const person of people) await say(person, ann!, '你好');
+  const phone = await signedInPhone({}, ann);
+  const rows = await openMessages(phone);
+  const { page } = phone;
+  const list = page.getByTestId('conversations');
+  const isAtFoot = () =>
+    page.evaluate(() =>
+      Boolean(document.elementFromPoint(180, 500)?.closest('[data-testid^="convo_item_"]')),
+    );
+  const scrollTo = (place: number) => list.evaluate((element, top) => element.scrollTo(0, top), place);
+  await expect.poll(() => rows.count(), soon).toBeGreaterThan(10);
+  await scrollTo(5000);
+  await expect.poll(isAtFoot).toBe(true);
+  await rows.last().tap();
+  await page.getByRole('log').waitFor();
+  await page.goBack();
+  await page.getByRole('log').waitFor({ state: 'detached' });
+  await scrollTo(0);
+  await scrollTo(5000);
+  await expect.poll(isAtFoot).toBe(true);
+});
+
 it('without the servers the conversations are there as before', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
