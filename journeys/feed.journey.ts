@@ -127,12 +127,13 @@ it('tiles fill the screen wherever it is scrolled, also after a list or a page s
   await changeLayout();
   await hot.getByTestId(`list_post_${postId}`).waitFor();
   await changeLayout();
-  const text = hot.getByTestId(`fall_post_${postId}`).getByRole('paragraph');
+  const tile = hot.getByTestId(`fall_post_${postId}`);
+  const text = tile.getByRole('paragraph');
   expect(await text.evaluate((words) => words.scrollHeight - words.clientHeight)).toBe(0);
-  await hot.getByRole('button', { name: /^My grandmother/ }).tap();
+  await tile.getByRole('button').first().tap();
   await hot.waitFor({ state: 'hidden' });
   await page.goBack();
-  await hot.waitFor();
+  await page.getByTestId('post_image').waitFor({ state: 'detached' });
   await hot.evaluate((feed) => feed.scrollTo(0, 2000));
   const tileIn = (x: number) =>
     page.evaluate((left) => document.elementFromPoint(left, 400)?.closest('article') !== null, x);
