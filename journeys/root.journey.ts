@@ -73,6 +73,20 @@ it('closes the drawer with back, and leaves the app after two more presses', asy
     .toSatisfy((end) => end === true || end === 'about:blank');
 });
 
+it('greets by the hour at which the drawer comes out', async () => {
+  const { page } = await signedInPhone();
+  await page.getByTestId('tab_me').click();
+  for (const [hour, greeting] of [
+    [22, '晚上好'],
+    [8, '早上好'],
+  ] as const) {
+    await page.clock.setFixedTime(new Date(2030, 0, 1, hour));
+    await page.getByRole('button', { name: '更多' }).click();
+    await page.getByTestId('slider').getByText(greeting).waitFor();
+    await page.evaluate(() => history.back());
+  }
+});
+
 it('opens what a link names, and back leads out of it, however many links came before', async () => {
   const { page } = await signedInPhone();
   for (const link of ['quonapp://nothing', 'quonapp://post?id=12']) {

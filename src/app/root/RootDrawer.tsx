@@ -3,6 +3,7 @@ import { System } from '@/api/client/system';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import type { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
 import { website } from '../addresses';
 import { openNamedRoute } from '../navigation/openNamedRoute';
@@ -37,19 +38,26 @@ const others: Row[] = [
 ];
 
 /** The menu beside the tabs. */
-export const RootDrawer = observer(function RootDrawer() {
-  const { text, emoji } = greeting(new Date().getHours());
+export const RootDrawer = observer(function RootDrawer({ state }: { state: SlidingPanelState }) {
   return (
     <div className={styles.drawer} data-testid="slider">
-      <h1 className={styles.greeting}>
-        {t(text)} <span className={styles.emoji}>{emoji}</span>
-      </h1>
+      {/* The app may have been open since last night: whoever opens the drawer is greeted anew. */}
+      <Greeting key={String(state.shown)} />
       <UserCard />
       <h2 className={styles.section}>{t('text00875')}</h2>
       <Rows rows={support} />
       <h2 className={styles.section}>{t('text00878')}</h2>
       <Rows rows={others} />
     </div>
+  );
+});
+
+const Greeting = observer(function Greeting() {
+  const { text, emoji } = greeting(new Date().getHours());
+  return (
+    <h1 className={styles.greeting}>
+      {t(text)} <span className={styles.emoji}>{emoji}</span>
+    </h1>
   );
 });
 

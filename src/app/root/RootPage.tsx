@@ -30,7 +30,7 @@ export default observer(function RootPage() {
   useBackHandler(root.back);
   return (
     <div className={styles.root} data-testid="main">
-      <SlidingPanel state={root.drawer} drawer={<RootDrawer />}>
+      <SlidingPanel state={root.drawer} drawer={<RootDrawer state={root.drawer} />}>
         <div className={styles.tabs}>
           {root.tabs.map((tab, index) => (
             <Tab key={tab.icon} tab={tab} selected={index === root.selectedTab} />
