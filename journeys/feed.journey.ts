@@ -140,6 +140,17 @@ it('tiles fill the screen wherever it is scrolled, also after a list or a page s
   await expect.poll(() => Promise.all([tileIn(90), tileIn(280)])).toEqual([true, true]);
 });
 
+it('what comes at the end of a feed stands below what is read, as tiles and as cards', async () => {
+  const { page } = await signedInPhone();
+  const { hot, changeLayout } = await openFeeds(page);
+  const below = () => hot.evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
+  for (const layout of ['tiles', 'cards']) {
+    await hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
+    await expect.poll(below, { message: layout }).toBeGreaterThan(1000);
+    await changeLayout();
+  }
+});
+
 it('a swipe leads from one feed to the other and back to where the first one stood', async () => {
   const { page } = await signedInPhone();
   const { hot, follow } = await openFeeds(page);
