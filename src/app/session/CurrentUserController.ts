@@ -151,7 +151,13 @@ export class CurrentUserController implements ApiSession {
       }
     }
     this.forget();
-    setTimeout(() => showSessionExpiredLogin(message), FAREWELL);
+    setTimeout(() => this.endLogout(message), FAREWELL);
+  }
+
+  /** Until here the pages of the account are still there, and their calls fail: nobody wants to hear of that. */
+  private endLogout(message: string | undefined): Promise<void> {
+    this.loggingOut = false;
+    return showSessionExpiredLogin(message);
   }
 
   private async forgetStored(): Promise<void> {
@@ -170,7 +176,6 @@ export class CurrentUserController implements ApiSession {
     this.token = '';
     this.firstRegister = false;
     this.loggedIn = false;
-    this.loggingOut = false;
   }
 
   private async restoreOwnParts(): Promise<void> {

@@ -1,5 +1,6 @@
 import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Search } from '@/api/client/search';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -101,6 +102,9 @@ describe('a logout', () => {
     expect(told.filter((what) => what === 'Logout')).toHaveLength(1);
     expect(overlay.loading).toBe(true);
     expect(navigator.currentRouteName).toBe('/');
+    // A page that is still there asks for something, and fails.
+    await Search.getCallingTop5();
+    expect(overlay.toast).toBeUndefined();
     await vi.advanceTimersByTimeAsync(2000);
     expect(navigator.open.map(({ name, props }) => [name, props])).toEqual([
       ['/login_login_main', { info: '登录已过期' }],
