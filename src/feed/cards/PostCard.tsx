@@ -70,7 +70,13 @@ const ForwardLine = observer(function ForwardLine(props: { entry: PostEntry; isH
     <div className={styles.forward}>
       <Icon name="assets/images/post_forward_15.png" width={15} />
       <AuthorAvatar userId={forwarderId} size={19} sealed />
-      <AuthorName className={styles.forwarder} userId={forwarderId} badgeHeight={11} maxWidth={160} />
+      <AuthorName
+        className={styles.forwarder}
+        userId={forwarderId}
+        badgeHeight={11}
+        maxWidth={160}
+        seal={false}
+      />
       {t('text00138')}
       {isHidden && posts.relationTo(forwarderId).isSelf && (
         <Pressable
