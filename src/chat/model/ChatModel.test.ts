@@ -278,6 +278,18 @@ it('the support answers in place of the machine, and leaves the chat to it again
   }
 });
 
+it("somebody's alias stays when the phone has lost its messages", async () => {
+  const app = await world.startApp(ann);
+  world.backend.relations.setRemark(ann.id, ben.id, '小本');
+  const first = openChat(app);
+  await eventually(() => expect(first.title).toBe('小本(本)'));
+  first.close();
+  await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, channelRemark: '' });
+  const chat = openChat(app);
+  await chat.partner!.refresh();
+  expect(chat.title).toBe('小本(本)');
+});
+
 it('a closed account ends the chat, and takes the conversation along', async () => {
   const app = await world.startApp(ann);
   world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });

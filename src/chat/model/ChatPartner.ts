@@ -135,9 +135,12 @@ export class ChatPartner {
     runInAction(() => this.show(info));
     if (this.isFrozen) return true;
     await this.keepUser(info);
-    const { stick: top, mute, extra } = info;
+    const { name, logo, remark, stick: top, mute, extra } = info;
     await this.context.im.channels.saveChannel({
       ...this.context.channel,
+      channelName: name,
+      channelRemark: remark,
+      avatar: logo,
       top,
       mute,
       status: 1,
