@@ -1,6 +1,7 @@
 import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -66,13 +67,21 @@ export default observer(function PersonChatPage({ channelID, userBase }: PagePro
   );
 });
 
-/** The way back, with the number of messages that wait there. */
+/** The way back, with the number of messages that wait there; a tap on that leads back, too. */
 const BackWithUnread = observer(function BackWithUnread() {
   const { totalUnread } = useServices().im;
   return (
     <>
       <NavBackButton />
-      {totalUnread > 0 && <span className={styles.unread}>{totalUnread}</span>}
+      {totalUnread > 0 && (
+        <Pressable
+          className={styles.unread}
+          label={`${t('text00012')} ${totalUnread}`}
+          onClick={() => navigator.back()}
+        >
+          {totalUnread}
+        </Pressable>
+      )}
     </>
   );
 });
