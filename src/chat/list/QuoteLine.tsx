@@ -51,7 +51,15 @@ const PreviewPicture = observer(function PreviewPicture({ content }: { content: 
       return sticker ? <AppImage {...box} source="asset" path={sticker.picture} fit="contain" /> : null;
     }
     case 13:
-      return <AppImage {...box} source="network" path={content.localPath || content.url} fit="cover" />;
+      return (
+        <AppImage
+          {...box}
+          source="network"
+          path={content.localPath || content.url}
+          origin={content.url}
+          fit="cover"
+        />
+      );
     case 14:
       return (
         <>
@@ -61,7 +69,21 @@ const PreviewPicture = observer(function PreviewPicture({ content }: { content: 
       );
     case 15:
       return (
-        <AppImage {...box} source="network" path={content.coverLocalPath || content.coverUrl} fit="cover" />
+        <span className={styles.video}>
+          <AppImage
+            {...box}
+            source="network"
+            path={content.coverLocalPath || content.coverUrl}
+            origin={content.coverUrl}
+            fit="cover"
+          />
+          <AppImage
+            source="asset"
+            path="assets/images/button_video_play_55.png"
+            width={20}
+            className={styles.picture}
+          />
+        </span>
       );
     case 16:
       return (
