@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppButton } from '../buttons/AppButton';
-import { CityGuide, CreatePlaceGuide, MapGuide, NearGuide } from '../guides/GuideOverlay';
+import { CityGuide, CreatePlaceGuide, FeedGuide, MapGuide, NearGuide } from '../guides/GuideOverlay';
 import { FadeInNetworkImage } from '../images/FadeInNetworkImage';
 import { Page } from '../layout/Page';
 import { PagedList } from '../lists/PagedList';
@@ -112,6 +112,7 @@ const demos = {
   'Guide: map': () => <MapGuide onDismiss={() => navigator.back()} />,
   'Guide: near': () => <NearGuide onDismiss={() => navigator.back()} />,
   'Guide: city': () => <CityGuide onDismiss={() => navigator.back()} />,
+  'Guide: posts': () => <FeedGuide onDismiss={() => navigator.back()} />,
   'Guide: place': () => <CreatePlaceGuide onDismiss={() => navigator.back()} />,
 };
 

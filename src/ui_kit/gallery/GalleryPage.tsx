@@ -1,4 +1,5 @@
 import { Page } from '../layout/Page';
+import { Basics } from './Basics';
 import { Controls } from './Controls';
 import { Demos } from './Demos';
 import { Lists } from './Lists';
@@ -10,6 +11,7 @@ import { Texts } from './Texts';
 export default function GalleryPage() {
   return (
     <Page title="UI kit" onBack={false} testId="gallery">
+      <Basics />
       <Controls />
       <Lists />
       <People />

@@ -1,5 +1,9 @@
+import { useState } from 'react';
+import { useClose } from '@/app/navigation/useLayer';
 import { AppButton } from '../buttons/AppButton';
+import { ActionRow, ActionSheet } from '../dialogs/ActionSheet';
 import { CallConfirmDialog } from '../dialogs/CallConfirmDialog';
+import { SheetHeader } from '../dialogs/SheetHeader';
 import { showConfirmDialog } from '../dialogs/showConfirmDialog';
 import { showFaceVerifyPopup } from '../dialogs/showFaceVerifyPopup';
 import { showRoundedBottomSheet } from '../dialogs/showRoundedBottomSheet';
@@ -8,6 +12,7 @@ import { banners } from '../feedback/banners';
 import { FresherBanner } from '../feedback/FresherBanner';
 import { MessageBanner } from '../feedback/MessageBanner';
 import { hideLoading, showLoading, showTipBanner, showToast } from '../feedback/overlay';
+import { DateWheels } from '../inputs/DateWheels';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
@@ -20,6 +25,26 @@ const message = (
   />
 );
 const fresher = <FresherBanner kind="user" avatar="" title="南风" onTap={() => banners.dismiss('fresher')} />;
+
+function DateSheet() {
+  const close = useClose();
+  const [date, setDate] = useState(new Date(2000, 0, 1));
+  const range = { first: new Date(1950, 0, 1), last: new Date(2007, 11, 31) };
+  return (
+    <>
+      <SheetHeader title="出生日期" onCancel={() => close()} onConfirm={() => close()} />
+      <DateWheels value={date} range={range} onChange={setDate} />
+    </>
+  );
+}
+
+const actions = (
+  <ActionSheet>
+    <ActionRow checked>所有人可见</ActionRow>
+    <ActionRow>仅自己可见</ActionRow>
+    <ActionRow warns>删除</ActionRow>
+  </ActionSheet>
+);
 
 const openers = {
   Toast: () => showToast('手机号有误，请检查后重试'),
@@ -35,6 +60,8 @@ const openers = {
   Message: () => banners.show('message', { duration: 3000, content: message }),
   Newcomer: () => banners.show('fresher', { duration: 8000, content: fresher }),
   Sheet: () => showRoundedBottomSheet(<CallConfirmDialog phone="13800138000" />),
+  Actions: () => showRoundedBottomSheet(actions),
+  Date: () => showRoundedBottomSheet(<DateSheet />),
 };
 
 export function Overlays() {

@@ -1,0 +1,70 @@
+import { NavBackButton } from '../buttons/NavBackButton';
+import { RoundBackButton } from '../buttons/RoundBackButton';
+import { AppImage } from '../images/AppImage';
+import { AppText } from '../text/AppText';
+import styles from './gallery.module.css';
+import { Section } from './Section';
+
+const roles = [
+  { name: 'Page title', size: 16, weight: 'semibold' },
+  { name: 'Section title', size: 14, weight: 'semibold' },
+  { name: 'Name in a row', size: 13.5, weight: 'semibold' },
+  { name: 'Text and bubbles', size: 14 },
+  { name: 'Second line', size: 11.5, color: 'var(--secondary)' },
+  { name: 'Time and hint', size: 10, color: 'var(--placeholder)' },
+] as const;
+
+const colours = [
+  ...['primary', 'accent', 'link', 'tint'],
+  ...['text', 'icon', 'secondary', 'placeholder'],
+  ...['surface', 'ground', 'fill', 'chip'],
+  ...['divider', 'outline', 'faint', 'skeleton'],
+];
+
+const picture = { width: 75, height: 75, radius: 6 };
+const there = `${location.origin}/source/login_bg.webp`;
+/** A file that no browser can draw. */
+const broken = `${location.origin}/index.html`;
+
+/** What all other pieces are made of. */
+export function Basics() {
+  return (
+    <>
+      <Section title="Labels">
+        <div className={styles.stack}>
+          {roles.map(({ name, ...role }) => (
+            <AppText key={name} {...role}>
+              {`${name} 文字 ${role.size}`}
+            </AppText>
+          ))}
+          <AppText size={14}>A label that is too long for its only line ends with an ellipsis</AppText>
+        </div>
+      </Section>
+      <Section title="Colours">
+        <div className={styles.colours}>
+          {colours.map((name) => (
+            <div key={name}>
+              <span className={styles.colour} style={{ background: `var(--${name})` }} />
+              <AppText size={10}>{name}</AppText>
+            </div>
+          ))}
+        </div>
+      </Section>
+      <Section title="A picture: there, on its way, broken, in one colour">
+        <div className={styles.row}>
+          <AppImage source="network" path={there} {...picture} />
+          <AppImage source="network" path="" {...picture} />
+          <AppImage source="network" path={broken} {...picture} />
+          <AppImage source="asset" path="assets/images/nav_chat_true.png" width={44} tint="var(--accent)" />
+        </div>
+      </Section>
+      <Section title="Ways back">
+        <div className={styles.row}>
+          <NavBackButton />
+          <NavBackButton closes />
+          <RoundBackButton />
+        </div>
+      </Section>
+    </>
+  );
+}
