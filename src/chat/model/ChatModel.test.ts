@@ -6,6 +6,7 @@ import { MessageStatus } from '@/im/client/store/records';
 import type { MessageContent } from '@/im/contents';
 import { SUPPORT } from '@/im/service/systemChannels';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { notNow } from '../../../backend/refusal';
 import { ChatModel } from './ChatModel';
@@ -25,6 +26,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   for (const layer of navigator.open) navigator.close(layer);
+  banners.dismiss('message');
   vi.restoreAllMocks();
   await world.end();
 });
@@ -276,6 +278,16 @@ it('the support answers in place of the machine, and leaves the chat to it again
     await toggled;
     expect(support.isTakenOver(ben.id)).toBe(isOn);
   }
+});
+
+it('a banner leaves when its chat opens, and no other', async () => {
+  const app = await world.startApp(ann);
+  world.say(ben, ann, 'hi');
+  await eventually(() => expect(banners.message).toBeDefined());
+  openChat(app, 'quon-9').ready();
+  expect(banners.message).toBeDefined();
+  openChat(app).ready();
+  expect(banners.message).toBeUndefined();
 });
 
 it("somebody's alias stays when the phone has lost its messages", async () => {

@@ -133,6 +133,7 @@ export class ChatModel implements OpenChat, PageController {
   /** The page has been drawn. */
   ready(): void {
     this.reads.isOpened = true;
+    this.context.im.announcer.onChatOpened(this.context.channel);
   }
 
   /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */

@@ -1,6 +1,11 @@
 import type { Services } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
-import { ChannelType, type ConversationItem, type MessageRecord } from '@/im/client/store/records';
+import {
+  type ChannelKey,
+  ChannelType,
+  type ConversationItem,
+  type MessageRecord,
+} from '@/im/client/store/records';
 import { previewText } from '@/im/contents';
 import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
@@ -13,6 +18,9 @@ const SHOWN_FOR = 3000;
 
 /** Tells the user of messages that no open page shows: over whatever is on the screen, or from the background. */
 export class Announcer {
+  /** What the last banner told of. */
+  private announced?: ChannelKey;
+
   constructor(
     private readonly services: Services,
     private readonly im: ImController,
@@ -31,6 +39,11 @@ export class Announcer {
     if (!conversation) return;
     const { name } = await this.senderOf(conversation);
     await this.showMessageNotification(message, name, '[撤回了一条消息]');
+  }
+
+  /** The banner would lie over the chat that it tells of. */
+  onChatOpened({ channelId }: ChannelKey): void {
+    if (this.announced?.channelId === channelId) banners.dismiss('message');
   }
 
   private async notifyNewMessage(message: MessageRecord): Promise<void> {
@@ -82,6 +95,7 @@ export class Announcer {
         onTap={onTap}
       />
     );
+    this.announced = message;
     void banners.show('message', { content, duration: SHOWN_FOR });
   }
 
