@@ -71,9 +71,10 @@ function PieceView({ piece, stickerSize }: { piece: Special; stickerSize: number
         {text}
       </TextLink>
     );
-  if (piece.userId === undefined) return <span className={styles.name}>{text}</span>;
+  const person = `${styles.name} ${styles.person}`;
+  if (piece.userId === undefined) return <span className={person}>{text}</span>;
   return (
-    <UserLink className={styles.name} userId={piece.userId}>
+    <UserLink className={person} userId={piece.userId}>
       {text}
     </UserLink>
   );
