@@ -76,9 +76,10 @@ describe("everybody's posts", () => {
     const { feed } = feedOf({ 20: pageOf(range(21, 40), 40) }, pageOf(range(1, 20), 20));
     const started = feed.start();
     await when(() => feed.loaded);
-    expect(feed.ids).toEqual(range(1, 20));
+    await feed.loadMore();
+    expect(feed).toMatchObject({ ids: range(1, 20), more: 'loading' });
     await started;
-    expect(feed.ids).toEqual([...range(21, 40), ...range(1, 20)]);
+    expect(feed).toMatchObject({ ids: [...range(21, 40), ...range(1, 20)], more: 'idle' });
   });
 
   it('of the last visit show what became of them since', async () => {

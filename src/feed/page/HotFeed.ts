@@ -51,7 +51,11 @@ export class HotFeed implements RefreshableList {
     const page = await this.cache.readMessage('public_post_list', GetListByPublicReplySchema);
     if (page?.list.length) {
       this.posts.addCached(page.list);
-      this.show(page);
+      runInAction(() => {
+        this.show(page);
+        // Whoever is at the end already waits: what is renewed now would take the place of what came below it.
+        this.more = 'loading';
+      });
       await this.renew(page);
     }
     await this.refresh();

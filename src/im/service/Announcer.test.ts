@@ -81,15 +81,20 @@ it('a recalled message takes its notification back', async () => {
   });
 });
 
+const openChat = () => {
+  const onNewMessages = () => {};
+  app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, { onNewMessages } as never);
+};
+
+it('what comes into a chat that was left open in the background becomes a notification, too', async () => {
+  openChat();
+  enter('hidden');
+  world.say(ben, ann, 'are you there?');
+  await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there?' }]));
+});
+
 it.each<[string, () => unknown, unread: number]>([
-  [
-    'the chat is open',
-    () => {
-      const onNewMessages = () => {};
-      app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, { onNewMessages } as never);
-    },
-    1,
-  ],
+  ['the chat is open', openChat, 1],
   [
     'the chat is muted',
     async () => {

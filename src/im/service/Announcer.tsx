@@ -63,8 +63,9 @@ export class Announcer {
     return state !== 'resumed' && state !== 'inactive';
   }
 
+  /** Nobody sees a chat that was left open in the background. */
   private isShown(message: MessageRecord): boolean {
-    return this.im.openChats.of(message).length > 0;
+    return !this.isAway && this.im.openChats.of(message).length > 0;
   }
 
   private async senderOf({ channel }: ConversationItem) {
