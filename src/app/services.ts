@@ -31,7 +31,7 @@ export interface Services {
   readonly links: AppLinks;
   readonly push: PushService;
   /** Any picture, voice or video by the name that the app has for it; fails when it can't be had. */
-  readonly openMedia: (reference: string) => Promise<Blob>;
+  readonly openMedia: (reference: string, onlyKept?: boolean) => Promise<Blob>;
   /** For errors that are caught, but that nobody expected. */
   readonly reportError: ReportError;
   /** Ends the app, as the phone's own way out does. */

@@ -25,6 +25,9 @@ it('finds a file by every name that the app has for it, and asks for a signature
   expect(await open('https://cdn.quon.test/pi/1.jpg')).toBe('https://cdn.quon.test/pi/1.jpg');
   expect(await open('https://oss.quon.test/pi/2.jpg')).toBe('https://oss.quon.test/pi/2.jpg');
   expect(await open('https://media.quon.test/flame/kept.jpg')).toBe('kept');
+  const old = (name: string) => openMedia(`https://media.quon.test/flame/${name}`, true);
+  expect(await (await old('kept.jpg')).text()).toBe('kept');
+  await expect(old('3.jpg')).rejects.toThrow();
   expect(told.filter((call) => call === 'getSignedURL')).toEqual([]);
   expect(await open('https://media.quon.test/flame/3.jpg')).toBe('https://signed/flame/3.jpg');
   expect(await open('quon-audit-test/ui/4.jpg')).toBe('https://signed/ui/4.jpg');

@@ -79,7 +79,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     analytics: new AnalyticsService(device.analytics),
     links,
     push: new PushService(device.push, notifications, links),
-    openMedia: (reference) => openMedia({ device, currentUser }, reference),
+    openMedia: (reference, onlyKept) => openMedia({ device, currentUser }, reference, onlyKept),
     reportError,
     leaveApp,
   };

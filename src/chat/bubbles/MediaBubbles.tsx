@@ -5,17 +5,25 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { w } from '@/ui_kit/layout/units';
+import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
 import type { BubbleProps } from './BubbleProps';
+import { ChatPicture } from './ChatPicture';
 import styles from './MediaBubbles.module.css';
 
 const WIDTH = 145;
 const TALLEST = 193;
 
-export const ImageBubble = observer(function ImageBubble({ content }: BubbleProps<13>) {
+export const ImageBubble = observer(function ImageBubble({ message, content }: BubbleProps<13>) {
   const { localPath, url, width, height } = content;
   return (
     <div className={styles.frame}>
-      <Picture path={localPath || url} origin={url} width={width} height={height} alt={t('text00255')} />
+      <ChatPicture
+        local={localPath}
+        url={url}
+        isExpired={isPhotoExpired(message)}
+        {...roomFor(width, height)}
+        alt={t('text00255')}
+      />
     </div>
   );
 });
@@ -28,12 +36,11 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
   };
   return (
     <Pressable className={styles.frame} label={t('text00256')} onClick={open}>
-      <Picture
-        path={coverLocalPath || coverUrl}
-        origin={coverUrl}
-        width={coverWidth}
-        height={coverHeight}
-        alt=""
+      <ChatPicture
+        local={coverLocalPath}
+        url={coverUrl}
+        isExpired={isMediaExpired(message.timestamp)}
+        {...roomFor(coverWidth, coverHeight)}
       />
       <AppImage
         source="asset"
@@ -45,28 +52,10 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
   );
 });
 
-interface PictureProps {
-  path: string;
-  origin: string;
-  width: number;
-  height: number;
-  alt: string;
-}
-
-/** Takes its room before it is there, so that nothing moves when it comes. */
-function Picture({ path, origin, width, height, alt }: PictureProps) {
+/** A picture takes its room before it is there, so that nothing moves when it comes. */
+function roomFor(width: number, height: number) {
   const shown = width > 0 && height > 0 ? (height * WIDTH) / width : WIDTH;
-  return (
-    <AppImage
-      source="network"
-      path={path}
-      origin={origin}
-      width={WIDTH}
-      height={Math.min(shown, TALLEST)}
-      fit="cover"
-      alt={alt}
-    />
-  );
+  return { width: WIDTH, height: Math.min(shown, TALLEST) };
 }
 
 export const VoiceBubble = observer(function VoiceBubble({ content, isMine }: BubbleProps<14>) {

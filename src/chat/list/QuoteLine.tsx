@@ -6,7 +6,9 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { LinkifiedText } from '@/ui_kit/richtext/RichText';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
+import { ChatPicture } from '../bubbles/ChatPicture';
 import type { ChatModel } from '../model/ChatModel';
+import { isMediaExpired } from '../model/mediaExpiry';
 import { quoteText } from '../model/quoteText';
 import styles from './QuoteLine.module.css';
 
@@ -23,7 +25,15 @@ export const QuoteLine = observer(function QuoteLine({ chat, reply }: QuoteLineP
   const show = () => chat.scroller?.showMessage(quoted.clientMsgNo);
   return (
     <div className={styles.quote}>
-      {isRecalled ? t('text00296') : <Preview content={quoted.body} name={chat.senderOf(quoted).name} />}
+      {isRecalled ? (
+        t('text00296')
+      ) : (
+        <Preview
+          content={quoted.body}
+          name={chat.senderOf(quoted).name}
+          isExpired={isMediaExpired(reply.timestamp ?? 0)}
+        />
+      )}
       <Pressable className={styles.jump} press="none" label={t('text00306')} onClick={show} />
     </div>
   );
@@ -32,18 +42,24 @@ export const QuoteLine = observer(function QuoteLine({ chat, reply }: QuoteLineP
 /** Kinds that speak for themselves are told without a name. */
 const nameless = new Set([18, 19, 21, -1]);
 
-const Preview = observer(function Preview({ content, name }: { content: MessageContent; name: string }) {
+interface PreviewProps {
+  content: MessageContent;
+  name: string;
+  isExpired: boolean;
+}
+
+const Preview = observer(function Preview({ content, name, isExpired }: PreviewProps) {
   const label = `${name}: `;
   if (content.type === 11) return <LinkifiedText text={content.text} maxLines={2} before={label} />;
   return (
     <>
       {!nameless.has(content.type) && <span className={styles.name}>{label}</span>}
-      <PreviewPicture content={content} />
+      <PreviewPicture content={content} isExpired={isExpired} />
     </>
   );
 });
 
-const PreviewPicture = observer(function PreviewPicture({ content }: { content: MessageContent }) {
+const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: Omit<PreviewProps, 'name'>) {
   const box = { width: 34, height: 34, radius: 4, className: styles.picture };
   switch (content.type) {
     case 12: {
@@ -51,15 +67,7 @@ const PreviewPicture = observer(function PreviewPicture({ content }: { content: 
       return sticker ? <AppImage {...box} source="asset" path={sticker.picture} fit="contain" /> : null;
     }
     case 13:
-      return (
-        <AppImage
-          {...box}
-          source="network"
-          path={content.localPath || content.url}
-          origin={content.url}
-          fit="cover"
-        />
-      );
+      return <ChatPicture {...box} local={content.localPath} url={content.url} isExpired={isExpired} />;
     case 14:
       return (
         <>
@@ -70,13 +78,7 @@ const PreviewPicture = observer(function PreviewPicture({ content }: { content: 
     case 15:
       return (
         <span className={styles.video}>
-          <AppImage
-            {...box}
-            source="network"
-            path={content.coverLocalPath || content.coverUrl}
-            origin={content.coverUrl}
-            fit="cover"
-          />
+          <ChatPicture {...box} local={content.coverLocalPath} url={content.coverUrl} isExpired={isExpired} />
           <AppImage
             source="asset"
             path="assets/images/button_video_play_55.png"

@@ -1,4 +1,4 @@
-import { type CSSProperties, useState } from 'react';
+import { type CSSProperties, type ReactNode, useState } from 'react';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
@@ -22,6 +22,8 @@ export interface AppImageProps {
   alt?: string;
   /** What shows while a picture is on its way, and in its place when it cannot be had. */
   fallback?: string;
+  /** Nothing is fetched from the web any more; this stands in the place of what the phone hasn't kept. */
+  expired?: ReactNode;
   className?: string;
 }
 
@@ -56,14 +58,21 @@ function PlainPicture(props: ShownProps & { address: string; onError?: () => voi
 const PICTURE = /^(https?|local|quon-)/;
 
 function FetchedPicture(props: ShownProps) {
-  const { path, origin, className, style, fit, alt = '', fallback } = props;
-  const { address, ready, failed } = usePicture(PICTURE.test(path) ? path : undefined, origin);
+  const { path, origin, className, style, fit, alt = '', fallback, expired } = props;
+  const { address, ready, failed } = usePicture(PICTURE.test(path) ? path : undefined, origin, !!expired);
   const [drawn, setDrawn] = useState<string>();
   const [broken, setBroken] = useState<string>();
   const isBroken = failed || (address !== undefined && address === broken);
   const onError = () => setBroken(address);
   // Nothing to wait for: lists that scroll are full of faces which other rows show already.
   if (address && ready && !isBroken) return <PlainPicture {...props} address={address} onError={onError} />;
+
+  if (isBroken && expired)
+    return (
+      <span className={`${styles.box} ${className}`} style={style}>
+        {expired}
+      </span>
+    );
 
   const isDrawn = address !== undefined && address === drawn;
   const inItsPlace = fallback ?? (isBroken ? 'assets/source/image_broken.png' : undefined);

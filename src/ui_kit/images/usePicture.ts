@@ -15,7 +15,7 @@ export interface Picture {
  * A picture by its path on the phone, its web address, or the object path that its upload gave. What has left the
  * phone comes from `origin`.
  */
-export function usePicture(url: string | undefined, origin?: string): Picture {
+export function usePicture(url: string | undefined, origin?: string, onlyKept?: boolean): Picture {
   const { device, openMedia } = useServices();
   const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   const key = url && imageCacheKeyFromUrl(url);
@@ -28,7 +28,7 @@ export function usePicture(url: string | undefined, origin?: string): Picture {
     const show = (picture: Picture) => !left && setShown({ url, picture });
     const load = () => {
       const media = device.mediaAddresses.show(key, () =>
-        origin ? openMedia(url).catch(() => openMedia(origin)) : openMedia(url),
+        origin ? openMedia(url, onlyKept).catch(() => openMedia(origin, onlyKept)) : openMedia(url, onlyKept),
       );
       leave = media.release;
       if (!media.address) media.loaded.then((address) => show({ address }), fail);
@@ -46,7 +46,7 @@ export function usePicture(url: string | undefined, origin?: string): Picture {
       left = true;
       leave();
     };
-  }, [url, key, origin, device, openMedia]);
+  }, [url, key, origin, onlyKept, device, openMedia]);
   if (shown.url === url) return shown.picture;
   return known ? { address: known, ready: true } : {};
 }

@@ -1,0 +1,28 @@
+import { t } from '@/app/texts/texts';
+import { AppImage, type AppImageProps } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import styles from './ChatPicture.module.css';
+
+type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expired'> & {
+  /** Where it lies on the phone, if it does. */
+  local: string;
+  url: string;
+  isExpired: boolean;
+};
+
+/** A photo, or the first picture of a video: fetched in its first days, and shown later if the phone has kept it. */
+export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps) {
+  const expired = isExpired && <ExpiredMark isSmall={Number(rest.width) < 100} />;
+  return (
+    <AppImage source="network" path={local || url} origin={url} fit="cover" expired={expired} {...rest} />
+  );
+}
+
+function ExpiredMark({ isSmall }: { isSmall: boolean }) {
+  return (
+    <span className={styles.expired} data-small={isSmall}>
+      <Icon name="assets/svgs/source_oudate.svg" width={isSmall ? 18 : 29} />
+      {t('text00355')}
+    </span>
+  );
+}
