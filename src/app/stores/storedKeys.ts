@@ -101,7 +101,6 @@ export interface StoredKeys {
   [blockedUsers: `${number}_my_block_list_count`]: 'int';
   [imageAudits: `${number}_audit_image_times`]: 'int';
   [riskWords: `${number}_risk_word_list`]: 'stringList';
-  [recentStickers: `${number}_recent_stickers`]: 'stringList';
 }
 
 export interface StoredTypes {

@@ -1,38 +1,26 @@
 import { observer } from 'mobx-react-lite';
 import { useDeferredValue, useState } from 'react';
-import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { Icon } from '@/ui_kit/images/Icon';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { type Sticker, StickerTable } from '@/ui_kit/richtext/stickers';
 import type { ChatInputTarget } from '../input/ChatInputModel';
 import { EmojiKeys } from './EmojiKeys';
-import { RecentStickers } from './RecentStickers';
 import { StickerGrid } from './StickerGrid';
 import styles from './StickerPanel.module.css';
 
 /** Emoji for the text, and stickers that are sent at once. */
 export const StickerPanel = observer(function StickerPanel({ target }: { target: ChatInputTarget }) {
-  const recent = usePageController((services) => new RecentStickers(services));
   const [current, setCurrent] = useState(0);
   // The panel opens with the page in sight; the others follow right after.
   const hasTime = useDeferredValue(true, false);
   const type = ({ id }: Sticker) => target.draft.append(`[${id}]`);
-  const send = (sticker: Sticker) => {
-    recent.add(sticker);
-    void target.sendSticker(sticker);
-  };
+  const send = (sticker: Sticker) => void target.sendSticker(sticker);
   const groups = StickerTable.map(({ kind, tab, items }) => ({
     tab: <AppImage source="asset" path={tab} width={25} />,
     page: <StickerGrid kind={kind} stickers={items} onTap={kind === 'emoji' ? type : send} />,
   }));
-  if (recent.stickers.length > 0)
-    groups.push({
-      tab: <Icon name="assets/images/convo_recent_24.png" width={24} />,
-      page: <StickerGrid kind="sticker" stickers={recent.stickers} onTap={send} />,
-    });
   return (
     <div className={styles.panel} data-testid="emoji_panel">
       <div role="tablist" className={styles.tabs}>
