@@ -30,7 +30,7 @@ const listsOf = (length: number) => (router: ConnectRouter) => {
 
 it.each<[string, () => Promise<unknown>, items: number, key?: string]>([
   ['an emptied Follow feed', () => FeedPost.getListByFollow(0), 0, '7_follow_post_list'],
-  ['the end of the Follow feed', () => FeedPost.getListByFollow(3.5), 0],
+  ['more of the Follow feed', () => FeedPost.getListByFollow(3.5), 20],
   ['a full page of the HOT feed', () => FeedPost.getListByPublic(3.5), 16, 'public_post_list'],
   ['a short page of the HOT feed', () => FeedPost.getListByPublic(0), 15],
   ['own posts', () => FeedPost.getListBySelf(10, 0), 1, '7_my_post_list'],

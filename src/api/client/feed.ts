@@ -12,8 +12,8 @@ export const FeedPost = {
     callApi(
       post.getListByFollow,
       { last, size: 20 },
-      // An empty first page counts: a user who follows nobody any more must not see the old feed again.
-      { cache: userKey('_follow_post_list'), cacheIf: ({ list }) => last === 0 || list.length > 0 },
+      // Also an empty one: a user who follows nobody any more must not see the old feed again.
+      { cache: userKey('_follow_post_list'), cacheIf: () => last === 0 },
     ),
   getListByPublic: (last: number) =>
     callApi(
