@@ -2,7 +2,7 @@ import { type CSSProperties, type ReactNode, useState } from 'react';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
-import { assetUrl } from './assets';
+import { assetUrl, heldAssetUrl } from './assets';
 import { Icon } from './Icon';
 import { usePicture } from './usePicture';
 
@@ -35,7 +35,7 @@ export function AppImage(props: AppImageProps) {
   const style = { width: width && w(width), height: height && w(height), borderRadius: radius && r(radius) };
   const shown = { ...props, className, style };
   const isOwn = source === 'asset' || source === 'svg';
-  return isOwn ? <PlainPicture {...shown} address={assetUrl(path)} /> : <FetchedPicture {...shown} />;
+  return isOwn ? <PlainPicture {...shown} address={heldAssetUrl(path)} /> : <FetchedPicture {...shown} />;
 }
 
 type ShownProps = AppImageProps & { className: string; style: CSSProperties };

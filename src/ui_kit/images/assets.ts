@@ -13,3 +13,19 @@ export function assetUrl(name: string): string {
 export function fetchAhead(...names: string[]): void {
   for (const name of names) new Image().src = assetUrl(name);
 }
+
+const held = new Map<string, HTMLImageElement>();
+
+/**
+ * Like `assetUrl`, for pictures that come and go while a list scrolls: browsers forget a drawing that nothing shows,
+ * and to build it anew takes them a frame.
+ */
+export function heldAssetUrl(name: string): string {
+  const address = assetUrl(name);
+  if (!held.has(address)) {
+    const picture = new Image();
+    picture.src = address;
+    held.set(address, picture);
+  }
+  return address;
+}

@@ -1,4 +1,4 @@
-import { assetUrl } from '../images/assets';
+import { heldAssetUrl } from '../images/assets';
 import { w } from '../layout/units';
 
 export interface VipBadgeProps {
@@ -31,7 +31,7 @@ export function VerifiedBadge({ height, verified, showUnverified = false }: Veri
 function Badge({ picture, height }: { picture: string; height: number }) {
   return (
     <img
-      src={assetUrl(`assets/images/${picture}.png`)}
+      src={heldAssetUrl(`assets/images/${picture}.png`)}
       alt=""
       draggable={false}
       style={{ flex: 'none', height: w(height) }}
