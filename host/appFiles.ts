@@ -49,8 +49,9 @@ export function appFiles(folder: string): RequestListener {
 /** How long a browser keeps a file. */
 function keeping(path: string, type: string): string {
   if (path.startsWith('/build/')) return 'max-age=31536000, immutable';
-  // Icons stand there with their page; a picture that was changed shows from the next start on.
-  if (type.startsWith('image/')) return 'max-age=60, stale-while-revalidate=31536000';
+  // Icons stand there with their page, and browsers build those anew whose time is over: for a slow phone in the
+  // middle of a list that is a missed frame each. A picture that was changed shows a day later at most.
+  if (type.startsWith('image/')) return 'max-age=86400, stale-while-revalidate=31536000';
   return 'no-cache';
 }
 
