@@ -2,13 +2,13 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { SysTextContent, TextContent } from '@/im/contents';
+import { ListAvatar } from '@/ui_kit/images/ListAvatar';
 import { Bubble } from '../bubbles/Bubble';
 import { BubbleMenuHandle } from '../menu/BubbleMenuHandle';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './MessageRow.module.css';
 import { QuoteLine } from './QuoteLine';
 import { ScamWarning } from './ScamWarning';
-import { SenderAvatar } from './SenderAvatar';
 import { SendStatusMark } from './SendStatusMark';
 
 export interface MessageRowProps {
@@ -44,7 +44,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
   return (
     <article className={styles.message} aria-label={sender.name} data-testid={testId}>
       <div className={styles.row} data-mine={isMine} data-turn={isTurn}>
-        <SenderAvatar sender={sender} label={t('text00388')} />
+        <ListAvatar size={32} {...sender} />
         <div className={styles.column}>
           <div className={styles.line}>
             {isMine && message.status !== MessageStatus.sent && (

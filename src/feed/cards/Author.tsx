@@ -1,34 +1,26 @@
 import { observer } from 'mobx-react-lite';
-import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { ListAvatar } from '@/ui_kit/images/ListAvatar';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
+import { useSelf } from '@/ui_kit/users/useSelf';
 import { usePostStore } from '../store/postStoreOf';
 
 interface AuthorProps {
   userId: number;
-  className?: string;
 }
 
 /** Opens the author's page. */
 export const AuthorAvatar = observer(function AuthorAvatar(
   props: AuthorProps & { size: number; sealed?: boolean },
 ) {
-  const { userId, size, sealed = false, className } = props;
+  const { userId, size, sealed = false } = props;
   const author = usePostStore().author(userId);
-  return (
-    <UserAvatar
-      className={className}
-      avatar={author?.avatar ?? ''}
-      userId={userId}
-      size={size}
-      seal={sealed && author?.isVerified ? size * 0.34 : undefined}
-      clickable
-    />
-  );
+  const avatar = useSelf(userId)?.avatar || author?.avatar || '';
+  return <ListAvatar avatar={avatar} userId={userId} size={size} isVerified={sealed && author?.isVerified} />;
 });
 
 /** Members may hide that they are. */
 export const AuthorName = observer(function AuthorName(
-  props: AuthorProps & { badgeHeight: number; maxWidth: number; seal?: boolean },
+  props: AuthorProps & { badgeHeight: number; maxWidth: number; seal?: boolean; className?: string },
 ) {
   const { userId, badgeHeight, maxWidth, seal = true, className } = props;
   const author = usePostStore().author(userId);

@@ -3,7 +3,6 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { Icon } from '@/ui_kit/images/Icon';
 import { w } from '@/ui_kit/layout/units';
 import type { Post } from '../store/Post';
 import { CoverPicture } from './CoverPicture';
@@ -16,23 +15,14 @@ export function WaterfallCover({ post }: { post: Post }) {
   const cover = coverOf(post);
   const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
   if (!cover) return <TextCover text={post.content}>{club && <ClubTag club={club} />}</TextCover>;
-  const badge = typeBadge(post);
+  const isVideo = post.type === PostType.VIDEO;
   return (
     <div className={styles.cover} style={{ height: w(coverHeight(cover)) }}>
       <CoverPicture url={cover.url} />
-      {badge && (
-        <span className={styles.badge}>
-          <Icon {...badge} />
-        </span>
-      )}
+      {(isVideo || post.images.length > 1) && <span className={styles.badge} data-video={isVideo} />}
       {club && <ClubTag club={club} />}
     </div>
   );
-}
-
-function typeBadge({ type, images }: Post) {
-  if (type === PostType.VIDEO) return { name: 'assets/images/post_type_video_25.png', width: 11 };
-  return images.length > 1 && { name: 'assets/images/post_type_pictures_22.png', width: 14 };
 }
 
 /** The place where the post was written; opens it. */

@@ -8,7 +8,7 @@ interface Burst {
 }
 
 /** Hearts that burst above the finger. They lie in the card, which must be the nearest positioned element. */
-export function useLikeBursts(): { hearts: ReactNode; burst: (event: MouseEvent) => void } {
+export function useLikeBursts(): { hearts: ReactNode[]; burst: (event: MouseEvent) => void } {
   const [bursts, setBursts] = useState<readonly Burst[]>([]);
   const burst = ({ currentTarget, clientX, clientY }: MouseEvent) => {
     const card = currentTarget.closest('[data-card]')!.getBoundingClientRect();

@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { memo, type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { AHEAD, useShownStretch } from '@/ui_kit/lists/useShownStretch';
-import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
 import { WaterfallItem } from '../cards/WaterfallItem';
 import { usePostStore } from '../store/postStoreOf';
 import { layoutOf } from './layoutOf';
@@ -32,21 +31,9 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   return (
     <div className={styles.waterfall} style={{ height: w(current.height) }}>
       {tiles.map((tile) => (
-        <TileView key={tile.id} {...tile} isNew={list.newIds?.has(tile.id) ?? false} />
+        <WaterfallItem key={tile.id} {...tile} isNew={list.newIds?.has(tile.id) ?? false} />
       ))}
     </div>
-  );
-});
-
-const TileView = memo(function TileView({ id, column, top, height, isNew }: Tile & { isNew: boolean }) {
-  return (
-    <FeedItemEntrance
-      className={styles.tile}
-      style={{ top: w(top), left: w(column * 185), height: w(height) }}
-      animate={isNew}
-    >
-      <WaterfallItem postId={id} />
-    </FeedItemEntrance>
   );
 });
 

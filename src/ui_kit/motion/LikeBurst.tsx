@@ -16,7 +16,7 @@ const tilt = () => `${(Math.random() - 0.5) * 36}deg`;
 export function LikeBurst({ x, y, onFinished }: LikeBurstProps) {
   const [rotate] = useState(tilt);
   return (
-    <span className={styles.place} style={{ left: x, top: y, rotate }} data-burst aria-hidden>
+    <span className={styles.place} style={{ left: x, top: y, rotate }} aria-hidden>
       <img
         className={styles.heart}
         src={assetUrl('assets/images/animate_like.png')}

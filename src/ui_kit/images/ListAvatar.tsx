@@ -1,0 +1,35 @@
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '../buttons/Pressable';
+import { w } from '../layout/units';
+import { assetUrl } from './assets';
+import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
+import styles from './ListAvatar.module.css';
+import { usePicture } from './usePicture';
+
+interface ListAvatarProps {
+  avatar: string;
+  size: number;
+  /** 0 for somebody who has no page. */
+  userId: number;
+  isVerified?: boolean;
+  distance?: string;
+}
+
+/**
+ * A face in a list that scrolls; a tap opens its user's page. It is the button's background: a picture element in each
+ * row, which loads and says so whenever the row comes back, took a third of the time that scrolling takes.
+ */
+export function ListAvatar({ avatar, size, userId, isVerified = false, distance }: ListAvatarProps) {
+  const source = avatarSource(avatar) ?? DEFAULT_AVATAR;
+  const isAsset = source.startsWith('assets');
+  const { address = assetUrl(isAsset ? source : DEFAULT_AVATAR) } = usePicture(isAsset ? undefined : source);
+  const look = {
+    className: styles.avatar,
+    style: { width: w(size), height: w(size), backgroundImage: `url("${address}")` },
+    'data-verified': isVerified,
+  };
+  if (userId === 0) return <span {...look} />;
+  const open = () => openNamedRoute('/user_user_home', { userId, distance }, { skipIfCurrent: false });
+  return <Pressable {...look} press="none" label={t('text00388')} onClick={open} />;
+}
