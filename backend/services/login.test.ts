@@ -84,6 +84,14 @@ test('WeChat and QQ accounts link a phone once and then let in by themselves', a
     const { openId } = stranger;
     const linked = await world.call(Login).loginAndBind({ phone, code, channel, openId });
     expect(await enter()).toMatchObject({ userId: linked.userId, openId, status: UserStatus.UnsetPassword });
+
+    // A second phone can't have the same account, and doesn't become one of ours by trying.
+    const other = `${phone.slice(0, -1)}9`;
+    await sdk('sms', { phone: other });
+    const attempt = { phone: other, code: await codeFor(other), channel, openId };
+    await expect(world.call(Login).loginAndBind(attempt)).rejects.toEqual(refused(Code.FailedPrecondition));
+    expect((await world.call(Login).checkRisk({ phone: other })).exist).toBe(false);
+    expect(await enter()).toMatchObject({ userId: linked.userId });
   }
   // Knowing somebody's open id is not enough.
   world.ahead += 11 * minute;

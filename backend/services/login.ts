@@ -5,6 +5,7 @@ import { Limiter } from '../limiter';
 import { isPassword } from '../passwords';
 import { invalid, notNow, tooMany } from '../refusal';
 import { accountStatus, type User } from '../users';
+import { takenAlready } from './userConnect';
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
 
@@ -46,6 +47,8 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     const link = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
     if (!isPhone(phone)) throw badPhone();
     if (!vendors.confirms(channel, openId)) throw notAuthorised();
+    const owner = link === 'qq' ? users.withQq(openId) : users.withWechat(openId);
+    if (owner && owner.phone !== phone) throw takenAlready();
     if (!smsCodes.accept(phone, code)) throw wrongCode();
     const user = userWithPhone(phone);
     if (user[link] && user[link] !== openId) {

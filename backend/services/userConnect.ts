@@ -5,7 +5,7 @@ import { callerOf } from '../caller';
 import { invalid, notNow } from '../refusal';
 
 const notAuthorised = () => invalid('授权已失效，请重试', 'Authorisation expired, try again');
-const takenAlready = () => notNow('该账号已绑定其他用户', 'This account is linked to another user');
+export const takenAlready = () => notNow('该账号已绑定其他用户', 'This account is linked to another user');
 
 /** Links between an account and the person's accounts elsewhere. */
 export function userConnectService({ users, vendors }: Backend): Partial<ServiceImpl<typeof UserConnect>> {
