@@ -5,7 +5,7 @@ import { Gallery } from '@/device/gallery';
 import type { AppState } from '@/device/lifecycle';
 import type { Notifications } from '@/device/notifications';
 import type { AdSettings } from '@/device/sdk/ads';
-import type { Table } from '@/device/storage/Table';
+import { MemoryTable } from '@/device/storage/MemoryTable';
 import { PlainStorage } from '@/device/storage/TextStorage';
 import type { Services } from './services';
 import { bootstrapServices } from './start/bootstrapServices';
@@ -125,17 +125,3 @@ export async function startTestApp(options: TestAppOptions = {}) {
 
 const tableOf = (values: Record<string, unknown>) =>
   new MemoryTable(new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)])));
-
-class MemoryTable<Value> implements Table<Value> {
-  constructor(private readonly values = new Map<string, Value>()) {}
-
-  read = async (key: string) => this.values.get(key);
-  readAll = async () => new Map(this.values);
-  keys = async () => [...this.values.keys()];
-  write = async (entries: ReadonlyMap<string, Value>) => {
-    for (const [key, value] of entries) this.values.set(key, value);
-  };
-  remove = async (keys: readonly string[]) => {
-    for (const key of keys) this.values.delete(key);
-  };
-}

@@ -1,27 +1,16 @@
 import { expect, it, vi } from 'vitest';
 import { LocalFiles } from './files';
-import { Gallery, type GalleryEntry } from './gallery';
-import type { Table } from './storage/Table';
+import { Gallery } from './gallery';
+import { MemoryTable } from './storage/MemoryTable';
 
 vi.mock('./pictures/pictures', () => ({
   inspectImage: async (file: Blob) => ({ width: 4, height: 3, thumbnail: file, preview: file }),
 }));
 
-function tableOf<Value>(values: Map<string, Value>): Table<Value> {
-  return {
-    read: async (key) => values.get(key),
-    readAll: async () => new Map(values),
-    keys: async () => [...values.keys()],
-    write: async (entries) => entries.forEach((value, key) => void values.set(key, value)),
-    remove: async (keys) => keys.forEach((key) => void values.delete(key)),
-  };
-}
-
 function openGallery() {
   const files = new Map<string, Blob>();
-  const localFiles = new LocalFiles(tableOf(files));
-  const entries = new Map<string, GalleryEntry>();
-  return { files, localFiles, entries, gallery: new Gallery(localFiles, tableOf(entries)) };
+  const localFiles = new LocalFiles(new MemoryTable(files));
+  return { files, localFiles, gallery: new Gallery(localFiles, new MemoryTable()) };
 }
 
 const photo = (name: string) => new File(['a photo'], name, { type: 'image/jpeg', lastModified: 1 });

@@ -1,19 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { MemoryTable } from './MemoryTable';
 import { ProtectedStorage, type SealedText } from './ProtectedStorage';
-import type { Table } from './Table';
-
-class MemoryTable<Value> implements Table<Value> {
-  readonly values = new Map<string, Value>();
-  read = async (key: string) => this.values.get(key);
-  readAll = async () => new Map(this.values);
-  keys = async () => [...this.values.keys()];
-  write = async (entries: ReadonlyMap<string, Value>) => {
-    for (const [key, value] of entries) this.values.set(key, value);
-  };
-  remove = async (keys: readonly string[]) => {
-    for (const key of keys) this.values.delete(key);
-  };
-}
 
 describe('protected storage', () => {
   let texts: MemoryTable<SealedText>;

@@ -1,0 +1,16 @@
+import type { Table } from './Table';
+
+/** For tests: a table that ends with them. */
+export class MemoryTable<Value> implements Table<Value> {
+  constructor(readonly values = new Map<string, Value>()) {}
+
+  read = async (key: string) => this.values.get(key);
+  readAll = async () => new Map(this.values);
+  keys = async () => [...this.values.keys()];
+  write = async (entries: ReadonlyMap<string, Value>) => {
+    for (const [key, value] of entries) this.values.set(key, value);
+  };
+  remove = async (keys: readonly string[]) => {
+    for (const key of keys) this.values.delete(key);
+  };
+}
