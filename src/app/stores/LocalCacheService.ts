@@ -45,9 +45,7 @@ export class LocalCacheService {
     schema: Schema,
   ): Promise<MessageShape<Schema> | undefined> {
     const json = await this.readMap(key);
-    return (
-      json && attempt(() => mergeProto3Json(schema, create(schema), json, { ignoreUnknownFields: true }))
-    );
+    return json && attempt(() => messageOf(schema, json));
   }
 
   /** The same for a list of messages. */
@@ -56,8 +54,7 @@ export class LocalCacheService {
     schema: Schema,
   ): Promise<MessageShape<Schema>[] | undefined> {
     const list = await this.readCachedList(key);
-    const options = { ignoreUnknownFields: true };
-    return list && attempt(() => list.map((json) => mergeProto3Json(schema, create(schema), json, options)));
+    return list && attempt(() => list.map((json) => messageOf(schema, json)));
   }
 
   async remove(key: string): Promise<void> {
@@ -95,14 +92,7 @@ export class LocalCacheService {
   async readImUser(imUserId: string): Promise<UserMetaExtended | undefined> {
     return attempt(async () => {
       const text = await this.imUsers.read(imUserId);
-      if (text === undefined) return undefined;
-      const options = { ignoreUnknownFields: true };
-      return mergeProto3Json(
-        UserMetaExtendedSchema,
-        create(UserMetaExtendedSchema),
-        JSON.parse(text),
-        options,
-      );
+      return text === undefined ? undefined : messageOf(UserMetaExtendedSchema, JSON.parse(text));
     });
   }
 
@@ -113,6 +103,10 @@ export class LocalCacheService {
     });
   }
 }
+
+/** A message of an older app may hold names that this one no longer has. */
+const messageOf = <Schema extends DescMessage>(schema: Schema, json: JsonValue) =>
+  mergeProto3Json(schema, create(schema), json, { ignoreUnknownFields: true });
 
 async function attempt<Result>(operation: () => Result | Promise<Result>): Promise<Result | undefined> {
   try {
