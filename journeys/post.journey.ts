@@ -116,4 +116,8 @@ it('the field stands right above the keyboard, and the text behind it doesn’t 
   await expect.poll(async () => Math.round((await place()).y + (await place()).height)).toBe(512);
   expect((await place()).height).toBeLessThan(56);
   expect(await top()).toBe(before);
+  await page.keyboard.type('@');
+  const picker = page.getByTestId('mention_picker');
+  const pickerBox = async () => (await picker.boundingBox())!;
+  await expect.poll(async () => Math.round((await pickerBox()).y + (await pickerBox()).height)).toBe(512);
 });
