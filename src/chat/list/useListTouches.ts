@@ -24,17 +24,15 @@ export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | nu
     on('pointermove', ({ clientX, clientY }) => {
       if (start && Math.hypot(clientX - start.x, clientY - start.y) > TREMBLE) turn();
     });
-    on('pointerup', ({ timeStamp }) => {
+    const end = ({ timeStamp }: PointerEvent) => {
       if (start && timeStamp - start.time < TAP) turn();
       start = undefined;
-    });
+    };
+    on('pointerup', end);
+    // The browser has taken the finger to scroll.
+    on('pointercancel', end);
     // It has rested and opened the menu: a finger that trembles now means nothing.
     on('contextmenu', () => {
-      start = undefined;
-    });
-    // The browser has taken the finger to scroll.
-    on('pointercancel', ({ timeStamp }) => {
-      if (start && timeStamp - start.time < TAP) turn();
       start = undefined;
     });
     return () => listening.abort();
