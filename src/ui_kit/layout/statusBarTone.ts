@@ -5,25 +5,23 @@ export type StatusBarTone = 'theme' | 'light' | 'dark';
 
 /** The pages in sight each ask for a tone of the phone's own status bar; the newest one gets it. */
 class StatusBarTones {
-  private asked: { tone: StatusBarTone }[] = [];
+  private asked: StatusBarTone[] = [];
 
   constructor() {
     makeAutoObservable(this);
   }
 
   get current(): StatusBarTone {
-    return this.asked.at(-1)?.tone ?? 'theme';
+    return this.asked.at(-1) ?? 'theme';
   }
 
   ask(tone: StatusBarTone) {
-    const entry = { tone };
-    this.asked = [...this.asked, entry];
+    this.asked.push(tone);
     return () => this.drop(tone);
   }
 
   private drop(tone: StatusBarTone) {
-    const last = this.asked.findLastIndex((entry) => entry.tone === tone);
-    this.asked = this.asked.filter((_, index) => index !== last);
+    this.asked.splice(this.asked.lastIndexOf(tone), 1);
   }
 }
 
