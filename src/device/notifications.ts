@@ -1,11 +1,5 @@
 import workerAddress from './notificationWorker?worker&url';
 
-export interface NotificationChannel {
-  id: string;
-  name: string;
-  description: string;
-}
-
 export interface LocalNotification {
   /** A later notification with the same id takes the earlier one's place. */
   id: number;
