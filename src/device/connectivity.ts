@@ -15,9 +15,9 @@ export async function networkKinds(): Promise<readonly NetworkKind[]> {
 }
 
 /** The host carries all connections. On a machine without a network, or over a cable, it is there all the same. */
-const hostAnswers = () =>
+export const hostAnswers = () =>
   fetch('/', { method: 'HEAD', cache: 'no-store' }).then(
-    () => true,
+    ({ ok }) => ok,
     () => false,
   );
 
