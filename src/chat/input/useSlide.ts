@@ -44,7 +44,7 @@ function slide(foot: HTMLElement, rise: number): void {
   }
 }
 
-const motion = { duration: 300, easing: 'cubic-bezier(0.25, 0.1, 0.25, 1)' };
+const motion = { duration: 300, easing: 'ease' };
 
 function move(element: Element, from: number, to: number): void {
   // A way that hasn't ended goes on: both add up. A single one stays smooth however busy the page is.

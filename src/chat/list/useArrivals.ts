@@ -33,6 +33,6 @@ function slide(content: HTMLElement, rise: number): void {
   // More than a screen at once is what piled up while the phone was away.
   if (rise <= 0 || rise > list.clientHeight || display.prefersLessMotion || !isAtNewest(list)) return;
   // One that hasn't ended goes on: their ways add up.
-  const options = { duration: 250, easing: 'cubic-bezier(0.25, 0.1, 0.25, 1)', composite: 'add' } as const;
+  const options = { duration: 250, easing: 'ease', composite: 'add' } as const;
   content.animate({ transform: [`translateY(${rise}px)`, 'translateY(0)'] }, options);
 }
