@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import type { MessageContent, MessageReply } from '@/im/contents';
+import * as contents from '@/im/contents';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -14,7 +14,7 @@ import styles from './QuoteLine.module.css';
 
 interface QuoteLineProps {
   chat: ChatModel;
-  reply: MessageReply;
+  reply: contents.MessageReply;
 }
 
 /** Under a message, the one that it answers, as soon as that one is here; a tap leads to it. */
@@ -40,17 +40,23 @@ export const QuoteLine = observer(function QuoteLine({ chat, reply }: QuoteLineP
 });
 
 /** Kinds that speak for themselves are told without a name. */
-const nameless = new Set([18, 19, 21, -1]);
+const nameless = new Set<number>([
+  contents.AlbumApplyContent.type,
+  contents.AlbumUnlockedContent.type,
+  contents.OperationContent.type,
+  contents.UnknownContent.type,
+]);
 
 interface PreviewProps {
-  content: MessageContent;
+  content: contents.MessageContent;
   name: string;
   isExpired: boolean;
 }
 
 const Preview = observer(function Preview({ content, name, isExpired }: PreviewProps) {
   const label = `${name}: `;
-  if (content.type === 11) return <LinkifiedText text={content.text} maxLines={2} before={label} />;
+  if (content.type === contents.TextContent.type)
+    return <LinkifiedText text={content.text} maxLines={2} before={label} />;
   return (
     <>
       {!nameless.has(content.type) && <span className={styles.name}>{label}</span>}
@@ -62,20 +68,20 @@ const Preview = observer(function Preview({ content, name, isExpired }: PreviewP
 const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: Omit<PreviewProps, 'name'>) {
   const box = { width: 34, height: 34, radius: 4, className: styles.picture };
   switch (content.type) {
-    case 12: {
+    case contents.EmojiContent.type: {
       const sticker = StickerIndex.get(String(content.index));
       return sticker ? <AppImage {...box} source="asset" path={sticker.picture} fit="contain" /> : null;
     }
-    case 13:
+    case contents.ImageContent.type:
       return <ChatPicture {...box} local={content.localPath} url={content.url} isExpired={isExpired} />;
-    case 14:
+    case contents.VoiceContent.type:
       return (
         <>
           <Icon name="assets/images/play_voice_he_3.png" width={10} height={13} className={styles.picture} />
           {`${content.timeTrad}''`}
         </>
       );
-    case 15:
+    case contents.VideoContent.type:
       return (
         <span className={styles.video}>
           <ChatPicture {...box} local={content.coverLocalPath} url={content.coverUrl} isExpired={isExpired} />
@@ -87,7 +93,7 @@ const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: 
           />
         </span>
       );
-    case 16:
+    case contents.LocationContent.type:
       return (
         <>
           {content.name}
@@ -96,7 +102,7 @@ const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: 
           </span>
         </>
       );
-    case 21:
+    case contents.OperationContent.type:
       return `[${t('text00251')}]`;
     default:
       return quoteText(content);

@@ -1,7 +1,7 @@
-import type { TextKey } from '@/app/texts/texts';
-import { t } from '@/app/texts/texts';
+import { type TextKey, t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { TextContent } from '@/im/contents';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { ChatModel } from '../model/ChatModel';
 
@@ -29,7 +29,7 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = Date.
     run: () => void run(),
   });
   return [
-    ...(body.type === 11 ? [action('text00305', 'copy', () => copy(body.text))] : []),
+    ...(body.type === TextContent.type ? [action('text00305', 'copy', () => copy(body.text))] : []),
     ...(isSent ? [action('text00306', 'reply', () => chat.composer.quoteMessage(message))] : []),
     action('text00024', 'delete', () => chat.delete(message)),
     ...(canRecall ? [action('text00307', 'revoke', () => chat.recall(message))] : []),
