@@ -7,7 +7,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { StickerPanel } from '../stickers/StickerPanel';
 import styles from './ChatInput.module.css';
-import type { ChatInputTarget } from './ChatInputModel';
+import type { ChatInputTarget } from './ChatInputTarget';
 import { FunctionBar } from './FunctionBar';
 import { FunctionPanel } from './FunctionPanel';
 import { QuoteStrip } from './QuoteStrip';

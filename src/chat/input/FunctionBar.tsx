@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
-import type { ChatInputTarget } from './ChatInputModel';
+import type { ChatInputTarget } from './ChatInputTarget';
 import styles from './FunctionBar.module.css';
 import { NewMark } from './NewMark';
 

@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
-import type { InputQuote } from './ChatInputModel';
+import type { InputQuote } from './ChatInputTarget';
 import styles from './QuoteStrip.module.css';
 
 interface QuoteStripProps {

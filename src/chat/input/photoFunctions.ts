@@ -4,7 +4,7 @@ import { ImageContent, type MessageContent } from '@/im/contents';
 import { captureWithCamera } from '@/media/captureWithCamera';
 import { pickImages } from '@/media/pickImages';
 import { previewImage } from '@/media/previewImage';
-import type { ChatFunction } from './ChatInputModel';
+import type { ChatFunction } from './ChatInputTarget';
 
 interface Sender {
   /** False when the user may not write; he has been told why. */

@@ -11,7 +11,7 @@ import {
   type ChatInputTarget,
   type InputQuote,
   MAX_TEXT_LENGTH,
-} from '../input/ChatInputModel';
+} from '../input/ChatInputTarget';
 import { InputPanels } from '../input/InputPanels';
 import { photoFunctions } from '../input/photoFunctions';
 import type { ChatContext } from './ChatContext';

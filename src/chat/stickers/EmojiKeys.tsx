@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Icon } from '@/ui_kit/images/Icon';
-import type { ChatInputTarget } from '../input/ChatInputModel';
+import type { ChatInputTarget } from '../input/ChatInputTarget';
 import styles from './EmojiKeys.module.css';
 
 /** What the keyboard would offer if it were open. */

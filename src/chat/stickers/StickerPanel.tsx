@@ -5,7 +5,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { type Sticker, StickerTable } from '@/ui_kit/richtext/stickers';
-import type { ChatInputTarget } from '../input/ChatInputModel';
+import type { ChatInputTarget } from '../input/ChatInputTarget';
 import { EmojiKeys } from './EmojiKeys';
 import { StickerGrid } from './StickerGrid';
 import styles from './StickerPanel.module.css';
