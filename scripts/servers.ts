@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
-export interface Servers {
+interface Servers {
   /** Resolves when one of them has ended by itself. */
   ended: Promise<unknown>;
   stop(): void;

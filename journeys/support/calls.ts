@@ -11,7 +11,7 @@ import type { Page } from 'playwright-core';
 const NUMBER = 4;
 const TRAILERS = 0b10000000;
 
-export interface SentCall {
+interface SentCall {
   path: string;
   headers: Record<string, string>;
   message: Buffer;

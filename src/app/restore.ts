@@ -3,7 +3,7 @@ import { runInAction } from 'mobx';
 import type { LocalCacheService } from './stores/LocalCacheService';
 
 /** A part of a page that a cached reply can fill. */
-export interface CachedPart<Schema extends DescMessage> {
+interface CachedPart<Schema extends DescMessage> {
   /** The key under which the API function caches the reply. */
   key: string;
   schema: Schema;

@@ -17,7 +17,7 @@ export function carriedAddress(url: string, { referer, userAgent }: HttpRequest 
   return `/fetch?${query}`;
 }
 
-export interface Upload {
+interface Upload {
   headers?: Record<string, string>;
   onProgress?(sentBytes: number, totalBytes: number): void;
   signal?: AbortSignal;

@@ -3,7 +3,7 @@ import type { TextStorage } from './storage/TextStorage';
 
 export const appVersion = version;
 
-export interface DeviceModel {
+interface DeviceModel {
   osVersion: string;
   manufacturer: string;
   model: string;

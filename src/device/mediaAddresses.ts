@@ -1,5 +1,5 @@
 /** A media file as an address that views can show. */
-export interface ShownMedia {
+interface ShownMedia {
   /** There at once when another view shows the same file. */
   readonly address: string | undefined;
   readonly loaded: Promise<string>;

@@ -1,5 +1,5 @@
 /** One open TCP connection. */
-export interface TcpSocket {
+interface TcpSocket {
   /** Called once, in the turn in which the socket was handed over. After `close` no listener is called. */
   listen(listeners: SocketListeners): void;
   /** Resolves when the bytes have left for the network. */

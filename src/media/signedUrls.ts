@@ -10,7 +10,7 @@ const signed = new Map<string, { url: string; time: number }>();
 let owner = '';
 
 /** Files that aren't open to everybody have an address that works only with a signature. */
-export function needsSigning(url: string): boolean {
+function needsSigning(url: string): boolean {
   const isOurs = url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
   return isOurs && !url.includes('x-oss-signature');
 }

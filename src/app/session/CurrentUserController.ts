@@ -23,7 +23,7 @@ const accountParts = {
 
 type AccountPart = keyof typeof accountParts;
 
-export interface LogoutOptions {
+interface LogoutOptions {
   /** The server has ended the account itself. */
   skipServer?: boolean;
   /** Shown on the login page. */

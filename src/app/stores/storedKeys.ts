@@ -2,7 +2,7 @@
  * Every small value that outlives the app, by its key, with the type it holds. The spelling of a key is a stored
  * format: it stays, however odd.
  */
-export interface StoredKeys {
+interface StoredKeys {
   /** The privacy consent was accepted, and when (ms since 1970). */
   first_open: 'bool';
   download_time: 'int';

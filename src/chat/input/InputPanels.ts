@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction } from 'mobx';
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { phoneKeyboard } from './PhoneKeyboard';
 
-export type InputPanel = 'emoji' | 'functions';
+type InputPanel = 'emoji' | 'functions';
 
 /** How long, in ms, a keyboard may take until it is up. One that isn't there then won't come: the phone has keys. */
 const PATIENCE = 600;

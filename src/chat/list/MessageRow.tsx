@@ -11,7 +11,7 @@ import { QuoteLine } from './QuoteLine';
 import { ScamWarning } from './ScamWarning';
 import { SendStatusMark } from './SendStatusMark';
 
-export interface MessageRowProps {
+interface MessageRowProps {
   chat: ChatModel;
   clientMsgNo: string;
   /** The message before it is from the other side. */

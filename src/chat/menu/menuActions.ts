@@ -8,7 +8,7 @@ import type { ChatModel } from '../model/ChatModel';
 /** How long, in ms, a message can be taken back. */
 const RECALL_TIME = 120_000;
 
-export interface MenuAction {
+interface MenuAction {
   title: TextKey;
   icon: string;
   run(): void;

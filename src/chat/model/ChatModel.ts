@@ -47,7 +47,7 @@ export interface Sender {
 const nobody = { userId: 0, isVerified: false };
 
 /** The list that shows the messages. */
-export interface MessageScroller {
+interface MessageScroller {
   showNewest(): void;
   showMessage(clientMsgNo: string): void;
 }

@@ -4,7 +4,7 @@ export interface Bounds {
 }
 
 /** Draws the picture anew, of a quality from 0 to 100 and no smaller than the bounds. */
-export type Encode = (quality: number, bounds: Bounds) => Promise<Blob>;
+type Encode = (quality: number, bounds: Bounds) => Promise<Blob>;
 
 const usualBounds: Bounds = { width: 1920, height: 1080 };
 const smallestBounds: Bounds = { width: 800, height: 600 };

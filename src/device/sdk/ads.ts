@@ -12,7 +12,7 @@ export interface AdSettings {
   deviceGuid: string;
 }
 
-export type AdEvent = 'shown' | 'failed' | 'closed';
+type AdEvent = 'shown' | 'failed' | 'closed';
 
 /** The ad SDK. Ads are drawn into an element of the page; what is returned takes them away. */
 export interface Ads {

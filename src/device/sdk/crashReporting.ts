@@ -1,4 +1,4 @@
-export interface CrashReport {
+interface CrashReport {
   crash_message: string;
   crash_detail: string;
   crash_type: string;

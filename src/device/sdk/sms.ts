@@ -1,6 +1,6 @@
 import { askStandIn } from './standIn';
 
-export interface TextCodeRequest {
+interface TextCodeRequest {
   phoneNumber: string;
   /** The calling code without its plus sign. */
   zone: string;

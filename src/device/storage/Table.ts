@@ -19,7 +19,7 @@ const names = [
   'files',
   'gallery',
 ] as const;
-export type TableName = (typeof names)[number];
+type TableName = (typeof names)[number];
 
 let database: Promise<IDBDatabase> | undefined;
 

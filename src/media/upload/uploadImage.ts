@@ -16,7 +16,7 @@ const kinds = {
   place: { letter: 'l', megabytes: 1 },
   face: { letter: 'i', megabytes: 1 },
 };
-export type ImageKind = keyof typeof kinds;
+type ImageKind = keyof typeof kinds;
 
 /**
  * Compresses a picture as much as its kind asks for and uploads it. Gives the object path under which the back end

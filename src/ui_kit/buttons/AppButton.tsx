@@ -4,7 +4,7 @@ import styles from './AppButton.module.css';
 import { BusyRing } from './BusyRing';
 import { Pressable } from './Pressable';
 
-export interface AppButtonProps {
+interface AppButtonProps {
   /** Filled, outlined, or bare content on a clear ground. */
   kind?: 'primary' | 'secondary' | 'text' | 'icon';
   onClick?: () => void;

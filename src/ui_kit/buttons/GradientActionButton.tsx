@@ -3,7 +3,7 @@ import { BusyRing } from './BusyRing';
 import styles from './GradientButton.module.css';
 import { Pressable } from './Pressable';
 
-export interface GradientActionButtonProps {
+interface GradientActionButtonProps {
   children: string;
   width?: number;
   height?: number;

@@ -2,7 +2,7 @@ import { r, w } from '../layout/units';
 import styles from './GradientButton.module.css';
 import { Pressable } from './Pressable';
 
-export interface GradientButtonProps {
+interface GradientButtonProps {
   children: string;
   width: number;
   height: number;

@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import { Pressable } from './Pressable';
 
-export interface NavBackButtonProps {
+interface NavBackButtonProps {
   /** Instead of leaving the page. */
   onClick?: () => void;
   color?: string;

@@ -6,7 +6,7 @@ import { r } from '../layout/units';
 import styles from './Dialog.module.css';
 import type { ConfirmDialogOptions } from './showConfirmDialog';
 
-export type ConfirmDialogProps = Omit<ConfirmDialogOptions, 'barrierDismissible'>;
+type ConfirmDialogProps = Omit<ConfirmDialogOptions, 'barrierDismissible'>;
 
 export const ConfirmDialog = observer(function ConfirmDialog(props: ConfirmDialogProps) {
   const close = useClose<boolean>();

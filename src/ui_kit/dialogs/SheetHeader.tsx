@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import styles from './SheetHeader.module.css';
 
-export interface SheetHeaderProps {
+interface SheetHeaderProps {
   title: string;
   onCancel: () => void;
   onConfirm: () => void;

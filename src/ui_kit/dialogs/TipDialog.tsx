@@ -5,7 +5,7 @@ import { Pressable } from '../buttons/Pressable';
 import styles from './Dialog.module.css';
 import type { TipDialogOptions } from './showTipDialog';
 
-export type TipDialogProps = Omit<TipDialogOptions, 'barrierDismissible'> & { message?: string };
+type TipDialogProps = Omit<TipDialogOptions, 'barrierDismissible'> & { message?: string };
 
 export const TipDialog = observer(function TipDialog(props: TipDialogProps) {
   const close = useClose();

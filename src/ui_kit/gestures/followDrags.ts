@@ -7,7 +7,7 @@ export interface Drag {
   speedY: number;
 }
 
-export interface DragHandlers {
+interface DragHandlers {
   /**
    * Its direction shows: whether this drag, begun on the target, is for us. Otherwise the page scrolls, or a view
    * around us is asked.

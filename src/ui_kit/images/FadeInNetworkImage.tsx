@@ -3,7 +3,7 @@ import { followZoom } from '../gestures/followZoom';
 import styles from './FadeInNetworkImage.module.css';
 import { usePicture } from './usePicture';
 
-export interface FadeInNetworkImageProps {
+interface FadeInNetworkImageProps {
   thumbnail: string;
   full: string;
 }

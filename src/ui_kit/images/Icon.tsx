@@ -2,7 +2,7 @@ import { w } from '../layout/units';
 import { assetUrl } from './assets';
 import styles from './Icon.module.css';
 
-export interface IconProps {
+interface IconProps {
   /** The picture's name, such as "assets/images/common_left.png". */
   name: string;
   /** In design units; the height follows unless it is given. */

@@ -4,7 +4,7 @@ import { AppImage } from '../images/AppImage';
 import { w } from '../layout/units';
 import styles from './AppCheckbox.module.css';
 
-export interface AppCheckboxProps {
+interface AppCheckboxProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   children?: ReactNode;

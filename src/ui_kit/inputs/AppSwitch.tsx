@@ -1,7 +1,7 @@
 import { Pressable } from '../buttons/Pressable';
 import styles from './AppSwitch.module.css';
 
-export interface AppSwitchProps {
+interface AppSwitchProps {
   value: boolean;
   onChange: (value: boolean) => void;
   /** The name for screen readers. */

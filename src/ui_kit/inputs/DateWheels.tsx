@@ -4,7 +4,7 @@ import styles from './DateWheels.module.css';
 import { choicesFor, type DateRange, dateWithin } from './dateParts';
 import { Wheel } from './Wheel';
 
-export interface DateWheelsProps {
+interface DateWheelsProps {
   value: Date;
   range: DateRange;
   onChange: (date: Date) => void;

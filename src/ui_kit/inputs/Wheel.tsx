@@ -5,7 +5,7 @@ import styles from './Wheel.module.css';
 /** The height of a row, as in the style sheet. */
 const ROW = 42;
 
-export interface WheelProps {
+interface WheelProps {
   values: readonly number[];
   value: number;
   onChange: (value: number) => void;

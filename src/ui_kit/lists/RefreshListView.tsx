@@ -17,7 +17,7 @@ export interface RefreshableList {
   empty?: boolean;
 }
 
-export interface RefreshListViewProps {
+interface RefreshListViewProps {
   list: RefreshableList;
   children: ReactNode;
   /** In place of the rows until the first page is there. */

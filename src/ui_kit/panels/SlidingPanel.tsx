@@ -7,7 +7,7 @@ import { moveDrawer } from './moveDrawer';
 import styles from './SlidingPanel.module.css';
 import type { SlidingPanelState } from './SlidingPanelState';
 
-export interface SlidingPanelProps {
+interface SlidingPanelProps {
   state: SlidingPanelState;
   drawer: ReactNode;
   children: ReactNode;

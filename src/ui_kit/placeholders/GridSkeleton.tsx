@@ -2,7 +2,7 @@ import { w } from '../layout/units';
 import styles from './GridSkeleton.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
-export interface GridSkeletonProps {
+interface GridSkeletonProps {
   count: number;
   /** Of the square cells. */
   radius: number;

@@ -2,7 +2,7 @@ import { Icon } from '../images/Icon';
 import styles from './PostListSkeleton.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
-export interface PostListSkeletonProps {
+interface PostListSkeletonProps {
   /** The rows that will take its place. */
   kind: 'post' | 'user' | 'place' | 'comment';
   count: number;

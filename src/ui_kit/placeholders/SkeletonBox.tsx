@@ -1,7 +1,7 @@
 import { r, w } from '../layout/units';
 import styles from './SkeletonBox.module.css';
 
-export interface SkeletonBoxProps {
+interface SkeletonBoxProps {
   /** In design units; without them the box takes its size from its place. */
   width?: number;
   height?: number;

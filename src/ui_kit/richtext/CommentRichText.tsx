@@ -5,7 +5,7 @@ import type { Mentions } from './parseRichText';
 import { RichText } from './RichText';
 import { UserLink } from './TextLink';
 
-export interface CommentRichTextProps {
+interface CommentRichTextProps {
   text: string;
   mentions: Mentions;
   /** Whom the comment answers. */

@@ -7,7 +7,7 @@ import { type Marks, parseRichText } from './parseRichText';
 import { Pieces } from './RichText';
 import { watchLength } from './watchLength';
 
-export interface ExpandableTextProps extends Pick<Marks, 'mentions' | 'topics'> {
+interface ExpandableTextProps extends Pick<Marks, 'mentions' | 'topics'> {
   text: string;
   /** How many lines show while it is folded. */
   maxLines?: number;

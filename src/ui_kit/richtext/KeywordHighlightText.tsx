@@ -1,6 +1,6 @@
 import styles from './KeywordHighlightText.module.css';
 
-export interface KeywordHighlightTextProps {
+interface KeywordHighlightTextProps {
   text: string;
   keyword: string;
   bold?: boolean;

@@ -4,7 +4,7 @@ import { connectField } from './connectField';
 import styles from './RichInput.module.css';
 import type { RichInputState } from './RichInputState';
 
-export interface RichInputProps {
+interface RichInputProps {
   input: RichInputState;
   hint?: string;
   /** The name for screen readers; by default the hint. */

@@ -2,7 +2,7 @@ import type { ElementType, ReactNode } from 'react';
 import { w } from '../layout/units';
 import styles from './AppText.module.css';
 
-export interface AppTextProps {
+interface AppTextProps {
   children: ReactNode;
   /** In design units. */
   size: number;

@@ -5,7 +5,7 @@ import styles from './UserNameText.module.css';
 import { useSelf } from './useSelf';
 import { VerifiedBadge, VipBadge } from './VipBadge';
 
-export interface UserNameTextProps {
+interface UserNameTextProps {
   name: string;
   userId?: number;
   vipLevel?: number;

@@ -1,7 +1,7 @@
 import { heldAssetUrl } from '../images/assets';
 import { w } from '../layout/units';
 
-export interface VipBadgeProps {
+interface VipBadgeProps {
   height: number;
   level: number;
   /** Without the level's number. */
@@ -16,7 +16,7 @@ export function VipBadge({ height, ...marks }: VipBadgeProps) {
   return picture && <Badge picture={picture} height={height} />;
 }
 
-export interface VerifiedBadgeProps {
+interface VerifiedBadgeProps {
   height: number;
   verified: boolean;
   /** Unverified users get a grey mark of their own. */
