@@ -36,7 +36,12 @@ export class AppLinks {
   /** What a message in WeChat names: a page of the app, as its links do but mostly without their scheme. */
   openWeChatExtMsg(text: string): void {
     const name = text.trim();
-    const link = parseAppLink(/^quonapp|:\/\//.test(name) ? name : `quonapp://${name}`);
+    this.open(/^quonapp|:\/\//.test(name) ? name : `quonapp://${name}`);
+  }
+
+  /** A link as it stands in a text. */
+  open(text: string): void {
+    const link = parseAppLink(text);
     if (link) this.deliverAppLink(link);
   }
 

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { parseAppLink } from '@/app/links/AppLink';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -74,10 +73,6 @@ export const OperationBubble = observer(function OperationBubble({ content }: Bu
   const { links } = useServices();
   const { title, text, buttonDesc, buttonLink } = content;
   const image = ownPictures.get(content.image) ?? content.image;
-  const open = () => {
-    const link = parseAppLink(buttonLink);
-    if (link) links.deliverAppLink(link);
-  };
   return (
     <div className={`${styles.card} ${styles.operation}`}>
       <AppImage
@@ -94,7 +89,7 @@ export const OperationBubble = observer(function OperationBubble({ content }: Bu
         <AppText size={12} color="var(--secondary)" maxLines={999}>
           {text}
         </AppText>
-        <Pressable className={styles.link} press="none" onClick={open}>
+        <Pressable className={styles.link} press="none" onClick={() => links.open(buttonLink)}>
           {buttonDesc || t('text00314')}
           <Icon name="assets/images/button_right_9.png" width={11} color="var(--icon)" />
         </Pressable>

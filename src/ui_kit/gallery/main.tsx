@@ -1,6 +1,5 @@
 import '@/app/theme/theme.css';
 import { createRoot } from 'react-dom/client';
-import type { AppLink } from '@/app/links/AppLink';
 import { LayerStack } from '@/app/navigation/LayerStack';
 import { navigator } from '@/app/navigation/Navigator';
 import { page } from '@/app/navigation/page';
@@ -29,7 +28,7 @@ const services = {
   currentUser: { userId: 7, profile: { userId: 7, nickname: '浩然', avatar: '' } },
   device: { mediaAddresses: new MediaAddresses() },
   openMedia: async (url: string) => (await fetch(url)).blob(),
-  links: { deliverAppLink: ({ text }: AppLink) => showToast(text) },
+  links: { open: showToast },
 } as unknown as Services;
 
 createRoot(document.getElementById('phone')!).render(

@@ -1,5 +1,4 @@
 import { type ReactNode, useMemo } from 'react';
-import { parseAppLink } from '@/app/links/AppLink';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { openTopic } from './openTopic';
@@ -8,7 +7,7 @@ import styles from './RichText.module.css';
 import { StickerPicture } from './StickerPicture';
 import { TextLink, UserLink } from './TextLink';
 
-export interface RichTextProps extends Marks {
+interface RichTextProps extends Marks {
   text: string;
   /** Ends with an ellipsis after this many lines. */
   maxLines?: number;
@@ -82,12 +81,8 @@ function PieceView({ piece, stickerSize }: { piece: Special; stickerSize: number
 
 function AppLinkText({ text, link }: { text: string; link: string }) {
   const { links } = useServices();
-  const open = () => {
-    const target = parseAppLink(link);
-    if (target) links.deliverAppLink(target);
-  };
   return (
-    <TextLink className={styles.app} onOpen={open}>
+    <TextLink className={styles.app} onOpen={() => links.open(link)}>
       {text}
     </TextLink>
   );
