@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
 import plate from './Bubble.module.css';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
@@ -44,11 +44,7 @@ export const AlbumUnlockedBubble = observer(function AlbumUnlockedBubble({ chat,
     <div className={`${styles.card} ${styles.request}`}>
       <p>{t('text00299')}</p>
       <div className={styles.answers}>
-        <AppButton
-          {...outlined}
-          width={227}
-          onClick={() => userId && void openNamedRoute('/user_user_home', { userId })}
-        >
+        <AppButton {...outlined} width={227} onClick={() => userId && void openUserPage({ userId })}>
           {t('text00312')}
         </AppButton>
       </div>

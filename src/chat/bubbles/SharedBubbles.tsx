@@ -6,6 +6,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppText } from '@/ui_kit/text/AppText';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import type { BubbleProps } from './BubbleProps';
@@ -49,7 +50,7 @@ export function SharedPostBubble({ content }: BubbleProps<23>) {
 export const SharedUserBubble = observer(function SharedUserBubble({ content }: BubbleProps<24>) {
   const { id: userId, avatar, nickname, vipLevel, isVerified, age, height, weight, role } = content;
   const facts = [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
-  const open = () => userId !== 0 && void openNamedRoute('/user_user_home', { userId });
+  const open = () => userId !== 0 && void openUserPage({ userId });
   return (
     <Pressable className={`${styles.card} ${styles.user}`} onClick={open}>
       <UserAvatar avatar={avatar} size={42} seal={isVerified ? 13 : undefined} />

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
 import type { ChatModel } from '../model/ChatModel';
 import type { ChatPartner } from '../model/ChatPartner';
@@ -15,7 +15,7 @@ interface PartnerTitleProps {
 /** Who is on the other side, and how far away; a tap opens his page. */
 export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: PartnerTitleProps) {
   const { userId, distance, vipLevel, isThere, mute } = partner;
-  const open = () => void openNamedRoute('/user_user_home', { userId, distance });
+  const open = () => void openUserPage({ userId, distance });
   return (
     <Pressable className={styles.title} press="none" disabled={!isThere || userId === 0} onClick={open}>
       <span className={styles.line}>

@@ -1,7 +1,7 @@
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { w } from '../layout/units';
+import { openUserPage } from '../users/openUserPage';
 import { assetUrl } from './assets';
 import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
 import styles from './ListAvatar.module.css';
@@ -30,6 +30,6 @@ export function ListAvatar({ avatar, size, userId, isVerified = false, distance 
     'data-verified': isVerified,
   };
   if (userId === 0) return <span {...look} />;
-  const open = () => openNamedRoute('/user_user_home', { userId, distance }, { skipIfCurrent: false });
+  const open = () => openUserPage({ userId, distance });
   return <Pressable {...look} press="none" label={t('text00388')} onClick={open} />;
 }

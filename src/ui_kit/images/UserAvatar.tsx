@@ -1,15 +1,15 @@
 import { observer } from 'mobx-react-lite';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
+import { openUserPage } from '../users/openUserPage';
 import { useSelf } from '../users/useSelf';
 import { AppImage } from './AppImage';
 import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
 import styles from './UserAvatar.module.css';
 
-export interface UserAvatarProps {
+interface UserAvatarProps {
   /** The address, or the name that a system conversation has in its place. */
   avatar: string;
   size: number;
@@ -48,8 +48,7 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   );
   if (!clickable || userId === 0) return <span className={`${styles.avatar} ${className}`}>{content}</span>;
   const { shadowNumber, distance } = props;
-  const open = () =>
-    openNamedRoute('/user_user_home', { userId, shadowNumber, distance }, { skipIfCurrent: false });
+  const open = () => openUserPage({ userId, shadowNumber, distance });
   return (
     <Pressable className={`${styles.avatar} ${className}`} press="none" label={t('text00388')} onClick={open}>
       {content}

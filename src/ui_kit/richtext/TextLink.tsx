@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { openUserPage } from '../users/openUserPage';
 import styles from './TextLink.module.css';
 
-export interface TextLinkProps {
+interface TextLinkProps {
   className?: string;
   onOpen: () => unknown;
   children: ReactNode;
@@ -32,6 +32,5 @@ export function TextLink({ className = '', onOpen, children }: TextLinkProps) {
 
 /** The name of a user in a text; it opens his page. */
 export function UserLink({ userId, ...rest }: { userId: number } & Omit<TextLinkProps, 'onOpen'>) {
-  const open = () => openNamedRoute('/user_user_home', { userId }, { skipIfCurrent: false });
-  return <TextLink {...rest} onOpen={open} />;
+  return <TextLink {...rest} onOpen={() => openUserPage({ userId })} />;
 }
