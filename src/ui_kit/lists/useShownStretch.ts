@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
-import { pixelsPerUnit } from '@/ui_kit/layout/units';
+import { pixelsPerUnit } from '../layout/units';
 
 interface Stretch {
   /** In design units from the top of what scrolls. */

@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef } from 'mobx';
 import { parseAppLink } from '@/app/links/AppLink';
 import { openAppLink } from '@/app/links/openAppLink';
 import type { Services } from '@/app/services';
-import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
+import { hideLoading, showLoading } from '../feedback/overlay';
 import { loadFramedPage } from './framedPage';
 import { isOutsideLink, isTrusted, openExternalUrl } from './links';
 
