@@ -1,11 +1,11 @@
 import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, inject, it } from 'vitest';
 import { User } from '@/api/schema/gen/im/v1/im_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
-import type { Phone } from './support/phone';
-import { signedInPhone } from './support/signIn';
+import { type Phone, phone } from './support/phone';
+import { signedInPhone, signInAt } from './support/signIn';
 
 /** Messages travel in no time; a busy machine may need some. */
 const soon = { timeout: 20_000 };
@@ -135,6 +135,24 @@ it('without the servers the conversations are there as before', async () => {
   await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
   expect(await rowOf(page, bob).textContent()).toMatch(/^阿泽.*1$/);
   errors.length = 0;
+});
+
+it('conversations that could not be had are called so, and come by themselves once the servers are back', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  await say(bob, ann, '今晚一起吃饭吗？');
+  const { page, errors, restart } = await phone();
+  await signInAt(page, inject('gatewayAddress'), ann);
+  let isDown = true;
+  await page.routeWebSocket(/\/(rpc|tcp)/, (socket) => {
+    if (isDown) socket.close();
+    else socket.connectToServer();
+  });
+  await restart();
+  await page.getByTestId('tab_chat').tap();
+  await page.getByTestId('message_main').getByText('加载失败').waitFor();
+  errors.length = 0;
+  isDown = false;
+  await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
 });
 
 it('a received message changes its own row and no other', async () => {

@@ -105,7 +105,7 @@ export class MessagesController implements PageController {
   async refresh(): Promise<void> {
     const { currentUser } = this.services;
     if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet();
-    if (!this.im.connection.isSessionReady()) await this.im.ensureStarted();
+    await this.im.tryAgain();
     await this.list.reload();
   }
 

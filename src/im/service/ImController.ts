@@ -1,5 +1,6 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
 import { ImConversation, ImUser } from '@/api/client/im';
+import { untilReachable } from '@/api/client/untilReachable';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
@@ -22,6 +23,9 @@ import { SharedRun } from './SharedRun';
 import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';
 
+/** Before the first look whether a gateway that didn't answer is back; each start that fails doubles it. */
+const START_AGAIN_AFTER = 3_000;
+
 /**
  * Instant messaging for the whole app: one connection and one database, those of the signed-in account. Screens
  * wait for `openLocalStore` and then read and write through `messages`, `conversations` and `channels`; what
@@ -36,6 +40,9 @@ export class ImController implements ImSession {
   networkOffline = false;
   /** What happened while the phone was away is still on its way. */
   isCatchingUp = false;
+  /** Whether the server has told since the start which conversations there are. Only the user makes a failed one wait anew. */
+  firstSync: 'underway' | 'failed' | 'done' = 'underway';
+  private wasSyncAnswered = false;
   private readonly client: ImClient;
   private readonly unread: UnreadTotal;
   private readonly starting = new SharedRun(() => this.start());
@@ -43,6 +50,8 @@ export class ImController implements ImSession {
   /** Another object after each logout: work that began before must leave nothing to the next account. */
   private session = {};
   private mayRenewToken = true;
+  private startPause = START_AGAIN_AFTER;
+  private waitsForGateway = false;
 
   constructor(
     private readonly services: Services,
@@ -52,6 +61,11 @@ export class ImController implements ImSession {
     const { store, cache, currentUser, reportError } = services;
     this.client = new ImClient(ports, openStore, {
       ...backEnd,
+      syncConversations: async (syncKey) => {
+        const answer = await backEnd.syncConversations(syncKey);
+        this.wasSyncAnswered = answer !== undefined;
+        return answer;
+      },
       uploadAttachment: (message) => uploadAttachment(services, message),
     });
     this.openChats = new OpenChats(this.events);
@@ -60,7 +74,7 @@ export class ImController implements ImSession {
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
     this.announcer = new Announcer(services, this);
     this.commands = new CommandReceiver({ services, im: this });
-    makeObservable(this, { networkOffline: observable, isCatchingUp: observable });
+    makeObservable(this, { networkOffline: observable, isCatchingUp: observable, firstSync: observable });
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
     this.followUnread();
     currentUser.onLogout(() => this.resetSession());
@@ -101,6 +115,17 @@ export class ImController implements ImSession {
    */
   ensureStarted(): Promise<boolean> {
     return this.starting.run();
+  }
+
+  /** The user doesn't want to wait for the next attempt. */
+  async tryAgain(): Promise<void> {
+    if (this.firstSync === 'failed') {
+      await this.connection.disconnect(false);
+      runInAction(() => {
+        this.firstSync = 'underway';
+      });
+    }
+    if (!this.connection.isSessionReady()) await this.ensureStarted();
   }
 
   /** Opens the account's database. Lists and chats wait for nothing else. */
@@ -159,6 +184,9 @@ export class ImController implements ImSession {
     banners.dismiss('message');
     banners.dismiss('fresher');
     await this.connection.disconnect(true);
+    runInAction(() => {
+      this.firstSync = 'underway';
+    });
     this.unread.clear();
     await store.remove(currentUser.userKey('_im_token'));
     await store.remove(currentUser.userKey('_im_tcp_addr'));
@@ -166,6 +194,29 @@ export class ImController implements ImSession {
 
   private async start(): Promise<boolean> {
     const { session } = this;
+    const isStarted = await this.tryStart(session);
+    if (session !== this.session) return false;
+    if (!isStarted) this.noteSync(false);
+    const { uid, token, address } = this.rememberedOptions();
+    if (uid && token && address) this.startPause = START_AGAIN_AFTER;
+    else void this.startOnceReachable();
+    return isStarted;
+  }
+
+  /** The gateway didn't say where to connect, or not even who the user is. */
+  private async startOnceReachable(): Promise<void> {
+    const { currentUser, reportError } = this.services;
+    if (!currentUser.token || this.waitsForGateway) return;
+    this.waitsForGateway = true;
+    await untilReachable(this.startPause);
+    this.waitsForGateway = false;
+    this.startPause *= 2;
+    if (!currentUser.token || currentUser.loggingOut) return;
+    if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
+    await this.ensureStarted();
+  }
+
+  private async tryStart(session: object): Promise<boolean> {
     if (!this.hasLoggedInUser()) return false;
     // What the phone remembers opens lists and chats before the server has answered.
     void this.openLocalStore();
@@ -189,6 +240,13 @@ export class ImController implements ImSession {
       this.services.reportError(error);
       return false;
     }
+  }
+
+  private noteSync(isAnswered: boolean): void {
+    if (this.firstSync === 'done') return;
+    runInAction(() => {
+      this.firstSync = isAnswered ? 'done' : 'failed';
+    });
   }
 
   private connect(): void {
@@ -228,6 +286,8 @@ export class ImController implements ImSession {
         this.isCatchingUp = status === ConnectionStatus.connecting || status === ConnectionStatus.syncing;
       }
     });
+    if (status === ConnectionStatus.synced) this.noteSync(this.wasSyncAnswered);
+    if (status === ConnectionStatus.lost || status === ConnectionStatus.offline) this.noteSync(false);
     if (status === ConnectionStatus.connected) this.mayRenewToken = true;
     if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.renewToken();
     if (status === ConnectionStatus.kicked) void askToReconnect(() => this.ensureStarted());

@@ -1,6 +1,7 @@
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { expect, vi } from 'vitest';
 import type { RootController } from '@/app/root/RootController';
+import type { Services } from '@/app/services';
 import { startTestApp } from '@/app/testApp';
 import type { LocalNotification } from '@/device/notifications';
 import { TestPhone } from '@/im/client/connection/testServer';
@@ -21,7 +22,7 @@ export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
  * phone in memory. Only the app that was opened last can call the gateway; let other people `say` something.
  */
 export class AppWorld {
-  private readonly apps: ImController[] = [];
+  private readonly apps: { im: ImController; services: Services }[] = [];
 
   private constructor(private readonly server: ChatWorld) {}
 
@@ -30,7 +31,9 @@ export class AppWorld {
   }
 
   async end(): Promise<void> {
-    await Promise.all(this.apps.map((im) => im.connection.disconnect(false)));
+    // An app that still waits for its back end would ask that of the next test.
+    for (const { services } of this.apps) await services.currentUser.setToken('');
+    await Promise.all(this.apps.map(({ im }) => im.connection.disconnect(false)));
     await this.server.end();
   }
 
@@ -91,7 +94,7 @@ export class AppWorld {
       services,
       () => new ImController(services, { ...phone.ports, openSocket: openNodeSocket }, kept.stores),
     );
-    this.apps.push(im);
+    this.apps.push({ im, services });
     const logIn = async (next: Person) => {
       await services.currentUser.setToken(this.backend.sessions.start(next.id));
       await services.currentUser.refreshCurrentUserIfSet();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImConversation } from '@/api/client/im';
 import type { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { type ConversationList, conversationsOf } from './ConversationList';
@@ -99,6 +100,17 @@ describe('the conversations', () => {
     expect(shown(list)).toEqual([[ben.uid, 'hello', 1]]);
     expect(rowOf(list, ben)?.channel.channelName).toBe('本');
   });
+});
+
+it('are not said to be none while the server has not said so', async () => {
+  world.say(ben, ann, 'hello');
+  const sync = vi.spyOn(ImConversation, 'sync').mockResolvedValue(undefined);
+  const app = await world.startApp(ann);
+  const list = await listOf(app);
+  await eventually(() => expect([list.isSettled, list.hasFailed]).toEqual([false, true]));
+  sync.mockRestore();
+  await app.im.tryAgain();
+  await eventually(() => expect([shown(list), list.hasFailed]).toEqual([[[ben.uid, 'hello', 1]], false]));
 });
 
 describe('a deleted conversation', () => {

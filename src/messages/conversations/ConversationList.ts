@@ -30,10 +30,6 @@ type Unobserved = 'isRead' | 'invalid';
  * a row is told when its own conversation changes, and the list when the order does.
  */
 export class ConversationList {
-  /** False while an empty list may only be one that isn't here yet. */
-  isSettled = false;
-  /** There was no database to read. */
-  hasFailed = false;
   /** Conversations with people whose accounts have ended went away, and nobody has told the user yet. */
   hasRemovedInvalid = false;
   private isRead = false;
@@ -48,8 +44,6 @@ export class ConversationList {
     private readonly services: Pick<Services, 'currentUser' | 'reportError'>,
   ) {
     makeObservable<this, Unobserved>(this, {
-      isSettled: observable,
-      hasFailed: observable,
       hasRemovedInvalid: observable,
       isRead: observable,
       keys: computedStruct,
@@ -65,10 +59,9 @@ export class ConversationList {
       (keys) => this.removeInvalid(keys),
     );
     reaction(
-      () => this.isRead && !im.isCatchingUp,
-      (isComplete) => {
-        this.isSettled ||= isComplete;
-      },
+      () => im.firstSync === 'done',
+      // Without the server there may have been no database to read.
+      (isSynced) => isSynced && this.load().catch(services.reportError),
     );
     services.currentUser.onLogout(() => this.clear());
   }
@@ -77,6 +70,16 @@ export class ConversationList {
   get keys(): readonly string[] {
     const shown = [...this.items.values()].filter((item) => !isHidden(item) && !this.isInvalid(item));
     return shown.sort(inOrder).map(keyOf);
+  }
+
+  /** False while an empty list may only be one that isn't here yet. */
+  get isSettled(): boolean {
+    return this.isRead && this.im.firstSync === 'done';
+  }
+
+  /** What is missing in an empty list couldn't be had. It comes by itself once the server answers. */
+  get hasFailed(): boolean {
+    return this.im.firstSync === 'failed';
   }
 
   get(key: string): ConversationItem | undefined {
@@ -133,17 +136,13 @@ export class ConversationList {
     this.changes = [];
     runInAction(() => {
       this.items.clear();
-      Object.assign(this, { isRead: false, isSettled: false, hasFailed: false, hasRemovedInvalid: false });
+      Object.assign(this, { isRead: false, hasRemovedInvalid: false });
     });
   }
 
   private async read(): Promise<void> {
     const { im } = this;
-    const isOpen = await im.untilStoreOpen();
-    runInAction(() => {
-      this.hasFailed = !isOpen;
-    });
-    if (!isOpen) return;
+    if (!(await im.untilStoreOpen())) return;
     const { changes } = this;
     this.isReading = true;
     const items = await im.conversations.getAll().catch(this.services.reportError);

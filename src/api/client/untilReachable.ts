@@ -1,0 +1,24 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { Login } from '@/api/schema/gen/user/v1/user_pb';
+import { apiEnvironment } from './environment';
+
+const LONGEST_PAUSE = 15_000;
+const DEADLINE = 10_000;
+
+/** Done once the gateway answers, whatever it says. The user hears nothing of the attempts; the first follows a pause. */
+export async function untilReachable(pause: number): Promise<void> {
+  for (let next = pause; ; next = Math.min(next * 2, LONGEST_PAUSE)) {
+    await new Promise((resolve) => setTimeout(resolve, next));
+    if (await isReachable()) return;
+  }
+}
+
+async function isReachable(): Promise<boolean> {
+  try {
+    await apiEnvironment().transport.unary(Login.method.getPublicKey, undefined, DEADLINE, undefined, {});
+    return true;
+  } catch (error) {
+    const { code } = ConnectError.from(error);
+    return code !== Code.Unavailable && code !== Code.DeadlineExceeded;
+  }
+}
