@@ -97,7 +97,7 @@ export class Announcer {
       />
     );
     this.announced = message;
-    void banners.show('message', { content, duration: SHOWN_FOR });
+    banners.show('message', { content, duration: SHOWN_FOR });
   }
 
   private async showMessageNotification(

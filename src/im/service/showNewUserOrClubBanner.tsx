@@ -24,7 +24,7 @@ export function showNewUserOrClubBanner({ root }: Services, { kind, id, avatar, 
     else void openNamedRoute('/user_user_home', { userId: id }, anew);
   };
   const content = <FresherBanner kind={kind} avatar={avatar} title={title} onTap={onTap} />;
-  void banners.show('fresher', { content, duration: SHOWN_FOR });
+  banners.show('fresher', { content, duration: SHOWN_FOR });
 }
 
 const isPlaceOpen = (id: number) =>

@@ -14,28 +14,21 @@ class Banners {
   message?: Banner;
   fresher?: Banner;
   private readonly timers = new Map<BannerKind, ReturnType<typeof setTimeout>>();
-  private readonly endings = new Map<BannerKind, () => void>();
 
   constructor() {
     makeAutoObservable(this, { message: observableRef, fresher: observableRef });
   }
 
-  /** Resolves once the banner has gone: by itself, by a swipe, or because it was tapped. */
-  show(kind: BannerKind, banner: Banner): Promise<void> {
+  show(kind: BannerKind, banner: Banner): void {
     this.dismiss(kind);
     this[kind] = banner;
-    this.timers.set(
-      kind,
-      setTimeout(() => this.dismiss(kind), banner.duration),
-    );
-    return new Promise((resolve) => this.endings.set(kind, resolve));
+    const timer = setTimeout(() => this.dismiss(kind), banner.duration);
+    this.timers.set(kind, timer);
   }
 
-  dismiss(kind: BannerKind) {
+  dismiss(kind: BannerKind): void {
     clearTimeout(this.timers.get(kind));
     this[kind] = undefined;
-    this.endings.get(kind)?.();
-    this.endings.delete(kind);
   }
 }
 
