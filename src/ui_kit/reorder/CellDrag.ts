@@ -8,6 +8,8 @@ export class CellDrag {
   private readonly cells: HTMLElement[];
   private readonly slots: Box[];
   private readonly scroller: Element | null;
+  /** Where in the cell the finger holds it. */
+  private readonly grip: { x: number; y: number };
   private to: number;
   private frame = 0;
 
@@ -31,9 +33,6 @@ export class CellDrag {
     this.cells[from]!.dataset.lifted = 'true';
     this.frame = requestAnimationFrame(this.scroll);
   }
-
-  /** Where in the cell the finger holds it. */
-  private readonly grip: { x: number; y: number };
 
   moveTo(x: number, y: number) {
     [this.x, this.y] = [x, y];
