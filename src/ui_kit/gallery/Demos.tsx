@@ -14,10 +14,13 @@ import { CoverPageSkeleton } from '../placeholders/CoverPageSkeleton';
 import { InfoPageSkeleton } from '../placeholders/InfoPageSkeleton';
 import { PostListSkeleton } from '../placeholders/PostListSkeleton';
 import { ReorderableGrid } from '../reorder/ReorderableGrid';
+import { Buttons } from './Buttons';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
-const open = (view: () => ReactNode) => navigator.openLayer({ kind: 'page', name: 'demo', view });
+const page = (view: () => ReactNode) => () => navigator.openLayer({ kind: 'page', name: 'demo', view });
+
+const guide = (Guide: typeof MapGuide) => page(() => <Guide onDismiss={() => navigator.back()} />);
 
 /** Three pages that take a while; the second one fails at first. */
 function slowList() {
@@ -102,38 +105,25 @@ function PictureDemo() {
 }
 
 const demos = {
-  List: ListDemo,
-  Drawer: DrawerDemo,
-  'Swipe back': SwipeDemo,
-  Reorder: ReorderDemo,
-  Picture: PictureDemo,
-  'Loading page': InfoPageSkeleton,
-  'Loading cover': CoverPageSkeleton,
-  'Guide: map': () => <MapGuide onDismiss={() => navigator.back()} />,
-  'Guide: near': () => <NearGuide onDismiss={() => navigator.back()} />,
-  'Guide: city': () => <CityGuide onDismiss={() => navigator.back()} />,
-  'Guide: posts': () => <FeedGuide onDismiss={() => navigator.back()} />,
-  'Guide: place': () => <CreatePlaceGuide onDismiss={() => navigator.back()} />,
+  List: page(ListDemo),
+  Drawer: page(DrawerDemo),
+  'Swipe back': page(SwipeDemo),
+  Reorder: page(ReorderDemo),
+  Picture: page(PictureDemo),
+  'Loading page': page(InfoPageSkeleton),
+  'Loading cover': page(CoverPageSkeleton),
+  'Guide: map': guide(MapGuide),
+  'Guide: near': guide(NearGuide),
+  'Guide: city': guide(CityGuide),
+  'Guide: posts': guide(FeedGuide),
+  'Guide: place': guide(CreatePlaceGuide),
 };
 
 /** Pieces that need a page of their own. */
 export function Demos() {
   return (
     <Section title="Whole pages">
-      <div className={styles.two}>
-        {Object.entries(demos).map(([name, view]) => (
-          <AppButton
-            key={name}
-            kind="secondary"
-            height={38}
-            radius={19}
-            labelSize={13}
-            onClick={() => open(view)}
-          >
-            {name}
-          </AppButton>
-        ))}
-      </div>
+      <Buttons actions={demos} />
     </Section>
   );
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useClose } from '@/app/navigation/useLayer';
-import { AppButton } from '../buttons/AppButton';
 import { ActionRow, ActionSheet } from '../dialogs/ActionSheet';
 import { CallConfirmDialog } from '../dialogs/CallConfirmDialog';
 import { SheetHeader } from '../dialogs/SheetHeader';
@@ -13,7 +12,7 @@ import { FresherBanner } from '../feedback/FresherBanner';
 import { MessageBanner } from '../feedback/MessageBanner';
 import { hideLoading, showLoading, showTipBanner, showToast } from '../feedback/overlay';
 import { DateWheels } from '../inputs/DateWheels';
-import styles from './gallery.module.css';
+import { Buttons } from './Buttons';
 import { Section } from './Section';
 
 const message = (
@@ -67,13 +66,7 @@ const openers = {
 export function Overlays() {
   return (
     <Section title="Over the page">
-      <div className={styles.two}>
-        {Object.entries(openers).map(([name, open]) => (
-          <AppButton key={name} kind="secondary" height={38} radius={19} labelSize={13} onClick={open}>
-            {name}
-          </AppButton>
-        ))}
-      </div>
+      <Buttons actions={openers} />
     </Section>
   );
 }

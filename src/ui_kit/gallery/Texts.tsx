@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { AppButton } from '../buttons/AppButton';
 import { CommentRichText } from '../richtext/CommentRichText';
 import { ExpandableText } from '../richtext/ExpandableText';
 import { KeywordHighlightText } from '../richtext/KeywordHighlightText';
@@ -7,6 +6,7 @@ import { RichInput } from '../richtext/RichInput';
 import { RichInputState } from '../richtext/RichInputState';
 import { LinkifiedText, MentionRichText } from '../richtext/RichText';
 import { CopyPopup } from '../text/CopyPopup';
+import { Buttons } from './Buttons';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
@@ -50,24 +50,17 @@ export function Texts() {
 
 function FieldDemo() {
   const [input] = useState(() => new RichInputState(60));
-  const small = { kind: 'secondary', height: 38, radius: 19, labelSize: 13 } as const;
   return (
     <div className={styles.stack}>
       <RichInput input={input} hint="真诚才是必杀技" className={styles.field} testId="rich_input" />
-      <div className={styles.two}>
-        <AppButton {...small} onClick={() => input.append('[1003]')}>
-          Emoji
-        </AppButton>
-        <AppButton {...small} onClick={() => input.addMention({ nickname: '林屿', userId: 7 })}>
-          Mention
-        </AppButton>
-        <AppButton {...small} onClick={() => input.deleteBackward()}>
-          Delete
-        </AppButton>
-        <AppButton {...small} onClick={() => input.reset()}>
-          Clear
-        </AppButton>
-      </div>
+      <Buttons
+        actions={{
+          Emoji: () => input.append('[1003]'),
+          Mention: () => input.addMention({ nickname: '林屿', userId: 7 }),
+          Delete: () => input.deleteBackward(),
+          Clear: () => input.reset(),
+        }}
+      />
     </div>
   );
 }
