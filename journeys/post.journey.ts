@@ -4,6 +4,7 @@ import { expect, it } from 'vitest';
 import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { demoAccounts } from '../backend/demoAccounts';
 import { newPost } from './support/posts';
+import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 async function openPost(page: Page, postId: number) {
@@ -69,7 +70,7 @@ it('a like on a card is there on the post’s page, and the other way round', as
 });
 
 it('a refused comment stays with its writer, also when he leaves the page', async () => {
-  const { postId, limitComments, comments } = await newPost('有人一起修旧相机吗');
+  const { postId, limitComments, comments } = await newPost('有人一起修旧相机吗？'.repeat(80));
   const { page } = await signedInPhone();
   const { post, field } = await openPost(page, postId);
   await post.getByText('友善的评论是交流的起点').tap();
@@ -87,6 +88,7 @@ it('a refused comment stays with its writer, also when he leaves the page', asyn
   expect(await field.innerText()).toBe('我有一台坏了三年的');
   await page.getByRole('button', { name: '发送' }).tap();
   await field.waitFor({ state: 'detached' });
+  await expectSeen(post.getByTestId(/^comment_\d/).getByRole('button', { name: '点赞' }));
   expect((await comments()).map(({ content }) => content)).toEqual(['我有一台坏了三年的']);
 });
 

@@ -28,8 +28,8 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const row = useRef<HTMLElement>(null);
   const isHighlighted = comments.highlightedId === comment.id;
   useEffect(() => {
-    if (isHighlighted) scrollTo(row.current!);
-  }, [isHighlighted]);
+    if (comments.takeWritten(comment) || isHighlighted) scrollTo(row.current!);
+  }, [comments, comment, isHighlighted]);
   return (
     <article
       ref={row}

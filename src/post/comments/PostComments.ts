@@ -25,6 +25,7 @@ export class PostComments {
   /** These stand before all others: what the user came for, and what he has written here. */
   private first: CommentThread[] = [];
   private removed: number[] = [];
+  private writtenId?: number = undefined;
   private readonly pages: PagedList<CommentThread>;
   private readonly posts: PostStore;
   private readonly likes = new LikeCommitter({
@@ -97,14 +98,23 @@ export class PostComments {
 
   /** The user's new comment on the post. */
   add(info: CommentInfo): void {
+    this.writtenId = info.commentId;
     this.first.unshift(this.threadOf(info));
     this.countComments(1);
   }
 
   /** The user's new reply to a comment or to one of its replies. */
   addReply(answered: Comment, info: CommentSubInfo): void {
+    this.writtenId = info.subCommentId;
     this.threadWith(answered.id)?.add(info);
     this.countComments(1);
+  }
+
+  /** True once for what the user has just written: wherever he has scrolled, he sees it arrive. */
+  takeWritten({ id }: Comment): boolean {
+    if (this.writtenId !== id) return false;
+    this.writtenId = undefined;
+    return true;
   }
 
   /** A comment takes the replies to it along. */
