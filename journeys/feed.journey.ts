@@ -87,20 +87,18 @@ it('a deleted post leaves every list, with what others forwarded of it', async (
   expect(await forwarded.count()).toBe(0);
 });
 
-it('without a network the feed says so, keeps what it has, and loads when asked again', async () => {
+it('without a network the feed says so, keeps what it has, and loads once it is back', async () => {
   const { page, errors } = await signedInPhone();
   const { hot, follow, showHot, showFollow } = await openFeeds(page);
   await page.context().setOffline(true);
   await showFollow();
-  const retry = follow.getByRole('button', { name: '重试' });
-  await retry.waitFor();
+  await follow.getByRole('button', { name: '重试' }).waitFor();
   await showHot();
   await expectSeen(hot.getByRole('article').first());
   await showFollow();
   await page.context().setOffline(false);
   // Of the requests that could not leave.
   errors.length = 0;
-  await retry.tap();
   await follow.getByRole('article').first().waitFor();
 });
 

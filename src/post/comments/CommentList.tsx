@@ -23,7 +23,7 @@ export const CommentList = observer(function CommentList(props: CommentListProps
   if (comments.empty) return <EmptyPlaceholder />;
   if (!comments.loaded && comments.threads.length === 0) {
     return comments.failed ? (
-      <FailedPlaceholder onRetry={() => void comments.refresh()} />
+      <FailedPlaceholder retriesOnline onRetry={() => void comments.refresh()} />
     ) : (
       <CommentListSkeleton />
     );

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { t } from '@/app/texts/texts';
+import { onceOnline } from '@/device/connectivity';
 import { AppButton } from '../buttons/AppButton';
 import styles from './EmptyPlaceholder.module.css';
 
@@ -25,8 +26,16 @@ export const EmptyPlaceholderWithAction = observer(function EmptyPlaceholderWith
   );
 });
 
+interface FailedPlaceholderProps {
+  onRetry: () => void;
+  /** Doesn't wait for a tap once the network is back. */
+  retriesOnline?: boolean;
+}
+
 /** Where the content would stand when it could not be had. */
-export const FailedPlaceholder = observer(function FailedPlaceholder({ onRetry }: { onRetry: () => void }) {
+export const FailedPlaceholder = observer(function FailedPlaceholder(props: FailedPlaceholderProps) {
+  const { onRetry, retriesOnline = false } = props;
+  useEffect(() => (retriesOnline ? onceOnline(onRetry) : undefined));
   return (
     <Picture testId="failed_placeholder">
       <p className={`${styles.text} ${styles.hint}`}>{t('text00041')}</p>
