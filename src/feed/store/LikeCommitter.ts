@@ -34,6 +34,11 @@ export class LikeCommitter {
     return this.commits.has(id);
   }
 
+  /** What the user has chosen, for as long as that counts. */
+  pendingLike(id: number): boolean | undefined {
+    return this.commits.get(id)?.pendingValue;
+  }
+
   async flush(id: number): Promise<void> {
     await this.commits.get(id)?.flush();
   }

@@ -121,7 +121,7 @@ export class PostComments {
   remove(comment: Comment): void {
     const thread = this.threadWith(comment.id);
     if (!thread) return;
-    if (thread.comment === comment) {
+    if (thread.comment.id === comment.id) {
       this.removed.push(comment.id);
       this.countComments(-1 - thread.replyCount);
     } else {
@@ -142,7 +142,14 @@ export class PostComments {
     return { items: page.list.map(this.threadOf), next: hasNext ? page.last : undefined };
   }
 
-  private threadOf = (info: CommentInfo) => new CommentThread(this.postId, info);
+  /** The fresh list may take the place of a kept one in which the user has just liked something. */
+  private threadOf = (info: CommentInfo) => {
+    const thread = new CommentThread(this.postId, info);
+    for (const comment of [thread.comment, ...thread.replies]) {
+      showLike(comment, this.likes.pendingLike(comment.id) ?? comment.like);
+    }
+    return thread;
+  };
 
   private bringCommentToTop(commentId: number): boolean {
     const thread = this.threadWith(commentId);

@@ -130,6 +130,16 @@ describe('comments', () => {
     await vi.advanceTimersByTimeAsync(2000);
     await vi.waitFor(() => expect([comment.like, comment.likeCount]).toEqual([false, 0]));
   });
+
+  it('can be liked and deleted while a fresh list takes the place of theirs', async () => {
+    const { comments: list, ids, count } = await visit();
+    const [liked, deleted] = list.threads.map(({ comment }) => comment);
+    list.like(liked!);
+    await list.refresh();
+    expect(list.threads[0]!.comment).toMatchObject({ like: true, likeCount: 1 });
+    list.remove(deleted!);
+    expect([ids().slice(0, 2), count()]).toEqual([[145, 143], 57]);
+  });
 });
 
 describe('a new comment', () => {
