@@ -44,6 +44,8 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
     >
       <span className={styles.room} data-label={toggle === 'arrow' ? '\u3000' : label} />
       <Pieces pieces={pieces} />
+      {/* A space in place of a margin: where the words begin a line, they stand at its edge. */}
+      {toggle === 'words' && ' '}
       {!(expanded && toggle === 'once') && (
         <button
           type="button"
