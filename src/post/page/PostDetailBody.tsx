@@ -94,7 +94,7 @@ const Place = observer(function Place({ post: { clubInfo, address } }: PartProps
           <AppImage source="network" path={logoUrl} width={34} radius={10} />
           <span className={styles.where}>
             <b>{name}</b>
-            <span>{locationAddress}</span>
+            <span className={styles.address}>{locationAddress}</span>
           </span>
         </Pressable>
       )}
