@@ -103,8 +103,6 @@ export class MessagesController implements PageController {
 
   /** The user pulls the list down. */
   async refresh(): Promise<void> {
-    const { currentUser } = this.services;
-    if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet();
     await this.im.tryAgain();
     await this.list.reload();
   }

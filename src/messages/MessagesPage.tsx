@@ -73,6 +73,6 @@ const Conversations = observer(function Conversations(
 ) {
   const { list, refresh } = props.messages;
   if (list.keys.length > 0) return <ConversationRows {...props} />;
-  if (list.hasFailed) return <FailedPlaceholder onRetry={refresh} />;
+  if (list.hasFailed) return <FailedPlaceholder retriesOnline onRetry={refresh} />;
   return list.isSettled ? <p className={styles.empty}>{t('text00978')}</p> : <ConversationsSkeleton />;
 });

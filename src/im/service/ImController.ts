@@ -125,6 +125,8 @@ export class ImController implements ImSession {
         this.firstSync = 'underway';
       });
     }
+    const { currentUser } = this.services;
+    if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet();
     if (!this.connection.isSessionReady()) await this.ensureStarted();
   }
 
