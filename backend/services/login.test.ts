@@ -64,6 +64,12 @@ test('passwords can’t be guessed: a number is closed for a while after ten wro
   expect(codes.filter((code) => code === Code.ResourceExhausted)).toHaveLength(2);
   world.ahead += 11 * minute;
   await expect(guess()).rejects.toEqual(refused(Code.InvalidArgument));
+
+  // Nor on a phone that was left lying about.
+  const account = world.call(User, world.person().token);
+  const change = () => account.updatePassword({ oldPwd: password, newPwd: password });
+  for (let n = 0; n < 10; n++) await expect(change()).rejects.toEqual(refused(Code.InvalidArgument));
+  await expect(change()).rejects.toEqual(refused(Code.ResourceExhausted));
 });
 
 test('WeChat and QQ accounts link a phone once and then let in by themselves', async () => {

@@ -11,6 +11,8 @@ export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
 
 export const badPhone = () => invalid('手机号格式不正确', 'This is not a mobile number');
 export const wrongCode = () => invalid('验证码错误或已过期', 'Wrong or expired verification code');
+export const tooManyAttempts = () =>
+  tooMany('尝试次数过多，请稍后再试', 'Too many attempts, try again later');
 const wrongPassword = () => invalid('手机号或密码错误', 'Wrong phone number or password');
 const notAuthorised = () => invalid('授权已失效，请重新登录', 'Authorisation expired, please log in again');
 
@@ -63,8 +65,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     checkRiskByPhone: ({ phone }) => ({ ok: isPhone(phone) }),
 
     async loginByPwd({ phone, password }) {
-      if (!attempts.allows(phone))
-        throw tooMany('尝试次数过多，请稍后再试', 'Too many attempts, try again later');
+      if (!attempts.allows(phone)) throw tooManyAttempts();
       // Before the check, which takes a while: many guesses at once are many.
       attempts.count(phone);
       const user = users.withPhone(phone);

@@ -4,15 +4,28 @@ import type { Backend } from '../backend';
 import { banTypes } from '../bans';
 import { callerOf } from '../caller';
 import { dateTimeText } from '../labels';
+import { Limiter } from '../limiter';
 import { hashPassword, isPassword } from '../passwords';
 import { invalid, notNow } from '../refusal';
-import { badPhone, isPhone, statusOf, wrongCode } from './login';
+import { badPhone, isPhone, statusOf, tooManyAttempts, wrongCode } from './login';
 
 const badPassword = () => invalid('密码格式不正确，请重试', 'This password can’t be used, try again');
 
 /** The part of the user service that is about the account: phone, password, restrictions, verification, leaving. */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
   const { users, sessions, passwords, smsCodes, bans, now } = backend;
+
+  const attempts = new Limiter(now);
+
+  /** Whoever holds somebody's phone for a moment can't find out his password with it. */
+  const isOwnPassword = async (userId: number, ciphertext: string) => {
+    const name = String(userId);
+    if (!attempts.allows(name)) throw tooManyAttempts();
+    attempts.count(name);
+    const isRight = await isPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password);
+    if (isRight) attempts.forget(name);
+    return isRight;
+  };
 
   const newPassword = async (ciphertext: string) => {
     const password = passwords.decrypt(ciphertext);
@@ -43,7 +56,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       const { userId } = callerOf(context);
       const user = users.get(userId)!;
       // A phone that missed the answer asks again.
-      const isSame = user.password && (await isPassword(passwords.decrypt(password) ?? '', user.password));
+      const isSame = user.password && (await isOwnPassword(userId, password));
       if (isSame) return { status: statusOf(backend, user) };
       if (user.password) throw notNow('密码已设置', 'There is a password already');
       return { status: statusOf(backend, users.patch(userId, { password: await newPassword(password) })) };
@@ -51,10 +64,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
 
     async updatePassword({ oldPwd, newPwd }, context) {
       const { userId } = callerOf(context);
-      const typed = passwords.decrypt(oldPwd) ?? '';
-      if (!(await isPassword(typed, users.get(userId)!.password))) {
-        throw invalid('原密码错误', 'The old password is wrong');
-      }
+      if (!(await isOwnPassword(userId, oldPwd))) throw invalid('原密码错误', 'The old password is wrong');
       users.patch(userId, { password: await newPassword(newPwd) });
       return {};
     },
