@@ -14,12 +14,12 @@ afterEach(() => {
 
 async function start() {
   const asked: string[][] = [];
-  const answers: (() => void)[] = [];
+  const answers: ((isRefused: boolean) => void)[] = [];
   const backEnd = (router: ConnectRouter) =>
     router.service(User, {
       async getMetaByImUids({ imUids }) {
         asked.push(imUids);
-        await new Promise<void>((resolve) => answers.push(resolve));
+        if (await new Promise<boolean>((resolve) => answers.push(resolve))) throw new Error('Down');
         const known = imUids.filter((uid) => uid !== 'nobody');
         return { userMetaMap: Object.fromEntries(known.map((uid) => [uid, { nickname: `name of ${uid}` }])) };
       },
@@ -27,9 +27,9 @@ async function start() {
   const { services } = await startTestApp({ backEnd, preferences: { token: 'token-7' } });
   const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
   const make = () => new ImUsers(services.cache, channels, services.reportError, async () => true);
-  const answer = async () => {
+  const answer = async (isRefused = false) => {
     await vi.waitFor(() => expect(answers).not.toEqual([]));
-    for (const resolve of answers.splice(0)) resolve();
+    for (const resolve of answers.splice(0)) resolve(isRefused);
   };
   return { asked, answer, make, users: make() };
 }
@@ -61,6 +61,17 @@ it('one who is needed now waits for nobody, and is an empty record when nobody k
   await answer();
   expect((await nobody).nickname).toBe('');
   expect(nameOf(users, 'a')).toBe('name of a');
+});
+
+it('those whom a failing server did not tell come once it answers', async () => {
+  const { answer, users } = await start();
+  const load = users.load(['a']);
+  await answer(true);
+  await load;
+  expect(users.of('a')).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(3000);
+  await answer();
+  await vi.waitFor(() => expect(nameOf(users, 'a')).toBe('name of a'));
 });
 
 it('an answer that comes after the logout is for nobody', async () => {

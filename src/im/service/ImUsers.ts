@@ -1,5 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { observable, runInAction } from 'mobx';
+import { untilReachable } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
@@ -8,6 +9,8 @@ import { ChannelType } from '@/im/client/store/records';
 
 /** Rows of a list ask one by one: after this long without another, one request goes out for all of them. */
 const GATHERING = 1000;
+/** After a request that failed; each further one waits twice as long. */
+const ASK_AGAIN_AFTER = 3000;
 
 /**
  * Who the people are that the user writes with, by their IM uid, which is also the id of their channel. Memory
@@ -20,6 +23,7 @@ export class ImUsers {
   private timer?: ReturnType<typeof setTimeout>;
   /** Changes with the account. */
   private round = 0;
+  private pause = ASK_AGAIN_AFTER;
 
   constructor(
     private readonly cache: LocalCacheService,
@@ -106,7 +110,21 @@ export class ImUsers {
     const { round } = this;
     if (!(await this.untilOnline())) return;
     const reply = await User.getMetaByImUids(uids);
-    if (reply && round === this.round) await this.keepAll(reply.userMetaMap);
+    if (round !== this.round) return;
+    if (!reply) {
+      void this.fetchLater(uids);
+      return;
+    }
+    this.pause = ASK_AGAIN_AFTER;
+    await this.keepAll(reply.userMetaMap);
+  }
+
+  /** A list asks for its people once, and would stay without their names. */
+  private async fetchLater(uids: string[]): Promise<void> {
+    const { round, pause } = this;
+    this.pause *= 2;
+    await untilReachable(pause);
+    if (round === this.round) await this.load(uids);
   }
 
   /** The channel gets the name too: the message search finds it there. */
