@@ -9,6 +9,7 @@ import { t } from '@/app/texts/texts';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { buildAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
@@ -22,6 +23,15 @@ import { PartnerTitle } from './PartnerTitle';
 import styles from './PersonChatPage.module.css';
 import { SafetyBanner } from './SafetyBanner';
 import { VerificationNotice } from './VerificationNotice';
+
+buildAhead(
+  'assets/images/common_left.png',
+  'assets/images/button_more_horizontal_44.png',
+  'assets/images/convo_report.png',
+  'assets/images/convo_emoji_24.png',
+  'assets/svgs/convo_camera.svg',
+  'assets/svgs/convo_album.svg',
+);
 
 /** A chat with one other person. */
 export default observer(function PersonChatPage({ channelID, userBase }: PageProps<'/convo_convo_person'>) {

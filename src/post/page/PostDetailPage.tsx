@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { useLikeBursts } from '@/feed/cards/useLikeBursts';
 import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { fetchAhead } from '@/ui_kit/images/assets';
+import { buildAhead, fetchAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
@@ -26,13 +26,12 @@ const icons = [
   'icon_comment_18',
   'icon_more_18',
   'icon_liked_18',
-  'animate_like',
   'new_post_location_17',
   'comment_at_23',
   'comment_image_23',
-  'icon_mark_vip',
 ];
-fetchAhead(...icons.map((name) => `assets/images/${name}.png`));
+buildAhead(...icons.map((name) => `assets/images/${name}.png`));
+fetchAhead('assets/images/animate_like.png', 'assets/images/icon_mark_vip.png');
 
 /** One post in full, and what is said about it. */
 export default observer(function PostDetailPage(opened: PageProps<'/community_post_image'>) {

@@ -14,6 +14,21 @@ export function fetchAhead(...names: string[]): void {
   for (const name of names) new Image().src = assetUrl(name);
 }
 
+const builtIcons: HTMLImageElement[] = [];
+
+/**
+ * Has a page's icons built with its code, not while the page slides in. `Icon` draws them as masks: browsers fetch
+ * those apart from the pictures of the same address.
+ */
+export function buildAhead(...names: string[]): void {
+  for (const name of names) {
+    const picture = new Image();
+    picture.crossOrigin = 'anonymous';
+    picture.src = assetUrl(name);
+    builtIcons.push(picture);
+  }
+}
+
 const held = new Map<string, HTMLImageElement>();
 
 /**
