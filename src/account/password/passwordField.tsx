@@ -1,13 +1,13 @@
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { fetchAhead } from '@/ui_kit/images/assets';
+import { fetchIconsAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
 import { LONGEST_PASSWORD, type PasswordInput } from './PasswordInput';
 
 const eye = (open: boolean) => `assets/images/button_eyes_${open ? 'on' : 'off'}_20.png`;
-fetchAhead(eye(false), eye(true));
+fetchIconsAhead(eye(false), eye(true));
 
 interface PasswordFieldOptions extends Pick<AppTextFieldProps, 'hint' | 'action' | 'onSubmit'> {
   /** For a new password: whether what was typed will do. A mark tells it, once there is something. */

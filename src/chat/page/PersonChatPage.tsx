@@ -9,7 +9,7 @@ import { t } from '@/app/texts/texts';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { buildAhead } from '@/ui_kit/images/assets';
+import { fetchIconsAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
@@ -24,7 +24,7 @@ import styles from './PersonChatPage.module.css';
 import { SafetyBanner } from './SafetyBanner';
 import { VerificationNotice } from './VerificationNotice';
 
-buildAhead(
+fetchIconsAhead(
   'assets/images/common_left.png',
   'assets/images/button_more_horizontal_44.png',
   'assets/images/convo_report.png',

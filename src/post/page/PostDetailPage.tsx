@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { useLikeBursts } from '@/feed/cards/useLikeBursts';
 import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { buildAhead, fetchAhead } from '@/ui_kit/images/assets';
+import { fetchAhead, fetchIconsAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
@@ -30,7 +30,7 @@ const icons = [
   'comment_at_23',
   'comment_image_23',
 ];
-buildAhead(...icons.map((name) => `assets/images/${name}.png`));
+fetchIconsAhead(...icons.map((name) => `assets/images/${name}.png`));
 fetchAhead('assets/images/animate_like.png', 'assets/images/icon_mark_vip.png');
 
 /** One post in full, and what is said about it. */

@@ -9,38 +9,34 @@ export function assetUrl(name: string): string {
   return import.meta.env.BASE_URL + path.replace(/\.(png|jpg|webp)$/, kind);
 }
 
-/** Pictures that a page asks for with its code stand there when it is drawn, even if the network is gone by then. */
-export function fetchAhead(...names: string[]): void {
-  for (const name of names) new Image().src = assetUrl(name);
-}
-
-const builtIcons: HTMLImageElement[] = [];
-
-/**
- * Has a page's icons built with its code, not while the page slides in. `Icon` draws them as masks: browsers fetch
- * those apart from the pictures of the same address.
- */
-export function buildAhead(...names: string[]): void {
-  for (const name of names) {
-    const picture = new Image();
-    picture.crossOrigin = 'anonymous';
-    picture.src = assetUrl(name);
-    builtIcons.push(picture);
-  }
-}
-
 const held = new Map<string, HTMLImageElement>();
 
 /**
- * Like `assetUrl`, for pictures that come and go while a list scrolls: browsers forget a drawing that nothing shows,
- * and to build it anew takes them a frame.
+ * Fetches a picture and keeps it: browsers forget a drawing that nothing shows, and to build it anew takes them a
+ * frame. They know masks apart from the pictures of the same address.
  */
+function hold(address: string, use: 'picture' | 'mask'): void {
+  const key = `${use} ${address}`;
+  if (held.has(key)) return;
+  const picture = new Image();
+  if (use === 'mask') picture.crossOrigin = 'anonymous';
+  picture.src = address;
+  held.set(key, picture);
+}
+
+/** Like `assetUrl`, for pictures that come and go while a list scrolls. */
 export function heldAssetUrl(name: string): string {
   const address = assetUrl(name);
-  if (!held.has(address)) {
-    const picture = new Image();
-    picture.src = address;
-    held.set(address, picture);
-  }
+  hold(address, 'picture');
   return address;
+}
+
+/** Pictures that a page asks for with its code stand there when it is drawn, even if the network is gone by then. */
+export function fetchAhead(...names: string[]): void {
+  for (const name of names) hold(assetUrl(name), 'picture');
+}
+
+/** The same for what `Icon` draws. */
+export function fetchIconsAhead(...names: string[]): void {
+  for (const name of names) hold(assetUrl(name), 'mask');
 }
