@@ -24,3 +24,6 @@ export const mediaHosts = {
   underReview: `https://oss.${webDomain}`,
   chat: `https://media.${webDomain}`,
 };
+
+/** Map tiles of the product's own two styles. */
+export const tileHost = `https://tiles.${webDomain}`;

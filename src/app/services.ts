@@ -2,6 +2,7 @@ import { createContext, useContext } from 'react';
 import type { Device } from '@/device/device';
 import type { Notifications } from '@/device/notifications';
 import type { AppLinks } from './links/AppLinks';
+import type { LocationService } from './location/LocationService';
 import type { PushService } from './push/PushService';
 import type { RootController } from './root/RootController';
 import type { Bans } from './session/Bans';
@@ -22,6 +23,7 @@ export interface Services {
   readonly store: KeyValueStore;
   readonly cache: LocalCacheService;
   readonly settings: AppSettingsService;
+  readonly location: LocationService;
   readonly currentUser: CurrentUserController;
   readonly bans: Bans;
   readonly deviceInfo: DeviceInfoService;

@@ -91,6 +91,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
       postCatchedException: async ({ crash_message }: { crash_message: string }) =>
         void told.push(`crash: ${crash_message}`),
     },
+    positioning: { isAllowed: async () => false, locate: async () => undefined },
     push: { initialise: tell('push'), token: async () => '' },
     qq: { setIsPermissionGranted: async () => {}, registerApp: tell('QQ') },
     weChat: { registerApp: tell('WeChat'), onLaunchMessage: () => {} },

@@ -7,6 +7,7 @@ import { QuonChannel } from './info';
 import { Lifecycle } from './lifecycle';
 import { MediaAddresses } from './mediaAddresses';
 import { MediaCache } from './mediaCache';
+import { positioning } from './positioning';
 import { type Ads, SampleAds } from './sdk/ads';
 import { type Analytics, ConsoleAnalytics } from './sdk/analytics';
 import { type CarrierLoginSdk, StandInCarrierLogin } from './sdk/carrier';
@@ -32,6 +33,7 @@ export interface Device {
   gallery: Gallery;
   mediaCache: MediaCache;
   mediaAddresses: MediaAddresses;
+  positioning: typeof positioning;
   crashReporting: CrashReporting;
   analytics: Analytics;
   ads: Ads;
@@ -66,6 +68,7 @@ export async function openDevice(): Promise<Device> {
     gallery: new Gallery(files, entries),
     mediaCache: new MediaCache(),
     mediaAddresses: new MediaAddresses(),
+    positioning,
     crashReporting: new ConsoleCrashReporting(),
     analytics: new ConsoleAnalytics(),
     ads: new SampleAds(),

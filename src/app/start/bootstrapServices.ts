@@ -7,6 +7,7 @@ import { LazyIm } from '@/im/service/LazyIm';
 import { openMedia } from '@/media/openMedia';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppLinks } from '../links/AppLinks';
+import { LocationService } from '../location/LocationService';
 import { PushService } from '../push/PushService';
 import type { Services } from '../services';
 import { Bans } from '../session/Bans';
@@ -71,6 +72,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     store,
     cache,
     settings,
+    location: new LocationService(store, device.positioning),
     currentUser,
     bans: new Bans(currentUser, cache),
     deviceInfo,

@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { formatDistanceFromMe } from '@/app/location/distances';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import type { Post } from '../store/Post';
-import { followAuthor, formatDistanceFromMe } from '../store/postHelpers';
+import { followAuthor } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorName } from './Author';
 import styles from './PostCard.module.css';

@@ -1,0 +1,67 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import type { Position, positioning } from '@/device/positioning';
+import type { KeyValueStore } from '../stores/KeyValueStore';
+
+/** Nobody walks far in so many seconds: whoever asks again gets the same answer. */
+const FRESH = 15;
+
+/** Where the user is, and whether the app may know. */
+export class LocationService {
+  /** The last known position, kept from one start to the next. */
+  position?: Position;
+  private checking?: Promise<boolean>;
+  private locating?: Promise<Position | undefined>;
+
+  constructor(
+    private readonly store: KeyValueStore,
+    private readonly phone: typeof positioning,
+  ) {
+    const latitude = store.getDouble('location_latitude');
+    const longitude = store.getDouble('location_longtitude');
+    if (latitude && longitude) this.position = { latitude, longitude };
+    makeAutoObservable<this, 'checking' | 'locating' | 'store' | 'phone'>(this, {
+      position: observableRef,
+      checking: false,
+      locating: false,
+      store: false,
+      phone: false,
+    });
+  }
+
+  /** The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. */
+  isAllowed({ mayAsk = true } = {}): Promise<boolean> {
+    this.checking ??= this.phone
+      .isAllowed({ mayAsk })
+      .catch(() => false)
+      .finally(() => {
+        this.checking = undefined;
+      });
+    return this.checking;
+  }
+
+  /** The position now, or else the last known one. It may ask the user for leave. */
+  locate(): Promise<Position | undefined> {
+    const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
+    if (this.position && age >= 0 && age < FRESH) return Promise.resolve(this.position);
+    this.locating ??= this.find().finally(() => {
+      this.locating = undefined;
+    });
+    return this.locating;
+  }
+
+  private async find(): Promise<Position | undefined> {
+    const found = (await this.isAllowed()) && (await this.phone.locate());
+    if (!found) return this.position;
+    const [latitude, longitude] = [round(found.latitude), round(found.longitude)];
+    runInAction(() => {
+      this.position = { latitude, longitude };
+    });
+    await this.store.setInt('location_time', Math.floor(Date.now() / 1000));
+    await this.store.setDouble('location_longtitude', longitude);
+    await this.store.setDouble('location_latitude', latitude);
+    return this.position;
+  }
+}
+
+/** Six decimals are a hand's breadth. */
+const round = (degrees: number) => Number(degrees.toFixed(6));

@@ -1,0 +1,36 @@
+/** In degrees. */
+export interface Position {
+  latitude: number;
+  longitude: number;
+}
+
+/** First as exactly as the phone can, then roughly, which works indoors, then what it knew last. */
+const attempts: PositionOptions[] = [
+  { enableHighAccuracy: true, timeout: 5000 },
+  { timeout: 10_000 },
+  { timeout: 0, maximumAge: Number.POSITIVE_INFINITY },
+];
+
+/** Where the phone is, as it tells itself. */
+export const positioning = {
+  /** Whether the app may know. A browser asks the user with the first position that it is asked for. */
+  async isAllowed({ mayAsk }: { mayAsk: boolean }): Promise<boolean> {
+    const { state } = await navigator.permissions.query({ name: 'geolocation' });
+    if (state !== 'prompt' || !mayAsk) return state === 'granted';
+    const refusal = await read({ maximumAge: Number.POSITIVE_INFINITY }).catch((error) => error.code);
+    return refusal !== GeolocationPositionError.PERMISSION_DENIED;
+  },
+
+  async locate(): Promise<Position | undefined> {
+    for (const attempt of attempts) {
+      const position = await read(attempt).catch(() => undefined);
+      if (position?.latitude && position.longitude) return position;
+    }
+    return undefined;
+  },
+};
+
+const read = (options: PositionOptions) =>
+  new Promise<Position>((resolve, reject) =>
+    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, options),
+  );

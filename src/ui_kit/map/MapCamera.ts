@@ -1,0 +1,171 @@
+import type { Position } from '@/device/positioning';
+import { nearestTurn, toPosition, toWorld, type WorldPoint } from './mercator';
+
+/** How wide a tile shows, in pixels, where the zoom is a whole number. */
+export const TILE = 256;
+
+export interface View {
+  centre: WorldPoint;
+  zoom: number;
+}
+
+interface CameraOptions {
+  least?: number;
+  most?: number;
+  /** One can go on over the date line, around the world. */
+  turns?: boolean;
+}
+
+/** Who moved the map: fingers and what they set going, or the program. */
+export type MovedBy = 'gesture' | 'program';
+
+const FLIGHT = 0.5;
+const easeInOut = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - 4 * (1 - share) ** 3);
+
+/** Where the map looks. It is no state of React: it changes with every frame, and only the map's layers follow it. */
+export class MapCamera implements View {
+  centre: WorldPoint;
+  /** In pixels; 0 until the map has been drawn. */
+  width = 0;
+  height = 0;
+  private readonly limits: Required<CameraOptions>;
+  private readonly followers = new Set<(by: MovedBy) => void>();
+  private endMotion = () => {};
+
+  constructor(
+    centre: Position,
+    public zoom: number,
+    limits: CameraOptions = {},
+  ) {
+    this.centre = toWorld(centre);
+    this.limits = { least: 0, most: 20, turns: false, ...limits };
+  }
+
+  get position(): Position {
+    const { x, y } = this.centre;
+    return toPosition({ x: nearestTurn(x, 0.5), y });
+  }
+
+  /** How many pixels wide the whole world is. */
+  get worldSize(): number {
+    return TILE * 2 ** this.zoom;
+  }
+
+  /** Returns the way to stop following. */
+  follow(follower: (by: MovedBy) => void): () => void {
+    this.followers.add(follower);
+    return () => void this.followers.delete(follower);
+  }
+
+  resize(width: number, height: number): void {
+    Object.assign(this, { width, height });
+    this.place(this, 'program');
+  }
+
+  /** Shows another part of the map at once. */
+  jumpTo(view: View): void {
+    this.stop();
+    this.place(view, 'program');
+  }
+
+  /** Moves there within half a second; done as well when a finger takes the map over. */
+  flyTo({ centre, zoom }: View): Promise<void> {
+    const from = { ...this.centre, zoom: this.zoom };
+    const to = { x: this.limits.turns ? nearestTurn(centre.x, from.x) : centre.x, y: centre.y, zoom };
+    const between = (share: number, key: keyof typeof to) => from[key] + (to[key] - from[key]) * share;
+    return this.move((seconds) => {
+      const share = easeInOut(Math.min(seconds / FLIGHT, 1));
+      const next = { x: between(share, 'x'), y: between(share, 'y') };
+      this.place({ centre: next, zoom: between(share, 'zoom') }, 'program');
+      return share < 1;
+    });
+  }
+
+  /**
+   * Calls a step with the seconds since the start, once a frame, until it answers false. Whatever moves the map next
+   * ends it. A map that nobody sees arrives at once.
+   */
+  move(step: (seconds: number) => boolean): Promise<void> {
+    this.stop();
+    if (this.width === 0) step(Number.POSITIVE_INFINITY);
+    if (this.width === 0) return Promise.resolve();
+    return new Promise((resolve) => {
+      const start = performance.now();
+      let frame = requestAnimationFrame(function next(now) {
+        if (step(Math.max(now - start, 0) / 1000)) frame = requestAnimationFrame(next);
+        else resolve();
+      });
+      this.endMotion = () => {
+        cancelAnimationFrame(frame);
+        resolve();
+      };
+    });
+  }
+
+  /** Ends a flight, or what a throw has left of its speed. */
+  stop(): void {
+    this.endMotion();
+    this.endMotion = () => {};
+  }
+
+  /** One step of a motion or a gesture. */
+  place({ centre, zoom }: View, by: MovedBy): void {
+    this.zoom = this.limit(zoom);
+    const across = this.width / 2 / this.worldSize;
+    const down = this.height / 2 / this.worldSize;
+    const x = this.limits.turns ? centre.x : within(centre.x, across, 1 - across);
+    this.centre = { x, y: within(centre.y, down, 1 - down) };
+    for (const follower of this.followers) follower(by);
+  }
+
+  /** The point of the map that shows at a point of the screen, counted from the map's upper left corner. */
+  under(x: number, y: number): WorldPoint {
+    const { centre, worldSize, width, height } = this;
+    return { x: centre.x + (x - width / 2) / worldSize, y: centre.y + (y - height / 2) / worldSize };
+  }
+
+  /** Where a point of the map shows, on whole pixels of the screen: between two of them pictures blur. */
+  onScreen({ x, y }: WorldPoint): { x: number; y: number } {
+    const { centre, worldSize, width, height } = this;
+    return {
+      x: snap((x - centre.x) * worldSize + width / 2),
+      y: snap((y - centre.y) * worldSize + height / 2),
+    };
+  }
+
+  /** The view in which a point of the map shows at a point of the screen. */
+  viewWith(point: WorldPoint, x: number, y: number, zoom = this.zoom): View {
+    const limited = this.limit(zoom);
+    const worldSize = TILE * 2 ** limited;
+    const centre = {
+      x: point.x - (x - this.width / 2) / worldSize,
+      y: point.y - (y - this.height / 2) / worldSize,
+    };
+    return { centre, zoom: limited };
+  }
+
+  /** The nearest view that shows all these positions with so many pixels around them. */
+  viewOf(positions: readonly Position[], padding: number): View {
+    const points = positions.map(toWorld);
+    const start = points[0]!.x;
+    const xs = points.map(({ x }) => (this.limits.turns ? nearestTurn(x, start) : x));
+    const ys = points.map(({ y }) => y);
+    const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
+    const worldSize = Math.min(
+      Math.max(this.width - 2 * padding, 1) / (right - left),
+      Math.max(this.height - 2 * padding, 1) / (bottom - top),
+    );
+    const centre = { x: (left + right) / 2, y: (top + bottom) / 2 };
+    return { centre, zoom: this.limit(Math.log2(worldSize / TILE)) };
+  }
+
+  private limit(zoom: number): number {
+    return within(zoom, this.limits.least, this.limits.most);
+  }
+}
+
+export const snap = (pixels: number) => Math.round(pixels * devicePixelRatio) / devicePixelRatio;
+
+/** Where there is no room between the limits, the middle. */
+const within = (value: number, least: number, most: number) =>
+  least > most ? (least + most) / 2 : Math.min(Math.max(value, least), most);

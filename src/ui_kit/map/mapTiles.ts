@@ -1,0 +1,20 @@
+import { tileHost } from '@/app/addresses';
+import { request } from '@/device/http';
+import type { LoadTile } from './TileLayer';
+
+const TIME_LIMIT = 8000;
+
+/** The browser keeps what it has loaded and answers with it, also without a network. */
+const tilesOf = (style: string): LoadTile => {
+  return async (z, x, y) => {
+    const address = `${tileHost}/styles/${style}/${z}/${x}/${y}.jpg`;
+    const signal = AbortSignal.timeout(TIME_LIMIT);
+    const answer = await request(address, { userAgent: 'QuonMap/1.0', cache: 'force-cache', signal });
+    if (!answer.ok) throw new Error(`HTTP ${answer.status} for a map tile`);
+    return answer.blob();
+  };
+};
+
+const [light, dark] = [tilesOf('qianlan-style'), tilesOf('shenlan-style')];
+
+export const mapTiles = (isDark: boolean) => (isDark ? dark : light);
