@@ -26,7 +26,7 @@ export const chatBucket = 'quon-im';
 /** Photographs that came with the seed data; everybody's, and approved from the start. */
 export const seedBucket = 'seed';
 
-export const isSeedFile = (path: string) => /^seed\/\w+\/[\w-]+\.(jpg|mp4)$/.test(path);
+export const isSeedFile = (path: string) => /^seed\/\w+\/[\w-]+\.(jpg|mp4|m4a)$/.test(path);
 
 /** Knows every uploaded file, under which address who may see it, and who may upload. */
 export class Media {

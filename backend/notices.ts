@@ -51,7 +51,7 @@ export class Notices {
     return this.readTimes.get(userId)?.[kind] ?? 0;
   }
 
-  markRead(userId: number, kind: NoticeKind): void {
-    this.readTimes.put(userId, { ...this.readTimes.get(userId), [kind]: this.backend.now() });
+  markRead(userId: number, kind: NoticeKind, at = this.backend.now()): void {
+    this.readTimes.put(userId, { ...this.readTimes.get(userId), [kind]: at });
   }
 }

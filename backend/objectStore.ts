@@ -130,8 +130,15 @@ function fileOf({ dataFolder }: Backend, path: string): string {
     : join(dataFolder, 'objects', path);
 }
 
+const seedTypes: Record<string, string> = {
+  '.jpg': 'image/jpeg',
+  '.mp4': 'video/mp4',
+  '.m4a': 'audio/mp4',
+};
+
 function contentTypeOf(media: Media, path: string): string {
-  if (path.startsWith(`${seedBucket}/`)) return path.endsWith('.mp4') ? 'video/mp4' : 'image/jpeg';
+  const seedType = path.startsWith(`${seedBucket}/`) && seedTypes[path.slice(-4)];
+  if (seedType) return seedType;
   return media.objects.get(path)?.contentType ?? 'application/octet-stream';
 }
 

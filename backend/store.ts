@@ -28,6 +28,8 @@ export class Store {
   private readonly collections = new Map<string, Collection<object>>();
   private readonly file: number;
   private size: number;
+  /** What `together` holds back until its work is done. */
+  private held: string[] | undefined;
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true });
@@ -56,12 +58,29 @@ export class Store {
     return last;
   }
 
+  /**
+   * Writes everything that changes during the work at its end, in one go: far quicker for thousands of records,
+   * and a crash before leaves none of them.
+   */
+  async together(work: () => Promise<void>): Promise<void> {
+    this.held = [];
+    await work();
+    const lines = this.held.join('');
+    this.held = undefined;
+    this.write(lines);
+  }
+
   close(): void {
     closeSync(this.file);
   }
 
   private append(change: Change): void {
     const line = `${JSON.stringify(change)}\n`;
+    if (this.held) this.held.push(line);
+    else this.write(line);
+  }
+
+  private write(line: string): void {
     try {
       writeFileSync(this.file, line);
       this.size += Buffer.byteLength(line);

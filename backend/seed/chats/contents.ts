@@ -1,0 +1,122 @@
+import type { JsonObject } from '@bufbuild/protobuf';
+import type { Backend } from '../../backend';
+import { seedBucket } from '../../media';
+import { ageOn, isVerified } from '../../people';
+import { typeOf } from '../../posts';
+import { webAddress } from '../../settings';
+import type { User } from '../../users';
+
+/** What a message holds, as it travels. Cards are made of what the world holds, so they wait until it is there. */
+export type Content = JsonObject | ((backend: Backend) => JsonObject);
+
+const file = (path: string) => `${webAddress.approved}/${seedBucket}/${path}`;
+
+export const text = (content: string): JsonObject => ({ type: 11, text: { content } });
+
+export const sticker = (index: number, data: string): JsonObject => ({ type: 12, emoji: { index, data } });
+
+export const photo = (name: string, width: number, height: number): JsonObject => ({
+  type: 13,
+  image: { width, height, url: file(`photos/${name}.jpg`) },
+});
+
+/** One of sounds/, with its length in seconds. */
+export const voice = (name: string, timeTrad: number): JsonObject => ({
+  type: 14,
+  voice: { timeTrad, url: file(`sounds/${name}.m4a`) },
+});
+
+/** One of videos/, with its length in seconds. */
+export const video = (name: string, second: number): JsonObject => ({
+  type: 15,
+  video: {
+    url: file(`videos/${name}.mp4`),
+    second,
+    coverUrl: file(`photos/${name}-cover.jpg`),
+    coverWidth: 720,
+    coverHeight: 1280,
+  },
+});
+
+export const place = (name: string, address: string, lng: number, lat: number): JsonObject => ({
+  type: 16,
+  location: { lng, lat, name, address },
+});
+
+/** A picture that burns after reading. */
+export const snap = (name: string): JsonObject => ({ type: 17, flame: { url: file(`photos/${name}.jpg`) } });
+
+/** Asks for the private album: 0 is open, 1 was agreed to, 2 ignored. */
+export const albumRequest = (status: 0 | 1 | 2 = 0): JsonObject => ({ type: 18, albumApply: { status } });
+
+/** Says that the writer has opened his private album. The seeder opens it, too. */
+export const albumOpened: JsonObject = { type: 19 };
+
+export const contact = (kind: string, name: string, value: string): JsonObject => ({
+  type: 20,
+  contact: { name, icon: `contact_${kind}.png`, content: value },
+});
+
+/** A photo for a photo. The first of a chat is an offer, the next one its answer. */
+export const swap = (name: string): JsonObject => ({
+  type: 26,
+  exchange: { url: file(`photos/${name}.jpg`) },
+});
+
+/** The latest post of this person that has a picture. */
+export const postOf =
+  (nickname: string): Content =>
+  (backend) => {
+    const author = find(backend, nickname);
+    const post = backend.posts
+      .of(author.id)
+      .find(({ images, video, sourceId }) => !sourceId && (images[0] || video));
+    if (!post) throw new Error(`${nickname} has posted no picture to share`);
+    const cover = post.images[0] ?? post.video!.cover;
+    return {
+      type: 23,
+      sharePost: {
+        id: post.id,
+        type: typeOf(post),
+        image: backend.media.address(cover.path, 0, 400),
+        multi: post.images.length > 1 ? 1 : 0,
+        content: post.content,
+        userId: author.id,
+        ...nameOf(backend, author),
+      },
+    };
+  };
+
+export const person =
+  (nickname: string): Content =>
+  (backend) => {
+    const user = find(backend, nickname);
+    const { birthday, height, weight, role } = user.profile;
+    const age = ageOn(birthday, backend.now());
+    return {
+      type: 24,
+      shareUser: { id: user.id, age, height, weight, role, ...nameOf(backend, user) },
+    };
+  };
+
+export const club =
+  (name: string): Content =>
+  ({ clubs, media }) => {
+    const found = clubs.open().find((candidate) => candidate.name === name);
+    if (!found) throw new Error(`There is no place "${name}" to share`);
+    const { id, logo, address } = found;
+    return { type: 25, shareClub: { id, name, address, logo: media.address(logo, 0, 150) } };
+  };
+
+function find({ users }: Backend, nickname: string): User {
+  const user = [...users.all.values()].find(({ profile }) => profile.nickname === nickname);
+  if (!user) throw new Error(`Nobody is called "${nickname}"`);
+  return user;
+}
+
+const nameOf = ({ media, memberships }: Backend, user: User) => ({
+  nickname: user.profile.nickname,
+  avatar: media.address(user.profile.avatar, 0, 150),
+  vipLevel: memberships.levelOf(user.id),
+  isVerified: isVerified(user) ? 1 : 0,
+});

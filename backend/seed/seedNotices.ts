@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto';
+import type { Backend } from '../backend';
+import { second } from '../clock';
+import type { SystemChannel } from '../im/systemChannels';
+import type { NoticeKind } from '../notices';
+import { imUidOf, type User } from '../users';
+
+interface Deed {
+  from: number;
+  at: number;
+  text: string;
+}
+
+/** Of each kind. */
+const unreadNotices = 5;
+
+/** The latest deeds that the notice pages list, each as the line that came when it was done. */
+export function seedNotices(backend: Backend, { id }: User): void {
+  const { posts, relations, users, messenger, notices } = backend;
+  const own = posts.of(id);
+  const kinds = [
+    [
+      'QUON_PUSH_FOLLOW',
+      'follow',
+      relations.follows.to(id).map(({ from, at }) => ({ from, at, text: '关注了你' })),
+    ],
+    [
+      'QUON_PUSH_LIKE',
+      'like',
+      own
+        .flatMap((post) => posts.likes.to(post.id))
+        .map(({ from, at }) => ({ from, at, text: '赞了你的动态' })),
+    ],
+    [
+      'QUON_PUSH_REPLY',
+      'reply',
+      own
+        .flatMap((post) => posts.commentsOf(post.id))
+        .map(({ author, at, content }) => ({ from: author, at, text: `回复了你：${content}` })),
+    ],
+  ] satisfies [SystemChannel, NoticeKind, Deed[]][];
+  for (const [channel, kind, deeds] of kinds) {
+    const byOthers = deeds.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
+    notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);
+    for (const { from, at, text } of byOthers.slice(-unreadNotices)) {
+      const content = `${users.get(from)!.profile.nickname} ${text}`;
+      messenger.chats.post(channel, {
+        to: imUidOf(id),
+        content: JSON.stringify({ type: 11, text: { content } }),
+        clientMsgNo: randomUUID(),
+        time: Math.floor(at / second),
+      });
+    }
+  }
+}
