@@ -36,11 +36,17 @@ export class Purses {
   }
 
   /** Moves Sparks, or gives false when there aren't enough. */
-  move(userId: number, amount: number, titles: Record<Language, string>, relatedId = 0): boolean {
+  move(
+    userId: number,
+    amount: number,
+    titles: Record<Language, string>,
+    relatedId = 0,
+    at = this.now(),
+  ): boolean {
     const balance = this.balance(userId) + amount;
     if (balance < 0) return false;
     const id = this.store.nextNumber('coinFlow');
-    this.flows.put(id, { id, userId, at: this.now(), amount, balance, titles, relatedId });
+    this.flows.put(id, { id, userId, at, amount, balance, titles, relatedId });
     return true;
   }
 }

@@ -50,9 +50,8 @@ export class Sparkles {
     return bizId !== '' && this.byUser.of(userId).some((sparkle) => sparkle.bizId === bizId);
   }
 
-  start(userId: number, bizId: string, length: number): Sparkle {
+  start(userId: number, bizId: string, length: number, startedAt = this.now()): Sparkle {
     const id = this.store.nextNumber('sparkle', 301);
-    const startedAt = this.now();
     return this.sparkles.put(id, {
       id,
       userId,

@@ -72,6 +72,6 @@ async function draw(name: string, n: number, hasLongHair: boolean): Promise<void
 }
 
 mkdirSync(folder('faces'), { recursive: true });
-for (const [n, { face, longHair }] of people.entries()) {
-  if (!existsSync(`${folder('faces')}${face}.jpg`)) await draw(face, n, longHair === true);
+for (const [n, { face, marks }] of people.entries()) {
+  if (!existsSync(`${folder('faces')}${face}.jpg`)) await draw(face, n, marks.includes('long-hair'));
 }

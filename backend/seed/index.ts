@@ -1,5 +1,6 @@
 import type { Backend } from '../backend';
 import { seedChats } from './chats';
+import { seedBelongings, seedCircle, seedOwnPosts } from './demo';
 import { seedPlaces } from './places';
 import { Random } from './random';
 import { seedNotices } from './seedNotices';
@@ -14,9 +15,14 @@ export async function seed(backend: Backend): Promise<void> {
     const random = new Random(20_26);
     const people = await seedPeople(backend, random);
     seedRelations(backend, people, random);
+    const owners = people.slice(0, 2);
+    for (const owner of owners) seedCircle(backend, owner, people, random);
     await seedPosts(backend, people, random);
+    for (const owner of owners) await seedOwnPosts(backend, owner, people, random);
     seedPlaces(backend, people, random);
-    for (const owner of people.slice(0, 2)) seedNotices(backend, owner);
+    for (const owner of owners) seedNotices(backend, owner);
     seedChats(backend, people);
+    seedBelongings(backend, owners[0]!, ['杭州', '上海'], random);
+    seedBelongings(backend, owners[1]!, ['东京'], random);
   });
 }

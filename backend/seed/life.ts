@@ -4,7 +4,7 @@ import { imUidOf, type User } from '../users';
 import { Random } from './random';
 
 const changeEvery = 4 * minute;
-const runningSparkles = 6;
+const runningSparkles = 26;
 
 /** Lets the seed people come and go, look around and shine, so that the community lives however old it is. */
 export function live(backend: Backend): NodeJS.Timeout {

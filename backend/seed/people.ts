@@ -1,7 +1,12 @@
+import { readFileSync } from 'node:fs';
+import type { Language } from '../labels';
+
+/** A row of people.tsv. */
 export interface SeedPerson {
   /** Name of the portrait in faces/. */
   face: string;
   nickname: string;
+  /** A "#" topic in it ends with a blank. */
   intro: string;
   birthday: string;
   city: string;
@@ -10,299 +15,24 @@ export interface SeedPerson {
   weight: number;
   /** Tp 1, Btm 2, Vers 3, VersTp 4, VersBtm 5, Side 6, other 7, hidden 0. */
   role: number;
-  language: 'zh' | 'en';
-  longHair?: boolean;
-  verified?: boolean;
-  vip?: 1 | 2 | 3;
+  language: Language;
+  /** What sets the person apart: see `markPerson`. */
+  marks: string[];
 }
 
-type Row = [
-  face: string,
-  nickname: string,
-  intro: string,
-  birthday: string,
-  city: string,
-  hometown: string,
-  build: `${number}/${number}`,
-  role: number,
-  marks?: string,
-];
-
-/** The first two are the demo accounts. Marks: v verified, 1 to 3 member level, l long hair. */
-const chinese: Row[] = [
-  [
-    'muye',
-    '木野',
-    '在上海修旧相机，周末往山里跑。想认识愿意早起看日出的人。',
-    '1994-03-12',
-    '上海',
-    '安庆',
-    '178/68',
-    3,
-    'v2',
-  ],
-  ['nanfeng', '南风', '插画师，工作室在苏州河边，茶管够。', '1996-11-02', '上海', '福州', '175/63', 5, 'v'],
-  ['linyu', '林屿', '急诊科医生，作息混乱，但回消息很认真。', '1992-07-25', '上海', '宁波', '181/74', 4, 'v'],
-  ['che', '阿澈', '跑步、潜水、做饭。会修水龙头。', '1995-01-30', '上海', '青岛', '183/76', 1, '3'],
-  [
-    'laodie',
-    '两只傻狗的爹',
-    '大毛和二毛的铲屎官，他们比我受欢迎。',
-    '1988-09-14',
-    '上海',
-    '南通',
-    '176/80',
-    1,
-    '1',
-  ],
-  ['guxia', '顾夏', '把每个城市的面馆都吃一遍。', '1997-06-21', '上海', '重庆', '172/60', 2, 'v'],
-  ['yanqiu', '砚秋', '教高中历史，喜欢博物馆的下午三点。', '1990-10-08', '上海', '绍兴', '179/70', 6],
-  ['jiangbei', '江北', '重庆人在上海，微辣就是不辣。', '1993-04-17', '上海', '重庆', '174/71', 3, '1'],
-  [
-    'xiaoman',
-    '小满',
-    '刚毕业，在学做咖啡，拉花像一只很努力的天鹅。',
-    '2001-05-21',
-    '上海',
-    '合肥',
-    '170/58',
-    2,
-    'l',
-  ],
-  [
-    'chenmo',
-    '沉默的陈默',
-    '话不多，但会听。写代码，弹贝斯。',
-    '1991-12-03',
-    '上海',
-    '武汉',
-    '180/77',
-    1,
-    'v',
-  ],
-  ['suan', '苏安', '花店老板。知道每种花最便宜的日子。', '1989-02-11', '上海', '苏州', '177/66', 5, 'v1l'],
-  ['bo', '波波不是奶茶', '健身第三年，终于学会了休息。', '1996-08-19', '上海', '沈阳', '182/82', 4],
-  ['renren', '任然', '城市规划，走路比坐车多。', '1993-09-09', '上海', '长沙', '176/67', 3],
-  ['aqi', '阿柒', '夜班司机，见过这座城市所有的四点钟。', '1990-07-07', '上海', '盐城', '173/72', 1],
-  ['shen', '沈知行', '律师，周末攀岩，膝盖和合同都很谨慎。', '1987-05-28', '上海', '杭州', '184/78', 1, 'v3'],
-  ['douzi', '豆子', '做播客的，聊过二百个陌生人。', '1998-03-03', '上海', '西安', '171/61', 5],
-  ['lanshan', '阑珊', '小提琴第二排左边那个就是我。', '1995-12-24', '上海', '广州', '175/62', 2, 'l'],
-  ['wuyu', '无雨', '气象专业，约会天气可以先问我。', '1999-04-05', '杭州', '温州', '178/65', 3],
-  ['heye', '荷叶饭', '西湖边开民宿，猫比客人多。', '1986-06-15', '杭州', '嘉兴', '174/73', 6, '1'],
-  ['zhouye', '周也', '做木工，手上有茧，心上没有。', '1991-08-30', '杭州', '徐州', '180/75', 4],
-  ['beige', '北哥', '在北京第十年，还是分不清东南西北。', '1985-11-11', '北京', '哈尔滨', '186/88', 1, 'v2'],
-  ['hutong', '胡同口的猫', '拍胡同，也拍胡同里的猫。', '1994-02-14', '北京', '石家庄', '172/64', 3],
-  ['songjing', '宋景', '考古博士在读，挖过最贵的是自己的时间。', '1993-10-01', '北京', '郑州', '177/68', 5],
-  ['xuelang', '雪朗', '滑雪教练，冬天在崇礼，夏天在想冬天。', '1992-01-15', '北京', '长春', '183/79', 1, 'v'],
-  ['kuaile', '快乐小孟', '脱口秀开放麦选手，笑不笑都给点面子。', '1997-09-26', '北京', '天津', '169/66', 2],
-  ['shenwan', '深湾', '在深圳写硬件代码，每天看一次海。', '1994-05-06', '深圳', '汕头', '176/69', 3, 'v'],
-  ['ajie', '阿杰', '煲汤一级选手，广东人说的“一级”。', '1990-03-19', '广州', '佛山', '173/70', 4, '1'],
-  ['muziyu', '木子鱼', '海洋馆饲养员，和水母一起上班。', '1998-07-11', '深圳', '厦门', '174/60', 5],
-  ['yangcheng', '羊城早茶', '周末组早茶局，AA，不许看手机。', '1988-12-08', '广州', '广州', '171/74', 6],
-  [
-    'chuanchuan',
-    '川川',
-    '成都，做动画。火锅可以分手也可以和好。',
-    '1996-04-23',
-    '成都',
-    '成都',
-    '178/70',
-    3,
-    'v',
-  ],
-  ['qingcheng', '青城', '茶馆里下棋的那个年轻人。', '1992-06-06', '成都', '绵阳', '175/68', 5],
-  ['manman', '慢慢来', '骑车去过拉萨，现在走路去上班。', '1989-08-08', '成都', '贵阳', '179/73', 4, '2'],
-  ['jiangtan', '江滩晚风', '武汉，过早爱好者，热干面要加酸豆角。', '1995-05-15', '武汉', '武汉', '177/69', 1],
-  ['xiamen', '厦门的阿海', '冲浪板比家具多。', '1993-07-30', '厦门', '厦门', '180/72', 3, 'v1'],
-  ['guyu', '谷雨', '在大理种菜，网络时好时坏。', '1991-04-20', '大理', '昆明', '172/65', 6, 'l'],
-  ['changan', '长安一片月', '西安，唐代仕女俑修复中，本人也是。', '1994-09-15', '西安', '西安', '176/66', 5],
-  ['taozi', '桃子汽水', '南京，鸭血粉丝汤不加鸭血。', '2000-08-02', '南京', '南京', '170/57', 2],
-  [
-    'yikuai',
-    '一块礁石',
-    '青岛，帆船裁判，风大的时候别找我。',
-    '1987-10-27',
-    '青岛',
-    '烟台',
-    '182/80',
-    1,
-    'v',
-  ],
-  ['weiwei', '微微', '台北，开独立书店，最赚钱的是明信片。', '1990-01-09', '台北市', '台北市', '174/63', 3],
-  ['akin', '阿健', '港岛返工，离岛放假。', '1992-11-20', '香港', '香港', '175/67', 4, '1'],
-];
-
-const english: Row[] = [
-  [
-    'marco',
-    'Marco',
-    'Chef from Naples, stuck in Shanghai for the dumplings.',
-    '1989-04-02',
-    '上海',
-    '那不勒斯',
-    '180/82',
-    1,
-    'v2',
-  ],
-  [
-    'ethan',
-    'Ethan',
-    'Teach physics by day, lose at darts by night.',
-    '1993-08-17',
-    '上海',
-    '多伦多',
-    '185/79',
-    3,
-    'v',
-  ],
-  [
-    'kevin',
-    'Kevin Tan',
-    'Singaporean. Will travel for laksa.',
-    '1995-02-25',
-    '上海',
-    '新加坡',
-    '173/66',
-    5,
-    '1',
-  ],
-  ['leo', 'Leo', 'Dancer, slow reader, fast cyclist.', '1997-10-13', '上海', '里约热内卢', '177/70', 4],
-  ['zed', 'Zed', 'I fix synths. If yours buzzes, say hi.', '1990-06-29', '上海', '柏林', '182/75', 6],
-  [
-    'theo',
-    'Theo',
-    'Landscape architect. I have opinions about benches.',
-    '1988-03-08',
-    '上海',
-    '里昂',
-    '179/72',
-    3,
-    'v',
-  ],
-  ['jules', 'Jules', 'Night nurse, morning swimmer.', '1994-12-12', '伦敦', '布里斯托尔', '176/68', 2, 'vl'],
-  [
-    'oliver',
-    'Oliver',
-    'Allotment tomatoes, terrible puns, good tea.',
-    '1986-07-19',
-    '伦敦',
-    '利茲',
-    '183/84',
-    1,
-  ],
-  ['sam', 'Sam K.', 'Two left feet, one great dog.', '1992-05-31', '伦敦', '爱丁堡', '178/74', 3, '1'],
-  [
-    'noah',
-    'Noah',
-    'Brooklyn baker. Up at four, asleep by nine.',
-    '1991-09-05',
-    '纽约',
-    '波士顿',
-    '181/80',
-    4,
-    'v',
-  ],
-  [
-    'diego',
-    'Diego',
-    'Architecture, salsa, and my grandmother’s mole.',
-    '1996-01-22',
-    '洛杉矶',
-    '墨西哥城',
-    '175/71',
-    5,
-  ],
-  [
-    'mateo',
-    'Mateo',
-    'Trail runner looking for someone who likes hills.',
-    '1993-06-18',
-    '旧金山',
-    '圣迭戈',
-    '179/69',
-    1,
-    'v3',
-  ],
-  [
-    'haru',
-    'Haru',
-    'Tokyo. Film cameras and conveyor-belt sushi.',
-    '1994-04-28',
-    '东京',
-    '大阪',
-    '172/61',
-    3,
-    'l',
-  ],
-  ['minjun', 'Min-jun', 'Seoul subway line 2 is my living room.', '1998-02-07', '首尔', '釜山', '177/65', 5],
-  [
-    'anan',
-    'Anan',
-    'Bangkok street photographer. Mango season is a religion.',
-    '1990-08-24',
-    '曼谷',
-    '清迈',
-    '174/67',
-    4,
-    'v',
-  ],
-  [
-    'wei',
-    'Wei Jie',
-    'Marina Bay runs, hawker-centre recovery.',
-    '1992-10-30',
-    '新加坡',
-    '新加坡',
-    '176/70',
-    3,
-    '1',
-  ],
-  [
-    'jack',
-    'Jack',
-    'Bondi lifeguard. Please swim between the flags.',
-    '1995-11-15',
-    '悉尼',
-    '布里斯班',
-    '186/83',
-    1,
-    'v',
-  ],
-  [
-    'finn',
-    'Finn',
-    'Harbour cook, winter swimmer, yes it is cold.',
-    '1989-12-21',
-    '汉堡',
-    '不来梅',
-    '184/81',
-    6,
-  ],
-  ['luca', 'Luca', 'Restoring a Vespa since 2019. Nearly there.', '1991-03-27', '米兰', '都灵', '178/73', 3],
-  [
-    'amir',
-    'Amir',
-    'Pianist in a hotel lobby. Requests welcome.',
-    '1987-01-18',
-    '迪拜',
-    '迪拜',
-    '180/76',
-    4,
-    '2',
-  ],
-];
-
-const toPerson =
-  (language: 'zh' | 'en') =>
-  ([face, nickname, intro, birthday, city, hometown, build, role, marks = '']: Row): SeedPerson => {
-    const [height = 0, weight = 0] = build.split('/').map(Number);
-    const vip = Number(marks.match(/\d/)?.[0] ?? 0) as 0 | 1 | 2 | 3;
+/** The demo accounts come first, then those of the tests. */
+export const people: SeedPerson[] = readFileSync(new URL('./people.tsv', import.meta.url), 'utf8')
+  .trimEnd()
+  .split('\n')
+  .slice(1)
+  .map((line) => {
+    const [face = '', nickname = '', intro = '', birthday = '', city = '', hometown = '', ...rest] =
+      line.split('\t');
+    const [height, weight, role, language, marks = ''] = rest;
     return {
-      ...{ face, nickname, intro, birthday, city, hometown, height, weight, role, language },
-      longHair: marks.includes('l'),
-      verified: marks.includes('v'),
-      vip: vip || undefined,
+      ...{ face, nickname, intro, birthday, city, hometown },
+      ...{ height: Number(height), weight: Number(weight), role: Number(role) },
+      language: language === 'en' ? 'en' : 'zh',
+      marks: marks.split(' ').filter(Boolean),
     };
-  };
-
-export const people: SeedPerson[] = [...chinese.map(toPerson('zh')), ...english.map(toPerson('en'))];
+  });

@@ -46,13 +46,10 @@ export async function seedPeople(backend: Backend, random: Random): Promise<User
       phone,
       password,
       profileComplete: true,
-      faceStatus: person.verified
-        ? FaceAuthStatus.FaceAuthStatus_Success
-        : FaceAuthStatus.FaceAuthStatus_UnVerified,
+      contacts: contactsOf(person, random),
     });
-    if (person.vip)
-      backend.memberships.extend(user.id, 2 + random.below(10), person.vip, `Quon_vip_auto_${person.vip}`);
     settle(backend, user.id, person, random);
+    for (const mark of person.marks) markPerson(backend, user.id, mark, random);
     return users.patchProfile(user.id, profileOf(person, random));
   });
   for (const [id, nickname] of [
@@ -75,11 +72,49 @@ export async function seedPeople(backend: Backend, random: Random): Promise<User
   return seeded;
 }
 
-/** Somewhere in the person's city, a few kilometres around its centre. */
+/** Settings that a mark in people.tsv switches on. */
+const markedSettings: Record<string, Partial<User['settings']>> = {
+  'open-album': { openPrivateAlbum: true },
+  'hidden-likes': { HiddenLikingList: true },
+  'hidden-distance': { hiddenLocation: true },
+  'hidden-online': { hiddenOnline: true },
+};
+const markedPrivacy: Record<string, Partial<User['privacy']>> = {
+  // Takes a membership.
+  incognito: { StealthMode: true },
+  'verified-only': { onlyAcceptVerifiedUserMsg: true },
+  'one-message': { onlyOneMsgFromStranger: true },
+};
+
+/** Further marks: `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map there, and `long-hair` for drawFaces.ts. */
+function markPerson({ users, memberships, pins }: Backend, id: number, mark: string, random: Random): void {
+  const { settings, privacy } = users.get(id)!;
+  users.patch(id, {
+    settings: { ...settings, ...markedSettings[mark] },
+    privacy: { ...privacy, ...markedPrivacy[mark] },
+    ...(mark === 'verified' && { faceStatus: FaceAuthStatus.FaceAuthStatus_Success }),
+  });
+  const level = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
+  if (level) memberships.extend(id, 2 + random.below(10), level, `Quon_vip_auto_${level}`);
+  const city = mark.match(/^pin:(.+)$/)?.[1];
+  if (city) pins.change(id, pins.add(id).number, { ...somewhereIn(city, random), valid: true });
+}
+
+function contactsOf({ face, language }: SeedPerson, random: Random): Record<string, string> {
+  const kinds = language === 'zh' ? ['wechat', 'xhs', 'weibo', 'bili', 'qq'] : ['instagram', 'x', 'facebook'];
+  return Object.fromEntries(random.some(kinds, random.below(4)).map((kind) => [kind, `quon_${face}`]));
+}
+
 function settle({ users, now }: Backend, userId: number, { city }: SeedPerson, random: Random): void {
-  const { lat, lng } = findCity(city)!;
+  const { lat, lng } = somewhereIn(city, random);
+  users.seen(userId, now() - random.below(3000) * minute, lat, lng);
+}
+
+/** A few kilometres around the city's centre. */
+export function somewhereIn(name: string, random: Random): { lat: number; lng: number } {
+  const { lat, lng } = findCity(name)!;
   const off = () => (random.next() - 0.5) * 0.16 * random.next();
-  users.seen(userId, now() - random.below(3000) * minute, lat + off(), lng + off());
+  return { lat: lat + off(), lng: lng + off() };
 }
 
 function profileOf(person: SeedPerson, random: Random): Partial<User['profile']> {

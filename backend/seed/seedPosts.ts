@@ -68,21 +68,12 @@ async function publish(
   const seen = backend.users.presence(id)!;
   const city = cityAt(seen.lat, seen.lng);
   const showsPlace = random.next() < 0.5;
-  const clip = draft.pictures.find((name) => name.startsWith('video:'))?.slice('video:'.length);
-  const images = clip ? [] : await Promise.all(draft.pictures.map(pictureOf));
   return backend.posts.publish(
     {
       author: id,
       content: draft.text,
       mentions: {},
-      images,
-      video: clip
-        ? {
-            path: `seed/videos/${clip}.mp4`,
-            cover: await pictureOf(`${clip}-cover`),
-            seconds: seconds[clip] ?? 0,
-          }
-        : undefined,
+      ...(await mediaOf(draft.pictures)),
       address: showsPlace ? (city?.name ?? '') : '',
       lat: showsPlace ? seen.lat : 0,
       lng: showsPlace ? seen.lng : 0,
@@ -97,6 +88,14 @@ async function publish(
     },
     at,
   );
+}
+
+/** The files behind a post's photographs, or behind its "video:NAME". */
+export async function mediaOf(names: string[]): Promise<Pick<Post, 'images' | 'video'>> {
+  const clip = names.find((name) => name.startsWith('video:'))?.slice('video:'.length);
+  if (!clip) return { images: await Promise.all(names.map(pictureOf)), video: undefined };
+  const cover = await pictureOf(`${clip}-cover`);
+  return { images: [], video: { path: `seed/videos/${clip}.mp4`, cover, seconds: seconds[clip] ?? 0 } };
 }
 
 /** A few comments, and now and then an answer from the author. */

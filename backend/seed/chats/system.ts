@@ -4,7 +4,7 @@ import type { SeedChat } from './SeedChat';
 /** From the product itself, by channel. */
 export const systemChats: Partial<Record<SystemChannel, SeedChat>> = {
   QUON_PUSH_CALL: {
-    minutesAgo: 60 * 24,
+    minutesAgo: 60 * 24 * 10,
     lines: [
       {
         type: 21,
