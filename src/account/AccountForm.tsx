@@ -4,7 +4,7 @@ import { fetchAhead } from '@/ui_kit/images/assets';
 import { Page } from '@/ui_kit/layout/Page';
 import styles from './AccountForm.module.css';
 
-const smallLogo = 'assets/images/logo_small_black.png';
+const smallLogo = 'assets/images/logo_small_black.svg';
 fetchAhead(smallLogo);
 
 export interface AccountFormProps {

@@ -5,7 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type TextKey, t } from '@/app/texts/texts';
 import styles from './TermsLink.module.css';
 
-const titles = { terms: 'text00399', privacy: 'text00402' } as const;
+const titles = { terms: 'userTerms', privacy: 'privacyPolicy' } as const;
 
 /** The name of the terms or of the privacy policy within a sentence; a tap shows them. */
 export const TermsLink = observer(function TermsLink(props: { page: 'terms' | 'privacy'; text: TextKey }) {

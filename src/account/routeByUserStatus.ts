@@ -109,7 +109,7 @@ async function goOn(services: LoginServices, login: AnsweredLogin): Promise<void
 }
 
 function refusal(kind: Login['kind'], status: UserStatus): string {
-  if (status !== UserStatus.FrozenUser) return t('text00374', { x: UserStatus[status] });
+  if (status !== UserStatus.FrozenUser) return t('wrongUserStatus', { x: UserStatus[status] });
   const byPhone = kind === 'oneTap' || kind === 'sms' || kind === 'password';
-  return byPhone ? '该账号由于违反用户条款，已被永久封禁' : t('text00373');
+  return byPhone ? '该账号由于违反用户条款，已被永久封禁' : t('accountSuspended');
 }

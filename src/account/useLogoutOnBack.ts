@@ -7,7 +7,7 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 export function useLogoutOnBack(): void {
   const { currentUser } = useServices();
   useBackHandler(async () => {
-    const isSure = await showConfirmDialog({ title: t('text00659'), content: t('text00660') });
+    const isSure = await showConfirmDialog({ title: t('logOut'), content: t('logOutWarning') });
     if (isSure) await currentUser.logout();
   });
 }

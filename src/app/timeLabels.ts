@@ -23,7 +23,7 @@ function dayLabel(time: number): string {
   midnight.reportObserved();
   const isIn = (day: number) => time >= startOfDay(day) && time < startOfDay(day + 1);
   if (isIn(0)) return '';
-  if (isIn(-1)) return t('text00989');
+  if (isIn(-1)) return t('yesterday');
   const date = new Date(time);
   if (isWithinPastWeek(time)) return date.toLocaleDateString(texts.language, { weekday: 'long' });
   const isThisYear = date.getFullYear() === new Date().getFullYear();

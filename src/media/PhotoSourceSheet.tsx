@@ -12,13 +12,13 @@ export const PhotoSourceSheet = observer(function PhotoSourceSheet() {
   return (
     <div data-testid="photo_source">
       <Pressable press="row" className={styles.row} onClick={() => close('camera')}>
-        {t('text00122')}
+        {t('takePhoto')}
       </Pressable>
       <Pressable press="row" className={styles.row} onClick={() => close('album')}>
-        {t('text00107')}
+        {t('chooseFromAlbum')}
       </Pressable>
       <Pressable press="row" className={styles.cancel} onClick={() => close()}>
-        {t('text00037')}
+        {t('cancel')}
       </Pressable>
     </div>
   );

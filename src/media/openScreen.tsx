@@ -13,7 +13,7 @@ export async function openScreen<Options, Result>(
     const view = () => <Screen options={options} />;
     return (await navigator.openLayer({ kind: 'page', view })) as Result | undefined;
   } catch (error) {
-    showToast(t('text00055'));
+    showToast(t('errorOccurred'));
     throw error;
   }
 }

@@ -28,9 +28,9 @@ export async function watermarkImageAndSave(
     const saved = new File([marked], `watermarked_image_${Date.now()}.png`, { type: marked.type });
     await device.gallery.add(saved);
     saveFile(saved);
-    showToast(t('text00860'));
+    showToast(t('saved'));
   } catch {
-    showToast(t('text00863'));
+    showToast(t('saveFailed'));
   } finally {
     hideLoading();
   }
@@ -38,7 +38,7 @@ export async function watermarkImageAndSave(
 
 /** The logo, and the text below it, both at the right edge. */
 async function drawMark(text: string, unit: number): Promise<ImageBitmap> {
-  const logo = await loadPicture(assetUrl('assets/source/watermark.png'));
+  const logo = await loadPicture(assetUrl('assets/source/watermark.svg'));
   const font = `${TEXT * unit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
   await document.fonts.load(font, text);
   const measure = new OffscreenCanvas(1, 1).getContext('2d')!;

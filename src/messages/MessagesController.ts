@@ -135,7 +135,8 @@ export class MessagesController implements PageController {
   }
 
   async ignoreAllUnread(): Promise<void> {
-    if (!(await showConfirmDialog({ title: t('text00352'), content: t('text00353') }))) return;
+    if (!(await showConfirmDialog({ title: t('ignoreAllUnread'), content: t('ignoreAllUnreadQuestion') })))
+      return;
     showLoading();
     try {
       if (await this.markAllRead()) this.togglePanel();
@@ -146,7 +147,7 @@ export class MessagesController implements PageController {
 
   turnOnlyVerified(isOn: boolean): void {
     if (this.services.currentUser.profile.isVerified) this.acceptsOnlyVerified.turn(isOn);
-    else void showFaceVerifyPopup(t('text00134'));
+    else void showFaceVerifyPopup(t('faceVerifyRequiredHint'));
   }
 
   turnSecretReading(isOn: boolean): void {
@@ -174,7 +175,7 @@ export class MessagesController implements PageController {
 
   private tellOfRemoved(): void {
     this.list.hasRemovedInvalid = false;
-    showToast(t('text00967'));
+    showToast(t('inactiveChatsRemoved'));
   }
 
   private privacySwitch(name: PrivacySwitch): DebouncedSwitch {

@@ -27,7 +27,7 @@ export default observer(function MessagesPage() {
   }, []);
   return (
     <Page
-      start={<h1 className={styles.title}>{t('text00012')}</h1>}
+      start={<h1 className={styles.title}>{t('messages')}</h1>}
       end={<HeaderButtons messages={messages} />}
       scrolls={false}
       testId="message_main"
@@ -36,7 +36,7 @@ export default observer(function MessagesPage() {
         <div className={styles.head}>
           <Pressable className={styles.search} onClick={() => openNamedRoute('/convo_message_search')}>
             <Icon name="assets/svgs/icon_search.svg" width={17} />
-            {t('text00994')}
+            {t('search')}
           </Pressable>
         </div>
         <Conversations messages={messages} scroller={scroller} />
@@ -56,13 +56,13 @@ const HeaderButtons = observer(function HeaderButtons({ messages }: MessagesProp
       <Pressable
         className={styles.visitors}
         data-new={messages.hasVisitors}
-        label={t('text00370')}
+        label={t('visitors')}
         onClick={() => openNamedRoute('/convo_message_visit')}
       >
         <Icon name="assets/svgs/button_visitor.svg" width={44} />
       </Pressable>
-      <Pressable label={t('text00265')} aria-expanded={messages.isPanelOpen} onClick={messages.togglePanel}>
-        <Icon name="assets/images/message_more_44.png" width={44} />
+      <Pressable label={t('settings')} aria-expanded={messages.isPanelOpen} onClick={messages.togglePanel}>
+        <Icon name="assets/images/message_more_44.svg" width={44} />
       </Pressable>
     </div>
   );
@@ -74,5 +74,5 @@ const Conversations = observer(function Conversations(
   const { list, refresh } = props.messages;
   if (list.keys.length > 0) return <ConversationRows {...props} />;
   if (list.hasFailed) return <FailedPlaceholder retriesOnline onRetry={refresh} />;
-  return list.isSettled ? <p className={styles.empty}>{t('text00978')}</p> : <ConversationsSkeleton />;
+  return list.isSettled ? <p className={styles.empty}>{t('noMessages')}</p> : <ConversationsSkeleton />;
 });

@@ -18,29 +18,29 @@ export const SettingsPanel = observer(function SettingsPanel({ messages }: { mes
       <div className={styles.veil} onClick={messages.togglePanel} aria-hidden data-testid="panel_veil" />
       <section className={styles.panel} data-testid="setting">
         <Pressable className={styles.row} press="row" onClick={() => messages.ignoreAllUnread()}>
-          <RowStart icon="message_clean_40" text={t('text00352')} />
+          <RowStart icon="message_clean_40" text={t('ignoreAllUnread')} />
           <Icon className={styles.arrow} name="assets/svgs/arrow_right.svg" width={12} />
         </Pressable>
         <div className={styles.row}>
-          <RowStart icon="message_verify_40" text={t('text00354')} />
+          <RowStart icon="message_verify_40" text={t('onlyVerifiedCanMessage')} />
           <AppSwitch
-            label={t('text00354')}
+            label={t('onlyVerifiedCanMessage')}
             value={acceptsOnlyVerified.isOn}
             onChange={(isOn) => messages.turnOnlyVerified(isOn)}
           />
         </div>
         <div className={styles.row}>
-          <RowStart icon="message_invisible_40" text={t('text00356')}>
+          <RowStart icon="message_invisible_40" text={t('incognitoRead')}>
             <AppImage
               source="asset"
-              path="assets/images/icon_mark_vip.png"
+              path="assets/images/icon_mark_vip.svg"
               width={20}
               height={13}
               alt="VIP"
             />
           </RowStart>
           <AppSwitch
-            label={t('text00356')}
+            label={t('incognitoRead')}
             value={readsSecretly.isOn}
             onChange={(isOn) => messages.turnSecretReading(isOn)}
           />
@@ -53,7 +53,7 @@ export const SettingsPanel = observer(function SettingsPanel({ messages }: { mes
 function RowStart({ icon, text, children }: { icon: string; text: string; children?: ReactNode }) {
   return (
     <>
-      <AppImage source="asset" path={`assets/images/${icon}.png`} width={40} />
+      <AppImage source="asset" path={`assets/images/${icon}.svg`} width={40} />
       <span className={styles.text}>
         {text}
         {children}

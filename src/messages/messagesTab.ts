@@ -1,7 +1,7 @@
 import type { RootTab } from '@/app/root/RootTab';
 
 export const messagesTab: RootTab = {
-  label: 'text00012',
+  label: 'messages',
   icon: 'chat',
   load: () => import('./MessagesPage'),
   prepare: async (services) =>

@@ -6,11 +6,11 @@ import { TermsLink } from '../TermsLink';
 export const AgreementText = observer(function AgreementText({ className }: { className?: string }) {
   return (
     <p className={className}>
-      {t('text00397')}
-      <TermsLink page="terms" text="text00398" />
-      {t('text00400')}
-      <TermsLink page="privacy" text="text00401" />
-      {t('text00403')}
+      {t('byContinuingYouAgree')}
+      <TermsLink page="terms" text="userTermsLink" />
+      {t('and')}
+      <TermsLink page="privacy" text="privacyPolicyLink" />
+      {t('adultConfirmation')}
     </p>
   );
 });

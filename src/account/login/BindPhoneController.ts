@@ -17,7 +17,7 @@ export class BindPhoneController implements PageController {
     private readonly channel: ConnectChannel,
     private readonly identity: string,
   ) {
-    this.form = new PhoneAndCode(services, smsCodePurposes.bindPhone, 'text00392');
+    this.form = new PhoneAndCode(services, smsCodePurposes.bindPhone, 'phoneNotSupported');
     this.work = new ButtonWork(services.reportError);
   }
 

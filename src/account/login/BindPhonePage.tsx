@@ -13,11 +13,11 @@ export default observer(function BindPhonePage({ channel, identity }: PageProps<
   const { form } = binding;
   const submit = () => binding.submit();
   return (
-    <AccountForm title={t('text00394')} subtitle={t('text00395')} testId="login_bind">
+    <AccountForm title={t('linkPhone')} subtitle={t('linkPhoneHint')} testId="login_bind">
       <PhoneField form={form} />
       <AppTextField {...codeField(form, submit)} />
       <GradientActionButton enabled={form.isComplete} onClick={submit}>
-        {t('text00379')}
+        {t('next')}
       </GradientActionButton>
     </AccountForm>
   );

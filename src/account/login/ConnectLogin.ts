@@ -43,13 +43,13 @@ export class ConnectLogin {
   }
 
   async loginWithWechat(): Promise<void> {
-    if (!this.weChatInstalled) return showToast(t('text00194'));
+    if (!this.weChatInstalled) return showToast(t('wechatNotInstalled'));
     const request = { scope: 'snsapi_userinfo', state: 'auth', nonAutomatic: false };
     await this.work.run(() => this.services.device.weChat.sendAuth(request));
   }
 
   async loginWithQq(): Promise<void> {
-    if (!this.qqInstalled) return showToast(t('text00195'));
+    if (!this.qqInstalled) return showToast(t('qqNotInstalled'));
     const request = { scope: 'get_simple_userinfo', qrcode: false };
     await this.work.run(() => this.services.device.qq.login(request));
   }
@@ -59,7 +59,7 @@ export class ConnectLogin {
   }
 
   private onWechatAuthResponse({ code }: WeChatAuthResponse): void {
-    if (!code) showToast(t('text00619'));
+    if (!code) showToast(t('cancelled'));
     if (!code || code === this.lastWeChatCode || code === FAILED_CODE) return;
     this.lastWeChatCode = code;
     this.work.run(async () => {
@@ -70,7 +70,7 @@ export class ConnectLogin {
 
   private onQqResponse({ openid }: QqLoginResponse): void {
     if (!openid) {
-      showToast(t('text00619'));
+      showToast(t('cancelled'));
       return;
     }
     this.work.run(async () => {

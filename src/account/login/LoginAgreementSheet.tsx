@@ -16,7 +16,7 @@ const LoginAgreementSheet = observer(function LoginAgreementSheet() {
   return (
     <div className={styles.sheet} data-testid="agree_term">
       <AgreementText className={styles.text} />
-      <GradientActionButton onClick={() => close(true)}>{t('text00003')}</GradientActionButton>
+      <GradientActionButton onClick={() => close(true)}>{t('agreeAndContinue')}</GradientActionButton>
     </div>
   );
 });

@@ -13,8 +13,8 @@ import { LoginMainController } from './LoginMainController';
 import styles from './LoginMainPage.module.css';
 
 const night = 'assets/source/login_bg.webp';
-const logo = 'assets/source/login_logo.png';
-const unchecked = 'assets/images/checkbox_false_white.png';
+const logo = 'assets/source/login_logo.svg';
+const unchecked = 'assets/images/checkbox_false_white.svg';
 fetchAhead(night, logo, unchecked);
 
 /** Where everyone lands who isn't logged in. */
@@ -27,13 +27,13 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
         <AppImage className={styles.night} source="asset" path={night} />
         <AppImage className={styles.logo} source="asset" path={logo} width={97} height={55} alt="Quon" />
         <div className={styles.phone}>
-          <GradientActionButton onClick={login.loginWithSimCard}>{t('text00001')}</GradientActionButton>
+          <GradientActionButton onClick={login.loginWithSimCard}>{t('loginWithPhone')}</GradientActionButton>
         </div>
         <div className={styles.agreement}>
           <AppCheckbox
             checked={login.agreed}
             onChange={(agreed) => login.setAgreed(agreed)}
-            label={t('text00397') + t('text00398')}
+            label={t('byContinuingYouAgree') + t('userTermsLink')}
             unchecked={unchecked}
             size={12}
             top={1.5}
@@ -41,8 +41,8 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
           <AgreementText />
         </div>
         <div className={styles.ways}>
-          <Way icon="account" label={t('text00005')} onClick={login.loginWithPassword} />
-          {weChatInstalled && <Way icon="wechat" label={t('text00525')} onClick={login.loginWithWechat} />}
+          <Way icon="account" label={t('loginWithPassword')} onClick={login.loginWithPassword} />
+          {weChatInstalled && <Way icon="wechat" label={t('wechat')} onClick={login.loginWithWechat} />}
           {qqInstalled && <Way icon="qq" label="QQ" onClick={login.loginWithQq} />}
         </div>
       </div>

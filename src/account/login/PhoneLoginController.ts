@@ -21,7 +21,7 @@ export class PhoneLoginController implements PageController {
     private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>,
     public passwordMode: boolean,
   ) {
-    this.form = new PhoneAndCode(services, smsCodePurposes.login, 'text00405');
+    this.form = new PhoneAndCode(services, smsCodePurposes.login, 'invalidPhone');
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable<this, 'services'>(this, { services: false });
   }
@@ -50,7 +50,7 @@ export class PhoneLoginController implements PageController {
     const { phone } = this.form;
     if (!typed.isLongEnough) {
       typed.markWrong();
-      showToast(t('text00406'));
+      showToast(t('wrongPassword'));
       return;
     }
     await this.work.run(async () => {

@@ -13,7 +13,7 @@ import { codeField, PhoneField } from '../smsCode/fields';
 import { PhoneLoginController } from './PhoneLoginController';
 import styles from './PhoneLoginPage.module.css';
 
-const switchIcon = 'assets/images/icon_switch_12.png';
+const switchIcon = 'assets/images/icon_switch_12.svg';
 fetchIconsAhead(switchIcon);
 
 export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'/login_login_mobile'>) {
@@ -22,8 +22,8 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
   const submit = () => login.submit();
   return (
     <AccountForm
-      title={t(passwordMode ? 'text00005' : 'text00006')}
-      subtitle={t(passwordMode ? 'text00408' : 'text00007')}
+      title={t(passwordMode ? 'loginWithPassword' : 'loginWithCode')}
+      subtitle={t(passwordMode ? 'loginInvitation' : 'autoSignUpHint')}
       end={
         <Pressable
           className={styles.switch}
@@ -32,7 +32,7 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
           onClick={() => login.switchMode()}
         >
           <Icon name={switchIcon} width={12} />
-          {t(passwordMode ? 'text00006' : 'text00005')}
+          {t(passwordMode ? 'loginWithCode' : 'loginWithPassword')}
         </Pressable>
       }
       testId="login_mobile"
@@ -44,7 +44,7 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
           : codeField(form, submit))}
       />
       <GradientActionButton enabled={login.submitEnabled} onClick={submit}>
-        {t('text00011')}
+        {t('logIn')}
       </GradientActionButton>
     </AccountForm>
   );

@@ -4,7 +4,7 @@ import type { AuthPageLayout } from '@/device/sdk/carrier';
 export const authPageLayout: AuthPageLayout = {
   iOSConfig: { manualDismiss: true },
   androidPortraitConfig: {
-    navCloseImgPath: 'images/3.0x/common_left.png',
+    navCloseImgPath: 'images/common_left.svg',
     navCloseImgWidth: 44,
     navCloseImgHeight: 44,
     navCloseImgOffsetX: 0,

@@ -25,8 +25,8 @@ export class InitPasswordController {
 
   async submit(): Promise<void> {
     const { services, password, confirmation } = this;
-    if (!password.isLongEnough) return refuse(password, t('text00371'));
-    if (!this.isConfirmed) return refuse(confirmation, t('text00372'));
+    if (!password.isLongEnough) return refuse(password, t('invalidPassword'));
+    if (!this.isConfirmed) return refuse(confirmation, t('passwordsDiffer'));
     await this.work.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;

@@ -17,7 +17,7 @@ export default observer(function InitPasswordPage() {
   const submit = () => account.submit();
   const goOn = () => password.isLongEnough && confirmationField.current?.focus();
   return (
-    <AccountForm title={t('text00375')} subtitle={t('text00376')} testId="init_password">
+    <AccountForm title={t('setPassword')} subtitle={t('setPasswordHint')} testId="init_password">
       <AppTextField
         {...passwordField(password, {
           action: 'next',
@@ -28,7 +28,7 @@ export default observer(function InitPasswordPage() {
       />
       <AppTextField
         {...passwordField(confirmation, {
-          hint: t('text00378'),
+          hint: t('repeatPassword'),
           action: 'go',
           onSubmit: submit,
           good: isConfirmed,
@@ -36,7 +36,7 @@ export default observer(function InitPasswordPage() {
         ref={confirmationField}
       />
       <GradientActionButton enabled={isConfirmed} onClick={submit}>
-        {t('text00379')}
+        {t('next')}
       </GradientActionButton>
     </AccountForm>
   );

@@ -6,7 +6,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import type { AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
 import { LONGEST_PASSWORD, type PasswordInput } from './PasswordInput';
 
-const eye = (open: boolean) => `assets/images/button_eyes_${open ? 'on' : 'off'}_20.png`;
+const eye = (open: boolean) => `assets/images/button_eyes_${open ? 'on' : 'off'}_20.svg`;
 fetchIconsAhead(eye(false), eye(true));
 
 interface PasswordFieldOptions extends Pick<AppTextFieldProps, 'hint' | 'action' | 'onSubmit'> {
@@ -19,7 +19,7 @@ export const passwordField = (
   input: PasswordInput,
   { good, ...options }: PasswordFieldOptions,
 ): AppTextFieldProps => ({
-  hint: t('text00377'),
+  hint: t('enterPassword'),
   ...options,
   value: input.text,
   onChange: (text) => input.setText(text),
@@ -35,7 +35,7 @@ export const passwordField = (
 });
 
 function Mark({ good }: { good: boolean }) {
-  const name = good ? 'assets/images/icon_yes_20.png' : 'assets/images/icon_no_20.png';
+  const name = good ? 'assets/images/icon_yes_20.svg' : 'assets/images/icon_no_20.svg';
   return <AppImage source="asset" path={name} width={20} height={20} />;
 }
 
@@ -44,7 +44,7 @@ function Eye({ input }: { input: PasswordInput }) {
     <Pressable
       role="switch"
       aria-checked={input.visible}
-      label={t('text00377')}
+      label={t('enterPassword')}
       keepsFocus
       onClick={() => input.toggle()}
     >

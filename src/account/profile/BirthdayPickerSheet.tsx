@@ -20,7 +20,7 @@ export const BirthdayPickerSheet = observer(function BirthdayPickerSheet(props: 
   };
   return (
     <div className={styles.sheet} data-testid="birthday">
-      <SheetHeader title={t('text00383')} onCancel={() => close()} onConfirm={confirm} />
+      <SheetHeader title={t('selectBirthday')} onCancel={() => close()} onConfirm={confirm} />
       <DateWheels
         value={profile.pickedBirthday}
         range={range}

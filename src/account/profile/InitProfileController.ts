@@ -68,8 +68,8 @@ export class InitProfileController implements PageController {
 
   async submit(withAvatar = true): Promise<void> {
     const nickname = limitNickname(this.nickname);
-    if (nickname.length < SHORTEST_NICKNAME) return showToast(t('text00384'));
-    if (!this.birthday) return showToast(t('text00385'));
+    if (nickname.length < SHORTEST_NICKNAME) return showToast(t('invalidNickname'));
+    if (!this.birthday) return showToast(t('birthdayMissing'));
     const birthday = formatDate(this.birthday, 'yyyy-MM-dd');
     let avatarFailed = false;
     await this.work.run(async () => {
@@ -78,7 +78,7 @@ export class InitProfileController implements PageController {
       if (!avatar || !(await User.initProfile({ nickname, birthday, ...avatar }))) return;
       this.report('init_profile');
       const isComplete = await User.initComplete();
-      if (isComplete === false) showToast(t('text00055'));
+      if (isComplete === false) showToast(t('errorOccurred'));
       if (!isComplete) return;
       this.report('init_complete');
       // From now on a start leads straight into the app.
@@ -121,9 +121,9 @@ export class InitProfileController implements PageController {
 /** Whether to try the photo again, or to go on without it. */
 const wantsToRetry = () =>
   showConfirmDialog({
-    title: t('text00812'),
-    content: t('text00788'),
-    cancelText: t('text00096'),
-    confirmText: t('text00852'),
+    title: t('uploadImages'),
+    content: t('submitFailed'),
+    cancelText: t('skip'),
+    confirmText: t('retry'),
     barrierDismissible: false,
   });

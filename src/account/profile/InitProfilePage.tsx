@@ -21,31 +21,31 @@ export default observer(function InitProfilePage() {
   const { avatar, birthday } = profile;
   const openBirthdaySheet = () => showRoundedBottomSheet(<BirthdayPickerSheet profile={profile} />);
   return (
-    <AccountForm title={t('text00386')} subtitle={t('text00387')} testId="init_profile">
+    <AccountForm title={t('completeProfile')} subtitle={t('completeProfileHint')} testId="init_profile">
       <Pressable className={styles.avatar} onClick={() => profile.pickAvatar()}>
         {avatar ? (
           <AppImage source="file" path={avatar.path} width={98} />
         ) : (
-          <AppImage source="asset" path="assets/source/avatar_user.jpg" width={98} />
+          <AppImage source="asset" path="assets/source/avatar_user.webp" width={98} />
         )}
-        <span className={styles.caption}>{t('text00388')}</span>
+        <span className={styles.caption}>{t('avatar')}</span>
       </Pressable>
       <AppTextField
-        hint={t('text00389')}
+        hint={t('nicknameHint')}
         value={profile.nickname}
         onChange={(text) => profile.setNickname(text)}
         format={limitNickname}
         end={
-          <Pressable label={t('text00389')} onClick={() => profile.rollNickname()}>
-            <Icon name="assets/images/icon_random_20.png" width={20} color="var(--text)" />
+          <Pressable label={t('nicknameHint')} onClick={() => profile.rollNickname()}>
+            <Icon name="assets/images/icon_random_20.svg" width={20} color="var(--text)" />
           </Pressable>
         }
       />
       <Pressable className={styles.birthday} press="none" data-empty={!birthday} onClick={openBirthdaySheet}>
-        {birthday ? formatDate(birthday, 'MM月dd日') : t('text00390')}
+        {birthday ? formatDate(birthday, 'MM月dd日') : t('birthdayHint')}
       </Pressable>
       <GradientActionButton enabled={profile.submitEnabled} onClick={() => profile.submit()}>
-        {t('text00391')}
+        {t('startJourney')}
       </GradientActionButton>
     </AccountForm>
   );

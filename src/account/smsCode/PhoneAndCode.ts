@@ -46,7 +46,7 @@ export class PhoneAndCode {
   }
 
   checkCode(): boolean {
-    return this.code.length === CODE_LENGTH || this.refuse('code', 'text00407');
+    return this.code.length === CODE_LENGTH || this.refuse('code', 'wrongCode');
   }
 
   sendCode = async () => {

@@ -19,13 +19,13 @@ export interface SmsCodePurpose {
   sent: number;
 }
 
-const unavailable = () => showTipDialog(t('text00089'));
+const unavailable = () => showTipDialog(t('phoneUnavailable'));
 
 export const smsCodePurposes = {
   login: {
     template: SmsTemplate.TENCENT_SMS_TEMPLATE_LOGIN,
     check: UserLogin.checkRisk,
-    refusal: () => showTipDialog(t('text00088'), { title: t('text00087') }),
+    refusal: () => showTipDialog(t('riskUseOtherLogin'), { title: t('riskDetected') }),
     sent: 0,
   },
   bindPhone: {
@@ -90,7 +90,7 @@ export class SmsCode {
     const { err } = await smsCodes.getTextCode({ phoneNumber, zone: '86', tempCode: vendorKeys.smsTemplate });
     if (!err) return true;
     const isSent = await this.sendByBackEnd(phoneNumber);
-    if (!isSent) showToast(t('text00086') + err.message);
+    if (!isSent) showToast(t('smsFailed') + err.message);
     return isSent;
   }
 

@@ -11,7 +11,7 @@ export const PhoneField = observer(function PhoneField({ form }: { form: PhoneAn
   return (
     <AppTextField
       start={<span className={styles.areaCode}>+86</span>}
-      hint={t('text00008')}
+      hint={t('enterPhone')}
       value={form.phone}
       onChange={(text) => form.setPhone(text)}
       format={phoneDigits}
@@ -26,7 +26,7 @@ export const PhoneField = observer(function PhoneField({ form }: { form: PhoneAn
 
 /** The text field for the code, with the button that has one sent at its end. */
 export const codeField = (form: PhoneAndCode, onSubmit: () => void): AppTextFieldProps => ({
-  hint: t('text00009'),
+  hint: t('enterCode'),
   value: form.code,
   onChange: (text) => form.setCode(text),
   format: codeDigits,
@@ -46,7 +46,7 @@ const SendButton = observer(function SendButton({ form }: { form: PhoneAndCode }
   };
   return (
     <Pressable className={styles.send} disabled={left > 0} keepsFocus onClick={send}>
-      {left > 0 ? t('text00396', { x: left }) : t('text00010')}
+      {left > 0 ? t('getCodeAgainIn', { x: left }) : t('getCode')}
     </Pressable>
   );
 });

@@ -17,7 +17,7 @@ const open = async (options: Options = {}, purpose: SmsCodePurpose = smsCodePurp
     sms: { sendCodeByTencent: () => ({}) },
     ...options,
   });
-  const openForm = () => new PhoneAndCode(phone.services, { ...purpose, sent: 0 }, 'text00405');
+  const openForm = () => new PhoneAndCode(phone.services, { ...purpose, sent: 0 }, 'invalidPhone');
   return { ...phone, openForm, toast: () => phone.toast };
 };
 

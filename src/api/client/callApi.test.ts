@@ -81,7 +81,7 @@ describe('a call', () => {
     });
     expect(await settle(FeedPost.likePost(1))).toBe(false);
     expect(await settle(FeedPost.getDetail(1))).toBeUndefined();
-    expect(app.toasts).toEqual(['点赞太快', 'text00061']);
+    expect(app.toasts).toEqual(['点赞太快', 'serviceUnavailable']);
     expect(app.calls).toHaveLength(1 + 3);
   });
 
@@ -116,7 +116,7 @@ describe('a call', () => {
     await System.getCooperationData();
     expect(app.calls).toHaveLength(1);
     expect(await SnsCall.startCall('7_1', 0)).toBe(false);
-    expect(app.toasts).toEqual(['text00061']);
+    expect(app.toasts).toEqual(['serviceUnavailable']);
   });
 });
 

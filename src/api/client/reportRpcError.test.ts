@@ -6,16 +6,16 @@ import { reportRpcError } from './reportRpcError';
 const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
 
 it.each([
-  [Code.Canceled, 'x', 'text00059'],
+  [Code.Canceled, 'x', 'requestAborted'],
   [Code.Unknown, '服务器说', '服务器说'],
   [Code.Unknown, 'HTTP 502', undefined],
-  [Code.Unknown, '', 'text00055'],
+  [Code.Unknown, '', 'errorOccurred'],
   [Code.DeadlineExceeded, 'Deadline exceeded', undefined],
   [Code.DeadlineExceeded, 'the operation timed out', undefined],
-  [Code.DeadlineExceeded, 'slow database', 'text00058'],
+  [Code.DeadlineExceeded, 'slow database', 'requestTimedOut'],
   [Code.NotFound, '动态不存在', '动态不存在'],
-  [Code.Unimplemented, 'x', 'text00060'],
-  [Code.Unavailable, 'x', 'text00061'],
+  [Code.Unimplemented, 'x', 'featureUnavailable'],
+  [Code.Unavailable, 'x', 'serviceUnavailable'],
   [Code.DataLoss, 'x', 'x'],
 ])('status %i with "%s" shows %s', (code, message, shown) => {
   const app = fakeApi(() => {});
@@ -33,7 +33,7 @@ it('ends an expired session once, and the next one too', () => {
   report('', Code.Unauthenticated);
   app.session.token = '';
   report('', Code.Unauthenticated);
-  expect([app.session.logouts, app.toasts]).toEqual([['text00062'], ['text00062']]);
+  expect([app.session.logouts, app.toasts]).toEqual([['loginExpired'], ['loginExpired']]);
 
   app.session.token = 'second';
   report('', Code.Unauthenticated);

@@ -3,12 +3,12 @@ import { apiEnvironment } from './environment';
 
 /** Failures with a text of ours; for all others the server's own message is written for the user. */
 const TEXT_KEYS: Partial<Record<Code, string>> = {
-  [Code.Canceled]: 'text00059',
-  [Code.DeadlineExceeded]: 'text00058',
-  [Code.Aborted]: 'text00059',
-  [Code.Unimplemented]: 'text00060',
-  [Code.Unavailable]: 'text00061',
-  [Code.Unauthenticated]: 'text00062',
+  [Code.Canceled]: 'requestAborted',
+  [Code.DeadlineExceeded]: 'requestTimedOut',
+  [Code.Aborted]: 'requestAborted',
+  [Code.Unimplemented]: 'featureUnavailable',
+  [Code.Unavailable]: 'serviceUnavailable',
+  [Code.Unauthenticated]: 'loginExpired',
 };
 
 /** Tells the user about a call that failed for good, and ends the session when the server says it is over. */
@@ -17,7 +17,7 @@ export function reportRpcError(error: RpcStatusError): void {
   if (session.loggingOut || isNoNews(error)) return;
 
   const key = TEXT_KEYS[error.code];
-  const text = key ? ui.text(key) : error.rawMessage || ui.text('text00055');
+  const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
   if (error.code === Code.Unauthenticated && !endSession(text)) return;
   if (isBan(error) && endSession(text)) return;
   ui.toast(text, { duration: 2000, modal: true });

@@ -23,7 +23,7 @@ export async function openNamedRoute<Name extends RouteName>(
   ...[args, { skipIfCurrent = true, replaceCurrent = false } = {}]: Rest<Name>
 ): Promise<RouteResult<Name> | undefined> {
   if (!navigator.knows(name)) {
-    showToast(t('text00060'));
+    showToast(t('featureUnavailable'));
     return undefined;
   }
   if (navigator.currentRouteName === name) {
@@ -39,8 +39,8 @@ export async function openNamedRoute<Name extends RouteName>(
 }
 
 async function offerRestart(): Promise<void> {
-  const isWanted = await showConfirmDialog({ title: t('text00041'), confirmText: t('text00852') });
-  if (isWanted && !(await restartApp())) showToast(t('text00061'));
+  const isWanted = await showConfirmDialog({ title: t('loadFailed'), confirmText: t('retry') });
+  if (isWanted && !(await restartApp())) showToast(t('serviceUnavailable'));
 }
 
 /** For pages that must also close the page that opened them. */

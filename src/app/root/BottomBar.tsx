@@ -39,8 +39,8 @@ const Item = observer(function Item({ tab, selected, onTap }: ItemProps) {
     >
       <span className={styles.icon}>
         {/* Both are there from the start: a tap shows the other at once. */}
-        <Icon name={`assets/images/nav_${tab.icon}_false.png`} width={25} className={styles.plain} />
-        <Icon name={`assets/images/nav_${tab.icon}_true.png`} width={25} className={styles.chosen} />
+        <Icon name={`assets/images/nav_${tab.icon}_false.svg`} width={25} className={styles.plain} />
+        <Icon name={`assets/images/nav_${tab.icon}_true.svg`} width={25} className={styles.chosen} />
         {count > 0 && (
           <em className={styles.badge} data-wide={count > 9}>
             {Math.min(count, 99)}

@@ -19,7 +19,7 @@ export default observer(function EmptyTab({ tab }: RootTabProps) {
 const DrawerButton = observer(function DrawerButton() {
   const { root } = useServices();
   return (
-    <Pressable label={t('text00849')} onClick={() => root?.drawer.toggle()}>
+    <Pressable label={t('more')} onClick={() => root?.drawer.toggle()}>
       <Icon name="assets/svgs/button_pure_func_44.svg" width={44} />
     </Pressable>
   );

@@ -21,7 +21,7 @@ async function openRoot(options: TestAppOptions = {}) {
   const events: string[] = [];
   const tabs: RootTab[] = (['map', 'near', 'post', 'chat', 'me'] as const).map((icon) => ({
     icon,
-    label: 'text00020',
+    label: 'home',
     load,
     onChosen: () => events.push(icon),
     ...(icon === 'chat' && { onDoubleTap: () => events.push('next unread') }),

@@ -81,7 +81,7 @@ export class RootController implements PageController {
 
   onTabSelected(index: number): void {
     if (this.services.store.getBool('teenage_mode')) {
-      showTipDialog(t('text00881'), { title: t('text00654'), buttonText: t('text00238') });
+      showTipDialog(t('teenModeUnavailable'), { title: t('teenMode'), buttonText: t('ok') });
       return;
     }
     this.showTab(index);
@@ -108,7 +108,7 @@ export class RootController implements PageController {
       this.services.leaveApp();
     } else {
       this.lastBack = now;
-      showToast(t('text00882'));
+      showToast(t('backAgainToExit'));
     }
   };
 }

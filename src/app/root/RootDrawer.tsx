@@ -19,22 +19,22 @@ interface Row {
 }
 
 const support: Row[] = [
-  { icon: 'foot', label: 'text00596', open: () => openNamedRoute('/me_foot_history') },
-  { icon: 'cs', label: 'text00876', open: openOnlineHelp },
-  { icon: 'account', label: 'text00877', open: () => openNamedRoute('/me_setting_account') },
-  { icon: 'privacy', label: 'text00652', open: () => openNamedRoute('/me_setting_privacy') },
+  { icon: 'foot', label: 'footprints', open: () => openNamedRoute('/me_foot_history') },
+  { icon: 'cs', label: 'onlineHelp', open: openOnlineHelp },
+  { icon: 'account', label: 'security', open: () => openNamedRoute('/me_setting_account') },
+  { icon: 'privacy', label: 'privacySettings', open: () => openNamedRoute('/me_setting_privacy') },
 ];
 
 const others: Row[] = [
-  { icon: 'share', label: 'text00879', open: shareOwnPage },
-  { icon: 'theme', label: 'text00651', open: () => openNamedRoute('/me_setting_theme') },
-  { icon: 'setting', label: 'text00265', open: () => openNamedRoute('/me_setting_index') },
+  { icon: 'share', label: 'shareQuon', open: shareOwnPage },
+  { icon: 'theme', label: 'themeSettings', open: () => openNamedRoute('/me_setting_theme') },
+  { icon: 'setting', label: 'settings', open: () => openNamedRoute('/me_setting_index') },
   {
     icon: 'safe',
-    label: 'text00880',
-    open: () => openNamedRoute('/other_common_website', { title: t('text00402'), url: website.privacy }),
+    label: 'dataSharingList',
+    open: () => openNamedRoute('/other_common_website', { title: t('privacyPolicy'), url: website.privacy }),
   },
-  { icon: 'about', label: 'text00615', open: () => openNamedRoute('/me_setting_about') },
+  { icon: 'about', label: 'about', open: () => openNamedRoute('/me_setting_about') },
 ];
 
 /** The menu beside the tabs. */
@@ -44,9 +44,9 @@ export const RootDrawer = observer(function RootDrawer({ state }: { state: Slidi
       {/* The app may have been open since last night: whoever opens the drawer is greeted anew. */}
       <Greeting key={String(state.shown)} />
       <UserCard />
-      <h2 className={styles.section}>{t('text00875')}</h2>
+      <h2 className={styles.section}>{t('supportCenter')}</h2>
       <Rows rows={support} />
-      <h2 className={styles.section}>{t('text00878')}</h2>
+      <h2 className={styles.section}>{t('drawerOthers')}</h2>
       <Rows rows={others} />
     </div>
   );
@@ -63,7 +63,7 @@ const Greeting = observer(function Greeting() {
 
 const UserCard = observer(function UserCard() {
   const { profile, isVip } = useServices().currentUser;
-  const level = profile.vipLevel > 1 ? t('text00872', { x: profile.vipLevel }) : '';
+  const level = profile.vipLevel > 1 ? t('vipLevel', { x: profile.vipLevel }) : '';
   return (
     <section className={styles.card}>
       <div className={styles.who}>
@@ -78,7 +78,7 @@ const UserCard = observer(function UserCard() {
             verified={profile.isVerified}
             badgeHeight={13}
           />
-          <p className={styles.rank}>{isVip ? t('text00871', { x: level }) : t('text00002')}</p>
+          <p className={styles.rank}>{isVip ? t('dearVip', { x: level }) : t('dearUser')}</p>
         </div>
       </div>
       <div className={styles.buttons}>
@@ -86,12 +86,12 @@ const UserCard = observer(function UserCard() {
           className={`${styles.button} ${styles.vip}`}
           onClick={() => openNamedRoute(isVip ? '/me_vip_center' : '/me_vip_pop')}
         >
-          <Icon name="assets/images/main_slider_vip.png" width={14} />
-          {t(isVip ? 'text00874' : 'text00873')}
+          <Icon name="assets/images/main_slider_vip.svg" width={14} />
+          {t(isVip ? 'vipCenter' : 'activateVip')}
         </Pressable>
         <Pressable className={styles.button} onClick={() => openNamedRoute('/me_coin_center')}>
-          <Icon name="assets/images/main_slider_coin.png" width={14} />
-          {t('text00534')}
+          <Icon name="assets/images/main_slider_coin.svg" width={14} />
+          {t('mySparks')}
         </Pressable>
       </div>
     </section>
@@ -109,7 +109,7 @@ const Rows = observer(function Rows({ rows }: { rows: Row[] }) {
 });
 
 const picture = (icon: string, dark: boolean) =>
-  `assets/images/main_slider_${icon === 'theme' ? `theme_${dark ? 'dark' : 'light'}` : icon}.png`;
+  `assets/images/main_slider_${icon === 'theme' ? `theme_${dark ? 'dark' : 'light'}` : icon}.svg`;
 
 /** The support account doesn't write to itself. */
 async function openOnlineHelp({ currentUser, reportError }: Services): Promise<void> {

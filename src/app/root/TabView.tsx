@@ -34,6 +34,6 @@ export function TabView({ tab }: RootTabProps) {
 
 const MissingView = () => (
   <Page onBack={false}>
-    <FailedPlaceholder onRetry={async () => (await restartApp()) || showToast(t('text00061'))} />
+    <FailedPlaceholder onRetry={async () => (await restartApp()) || showToast(t('serviceUnavailable'))} />
   </Page>
 );

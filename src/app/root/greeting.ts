@@ -7,12 +7,12 @@ const dusk = '\u{1F306}';
 
 /** Each greeting from its hour on. */
 const greetings: { from: number; text: TextKey; emoji: string }[] = [
-  { from: 18, text: 'text00924', emoji: night },
-  { from: 15, text: 'text00923', emoji: dusk },
-  { from: 12, text: 'text00922', emoji: day },
-  { from: 10, text: 'text00921', emoji: day },
-  { from: 5, text: 'text00920', emoji: sunrise },
-  { from: 0, text: 'text00919', emoji: night },
+  { from: 18, text: 'greetingEvening', emoji: night },
+  { from: 15, text: 'greetingAfternoon', emoji: dusk },
+  { from: 12, text: 'greetingNoon', emoji: day },
+  { from: 10, text: 'greetingLateMorning', emoji: day },
+  { from: 5, text: 'greetingMorning', emoji: sunrise },
+  { from: 0, text: 'greetingNight', emoji: night },
 ];
 
 export const greeting = (hour: number) => greetings.find(({ from }) => hour >= from)!;

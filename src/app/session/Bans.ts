@@ -58,6 +58,9 @@ export class Bans {
 
 /** Tells the user what is restricted until when; only its button closes it. */
 export function showBanNotice({ reason, endTime }: BanInfoItem): Promise<void> {
-  const message = t('text00171', { x: reason || t('text01105'), y: endTime || '2099-12-31' });
-  return showTipDialog(message, { title: t('text00170'), barrierDismissible: false });
+  const message = t('featureRestrictedUntil', {
+    x: reason || t('termsViolated'),
+    y: endTime || '2099-12-31',
+  });
+  return showTipDialog(message, { title: t('featureRestricted'), barrierDismissible: false });
 }

@@ -23,14 +23,14 @@ export const ConsentSheet = observer(function ConsentSheet() {
   return (
     <RoundedSheet radius={20}>
       <div className={styles.sheet} data-testid="consent">
-        <h1 className={styles.title}>{t('text00886')}</h1>
+        <h1 className={styles.title}>{t('consentGreeting')}</h1>
         <ConsentText />
         <footer className={styles.answers}>
           <GradientActionButton busy={agreed} onClick={agree}>
-            {t('text00003')}
+            {t('agreeAndContinue')}
           </GradientActionButton>
           <Pressable className={styles.quit} onClick={services.leaveApp}>
-            {t('text00004')}
+            {t('disagreeAndQuit')}
           </Pressable>
         </footer>
       </div>
@@ -41,15 +41,15 @@ export const ConsentSheet = observer(function ConsentSheet() {
 const ConsentText = observer(function ConsentText() {
   // Chinese sentences are put together without spaces.
   const space = texts.language === 'en' ? ' ' : '';
-  const [explanation = '', ...points] = t('text00889').split('\n');
+  const [explanation = '', ...points] = t('consentDetails').split('\n');
   return (
     <div className={styles.text}>
       <p>
-        {t('text00517') + space}
-        <TermsLink page="terms" text="text00398" />、
-        <TermsLink page="privacy" text="text00955" />
-        {space + t('text00887') + space}
-        <TermsLink page="privacy" text="text00888" />
+        {t('consentIntro') + space}
+        <TermsLink page="terms" text="userTermsLink" />、
+        <TermsLink page="privacy" text="consentPrivacyLink" />
+        {space + t('consentTapToRead') + space}
+        <TermsLink page="privacy" text="consentSummaryLink" />
         {explanation}
       </p>
       <ol>

@@ -9,12 +9,12 @@ it('has every text in both languages', () => {
 
 it('puts values into a text, also right before a letter, and leaves a text without them alone', async () => {
   await texts.use('en');
-  expect(t('text00885', { x: 10 })).toBe('Expiring in 10s');
-  expect(t('text00196', { x: 'Zed', y: 'a post', z: 'link' })).toMatch(/Zed.*a post.*link/);
-  expect(t('text00020', { x: 1 })).toBe('Home');
+  expect(t('snapExpiresIn', { x: 10 })).toBe('Expiring in 10s');
+  expect(t('shareLinkMessage', { x: 'Zed', y: 'a post', z: 'link' })).toMatch(/Zed.*a post.*link/);
+  expect(t('home', { x: 1 })).toBe('Home');
 });
 
 it('ends in the language that was chosen last', async () => {
   await Promise.all([texts.use('en'), texts.use('zh')]);
-  expect(t('text00020')).toBe('首页');
+  expect(t('home')).toBe('首页');
 });

@@ -17,35 +17,35 @@ const outlined = {
 /** Somebody asks to see the private album: the other one agrees or doesn't. */
 export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: BubbleProps<18>) {
   const { chat, message, content, isMine } = props;
-  if (isMine) return <p className={plate.plate}>{t('text00298')}</p>;
+  if (isMine) return <p className={plate.plate}>{t('wantsToSeeAlbum')}</p>;
   return (
     <div className={`${styles.card} ${styles.request}`}>
-      <p>{t('text00298')}</p>
+      <p>{t('wantsToSeeAlbum')}</p>
       {content.status === 0 ? (
         <div className={styles.answers}>
           <AppButton {...outlined} width={108} onClick={() => void chat.answerAlbumRequest(message, true)}>
-            {t('text00309')}
+            {t('agree')}
           </AppButton>
           <AppButton {...outlined} width={108} onClick={() => void chat.answerAlbumRequest(message, false)}>
-            {t('text00308')}
+            {t('ignore')}
           </AppButton>
         </div>
       ) : (
-        <div className={styles.answered}>{t(content.status === 1 ? 'text00310' : 'text00311')}</div>
+        <div className={styles.answered}>{t(content.status === 1 ? 'agreed' : 'ignored')}</div>
       )}
     </div>
   );
 });
 
 export const AlbumUnlockedBubble = observer(function AlbumUnlockedBubble({ chat, isMine }: BubbleProps<19>) {
-  if (isMine) return <p className={plate.plate}>{t('text00299')}</p>;
+  if (isMine) return <p className={plate.plate}>{t('albumUnlockedForYou')}</p>;
   const userId = chat.partner?.userId;
   return (
     <div className={`${styles.card} ${styles.request}`}>
-      <p>{t('text00299')}</p>
+      <p>{t('albumUnlockedForYou')}</p>
       <div className={styles.answers}>
         <AppButton {...outlined} width={227} onClick={() => userId && void openUserPage({ userId })}>
-          {t('text00312')}
+          {t('viewAlbumNow')}
         </AppButton>
       </div>
     </div>

@@ -40,6 +40,6 @@ export function Bubble({ chat, message }: AnyBubbleProps) {
   // Each kind's view takes that kind's content.
   const View = bubbles[body.type] as ComponentType<AnyBubbleProps & { content: unknown; isMine: boolean }>;
   if (!View || !chat.kind.shows.has(body.type))
-    return <span className={styles.unsupported}>{`[${t('text00251')}]`}</span>;
+    return <span className={styles.unsupported}>{`[${t('unsupportedMessage')}]`}</span>;
   return <View chat={chat} message={message} content={body} isMine={chat.isMine(message)} />;
 }

@@ -21,7 +21,7 @@ export const LocationBubble = observer(function LocationBubble({ chat, message, 
     const hisAvatar = chat.senderOf(message).avatar;
     void openNamedRoute('/other_common_map_show', { latCode, lngCode, hisLatCode, hisLngCode, hisAvatar });
   };
-  const map = `assets/source/message_map_${settings.isDark ? 'dark' : 'light'}.webp`;
+  const map = `assets/source/message_map_${settings.isDark ? 'dark' : 'light'}.svg`;
   return (
     <Pressable className={`${styles.card} ${styles.location}`} onClick={open}>
       <AppImage source="asset" path={map} width={210} height={82} />
@@ -42,7 +42,7 @@ export const ContactCardBubble = observer(function ContactCardBubble({ content }
   const { name, icon, text } = content;
   const copy = async () => {
     await copyText(text);
-    showToast(t('text00304'));
+    showToast(t('copied'));
   };
   return (
     <Pressable
@@ -64,8 +64,8 @@ export const ContactCardBubble = observer(function ContactCardBubble({ content }
 });
 
 const ownPictures = new Map([
-  ['call_start', 'assets/source/call_start.png'],
-  ['call_done', 'assets/source/call_done.png'],
+  ['call_start', 'assets/source/call_start.webp'],
+  ['call_done', 'assets/source/call_done.webp'],
 ]);
 
 /** A word from the house, with a way to what it is about. */
@@ -90,8 +90,8 @@ export const OperationBubble = observer(function OperationBubble({ content }: Bu
           {text}
         </AppText>
         <Pressable className={styles.link} press="none" onClick={() => links.open(buttonLink)}>
-          {buttonDesc || t('text00314')}
-          <Icon name="assets/images/button_right_9.png" width={11} color="var(--icon)" />
+          {buttonDesc || t('viewDetails')}
+          <Icon name="assets/images/button_right_9.svg" width={11} color="var(--icon)" />
         </Pressable>
       </div>
     </div>

@@ -22,7 +22,7 @@ function ExpiredMark({ isSmall }: { isSmall: boolean }) {
   return (
     <span className={styles.expired} data-small={isSmall}>
       <Icon name="assets/svgs/source_oudate.svg" width={isSmall ? 18 : 29} />
-      {t('text00355')}
+      {t('contentExpired')}
     </span>
   );
 }

@@ -22,7 +22,7 @@ export const ImageBubble = observer(function ImageBubble({ message, content }: B
         url={url}
         isExpired={isPhotoExpired(message)}
         {...roomFor(width, height)}
-        alt={t('text00255')}
+        alt={t('image')}
       />
     </div>
   );
@@ -35,7 +35,7 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
     void openNamedRoute('/other_common_video_show', { nickName, useCache: false, path, url });
   };
   return (
-    <Pressable className={styles.frame} label={t('text00256')} onClick={open}>
+    <Pressable className={styles.frame} label={t('video')} onClick={open}>
       <ChatPicture
         local={coverLocalPath}
         url={coverUrl}
@@ -44,7 +44,7 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
       />
       <AppImage
         source="asset"
-        path="assets/images/button_video_play_55.png"
+        path="assets/images/button_video_play_55.svg"
         width={25}
         className={styles.play}
       />
@@ -61,8 +61,8 @@ function roomFor(width: number, height: number) {
 export const VoiceBubble = observer(function VoiceBubble({ content, isMine }: BubbleProps<14>) {
   const { timeTrad: seconds } = content;
   return (
-    <div className={styles.voice} data-mine={isMine} role="img" aria-label={`${t('text00270')} ${seconds}''`}>
-      <Icon name={`assets/images/play_voice_${isMine ? 'me' : 'he'}_3.png`} width={12} height={16} />
+    <div className={styles.voice} data-mine={isMine} role="img" aria-label={`${t('voice')} ${seconds}''`}>
+      <Icon name={`assets/images/play_voice_${isMine ? 'me' : 'he'}_3.svg`} width={12} height={16} />
       {`${seconds}''`}
       <span style={{ width: w(roomOf(seconds)) }} />
     </div>

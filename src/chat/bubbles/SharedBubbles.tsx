@@ -38,7 +38,7 @@ export function SharedPostBubble({ content }: BubbleProps<23>) {
         <span className={styles.mark} data-video={isVideo}>
           <AppImage
             source="asset"
-            path={`assets/images/post_type_${isVideo ? 'video_25' : 'pictures_22'}.png`}
+            path={`assets/images/post_type_${isVideo ? 'video_25' : 'pictures_22'}.svg`}
             width={isVideo ? 25 : 22}
           />
         </span>

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import type { MessageContent } from '@/im/contents';
+import { quotePreview } from '@/im/service/previews';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { RichText } from '@/ui_kit/richtext/RichText';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
-import { quoteText } from '../model/quoteText';
 import styles from './Bubble.module.css';
 import type { BubbleProps } from './BubbleProps';
 
@@ -13,11 +13,11 @@ export const TextBubble = observer(function TextBubble({ chat, content }: Bubble
 
 export function EmojiBubble({ content }: BubbleProps<12>) {
   const sticker = StickerIndex.get(String(content.index));
-  const path = sticker?.picture ?? 'assets/source/image_broken.png';
+  const path = sticker?.picture ?? 'assets/source/image_broken.svg';
   return <AppImage source="asset" path={path} width={145} fit="contain" alt={`[${content.data}]`} />;
 }
 
 /** Says what it is where it can't be opened. */
 export const NamedBubble = observer(function NamedBubble({ content }: { content: MessageContent }) {
-  return <span className={styles.plate}>{quoteText(content)}</span>;
+  return <span className={styles.plate}>{quotePreview(content)}</span>;
 });

@@ -42,18 +42,18 @@ export const ChatInput = observer(function ChatInput({ target }: { target: ChatI
         <div className={styles.box}>
           <RichInput
             input={draft}
-            hint={t('text00278')}
+            hint={t('chatInputHint')}
             action="send"
             onSubmit={() => void target.sendText()}
             className={styles.text}
             testId="chat_text"
           />
           <Pressable
-            label={t(emojiOpen ? 'showKeyboard' : 'text00272')}
+            label={t(emojiOpen ? 'showKeyboard' : 'sticker')}
             className={styles.toggle}
             onClick={() => panels.toggle('emoji')}
           >
-            <Icon name={`assets/images/convo_${emojiOpen ? 'keyboard' : 'emoji'}_24.png`} width={24} />
+            <Icon name={`assets/images/convo_${emojiOpen ? 'keyboard' : 'emoji'}_24.svg`} width={24} />
           </Pressable>
         </div>
       </div>

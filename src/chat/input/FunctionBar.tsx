@@ -24,7 +24,7 @@ export const FunctionBar = observer(function FunctionBar({ target }: { target: C
       {more.length > 0 && (
         <Pressable
           className={styles.cell}
-          label={t('text00849')}
+          label={t('more')}
           aria-expanded={open}
           onClick={() => panels.toggle('functions')}
         >

@@ -4,7 +4,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 export const NewMark = ({ className }: { className?: string }) => (
   <AppImage
     source="asset"
-    path="assets/images/vip_center_new.png"
+    path="assets/images/vip_center_new.svg"
     width={25}
     height={13}
     className={className}

@@ -19,8 +19,8 @@ export const QuoteStrip = observer(function QuoteStrip({ quote, onClear, onShow 
       <Pressable press="none" className={styles.line} onClick={onShow}>
         {quote.title}: <PreviewText text={quote.line} stickerSize={14} />
       </Pressable>
-      <Pressable label={t('text00024')} onClick={onClear}>
-        <Icon name="assets/images/convo_reply_clear_14.png" width={14} color="var(--placeholder)" />
+      <Pressable label={t('deleteIt')} onClick={onClear}>
+        <Icon name="assets/images/convo_reply_clear_14.svg" width={14} color="var(--placeholder)" />
       </Pressable>
     </div>
   );

@@ -35,13 +35,13 @@ export function photoFunctions(services: Pick<Services, 'store'>, sender: Sender
   return [
     {
       place: 'bar',
-      title: 'text00122',
+      title: 'takePhoto',
       icon: 'assets/svgs/convo_camera.svg',
       run: send(() => captureWithCamera(services)),
     },
     {
       place: 'bar',
-      title: 'text00260',
+      title: 'album',
       icon: 'assets/svgs/convo_album.svg',
       run: send(chooseFromAlbum),
     },

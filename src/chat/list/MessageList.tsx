@@ -109,7 +109,7 @@ const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
   const isRead = isTold && newest.extra.readed && !partner.readsSecretly;
   return (
     <p ref={end} className={styles.read} data-read={isRead} hidden={!isTold}>
-      {t(isRead ? 'text00017' : 'text00301')}
+      {t(isRead ? 'seen' : 'unread')}
     </p>
   );
 });

@@ -28,7 +28,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
   if (extra.revoke) {
     return (
       <p className={styles.notice} data-testid={testId}>
-        {t(isMine ? 'text00252' : 'text00253')}
+        {t(isMine ? 'youRecalledMessage' : 'heRecalledMessage')}
       </p>
     );
   }
@@ -50,7 +50,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
             {isMine && message.status !== MessageStatus.sent && (
               <SendStatusMark status={message.status} onResend={() => void chat.resend(message)} />
             )}
-            <BubbleMenuHandle menu={chat.menu} clientMsgNo={clientMsgNo} label={t('text00849')}>
+            <BubbleMenuHandle menu={chat.menu} clientMsgNo={clientMsgNo} label={t('more')}>
               <Bubble chat={chat} message={message} />
             </BubbleMenuHandle>
           </div>
@@ -66,8 +66,9 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
 /** Why the server didn't deliver it, in its own words for each reason. */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
   const isMine = chat.isMine(message);
-  if (message.status === 6) return t('text01107');
-  if (isMine && message.status === 4) return t(chat.partner?.isBlocked ? 'text00998' : 'text00999');
-  if (isMine && message.status === 11) return t('text00318');
+  if (message.status === 6) return t('messageAgainstRules');
+  if (isMine && message.status === 4)
+    return t(chat.partner?.isBlocked ? 'messageYouBlockedHim' : 'messageRejected');
+  if (isMine && message.status === 11) return t('messageLimit');
   return undefined;
 }

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import * as contents from '@/im/contents';
+import { quotePreview } from '@/im/service/previews';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -9,7 +10,6 @@ import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import { ChatPicture } from '../bubbles/ChatPicture';
 import type { ChatModel } from '../model/ChatModel';
 import { isMediaExpired } from '../model/mediaExpiry';
-import { quoteText } from '../model/quoteText';
 import styles from './QuoteLine.module.css';
 
 interface QuoteLineProps {
@@ -26,7 +26,7 @@ export const QuoteLine = observer(function QuoteLine({ chat, reply }: QuoteLineP
   return (
     <div className={styles.quote}>
       {isRecalled ? (
-        t('text00296')
+        t('messageRecalled')
       ) : (
         <Preview
           content={quoted.body}
@@ -34,7 +34,7 @@ export const QuoteLine = observer(function QuoteLine({ chat, reply }: QuoteLineP
           isExpired={isMediaExpired(reply.timestamp ?? 0)}
         />
       )}
-      <Pressable className={styles.jump} press="none" label={t('text00306')} onClick={show} />
+      <Pressable className={styles.jump} press="none" label={t('quote')} onClick={show} />
     </div>
   );
 });
@@ -77,7 +77,7 @@ const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: 
     case contents.VoiceContent.type:
       return (
         <>
-          <Icon name="assets/images/play_voice_he_3.png" width={10} height={13} className={styles.picture} />
+          <Icon name="assets/images/play_voice_he_3.svg" width={10} height={13} className={styles.picture} />
           {`${content.timeTrad}''`}
         </>
       );
@@ -87,7 +87,7 @@ const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: 
           <ChatPicture {...box} local={content.coverLocalPath} url={content.coverUrl} isExpired={isExpired} />
           <AppImage
             source="asset"
-            path="assets/images/button_video_play_55.png"
+            path="assets/images/button_video_play_55.svg"
             width={20}
             className={styles.picture}
           />
@@ -98,13 +98,13 @@ const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: 
         <>
           {content.name}
           <span className={styles.tile}>
-            <Icon name="assets/images/convo_location_18.png" width={18} />
+            <Icon name="assets/images/convo_location_18.svg" width={18} />
           </span>
         </>
       );
     case contents.OperationContent.type:
-      return `[${t('text00251')}]`;
+      return `[${t('unsupportedMessage')}]`;
     default:
-      return quoteText(content);
+      return quotePreview(content);
   }
 });

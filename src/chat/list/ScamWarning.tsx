@@ -11,16 +11,16 @@ export const ScamWarning = observer(function ScamWarning({ chat }: { chat: ChatM
   return (
     <aside className={styles.card} data-testid="scam_warning">
       <div className={styles.head}>
-        <Icon name="assets/images/share_icon_report_32.png" width={20} color="var(--accent)" />
+        <Icon name="assets/images/share_icon_report_32.svg" width={20} color="var(--accent)" />
         <AppText size={11} weight="semibold">
-          {t('text00302')}
+          {t('safetyTips')}
         </AppText>
         <Pressable className={styles.report} onClick={() => void chat.report()}>
-          {t('text00035')}
+          {t('report')}
         </Pressable>
       </div>
       <AppText as="p" size={11} lineHeight={1.3} maxLines={3}>
-        {t('text00303')}
+        {t('scamWarning')}
       </AppText>
     </aside>
   );

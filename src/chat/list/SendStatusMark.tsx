@@ -14,10 +14,10 @@ interface SendStatusMarkProps {
 export const SendStatusMark = observer(function SendStatusMark({ status, onResend }: SendStatusMarkProps) {
   if (status === MessageStatus.sending) return <span className={styles.sending} role="status" />;
   if (isRefusal(status)) return <span className={styles.refused} />;
-  const picture = <AppImage source="asset" path="assets/images/convo_bubble_resend_16.png" width={16} />;
+  const picture = <AppImage source="asset" path="assets/images/convo_bubble_resend_16.svg" width={16} />;
   if (status !== MessageStatus.failed) return picture;
   return (
-    <Pressable label={t('text01106')} onClick={onResend}>
+    <Pressable label={t('resendMessage')} onClick={onResend}>
       {picture}
     </Pressable>
   );

@@ -21,17 +21,17 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = Date.
   const canRecall = isSent && chat.isMine(message) && now - timestamp * 1000 < RECALL_TIME;
   const copy = async (text: string) => {
     await copyText(text);
-    showToast(t('text00304'));
+    showToast(t('copied'));
   };
   const action = (title: TextKey, icon: string, run: () => unknown): MenuAction => ({
     title,
-    icon: `assets/images/convo_bubble_${icon}_22.png`,
+    icon: `assets/images/convo_bubble_${icon}_22.svg`,
     run: () => void run(),
   });
   return [
-    ...(body.type === TextContent.type ? [action('text00305', 'copy', () => copy(body.text))] : []),
-    ...(isSent ? [action('text00306', 'reply', () => chat.composer.quoteMessage(message))] : []),
-    action('text00024', 'delete', () => chat.delete(message)),
-    ...(canRecall ? [action('text00307', 'revoke', () => chat.recall(message))] : []),
+    ...(body.type === TextContent.type ? [action('copy', 'copy', () => copy(body.text))] : []),
+    ...(isSent ? [action('quote', 'reply', () => chat.composer.quoteMessage(message))] : []),
+    action('deleteIt', 'delete', () => chat.delete(message)),
+    ...(canRecall ? [action('recall', 'revoke', () => chat.recall(message))] : []),
   ];
 }

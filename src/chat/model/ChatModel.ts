@@ -176,9 +176,9 @@ export class ChatModel implements OpenChat, PageController {
       const { userId, avatar, nickname: name, isVerified, distance } = partner;
       return { userId, avatar, name, isVerified, distance };
     }
-    if (kind.title) return { ...nobody, avatar: 'convo_avatar_cs', name: t('text00261') };
+    if (kind.title) return { ...nobody, avatar: 'convo_avatar_cs', name: t('quonSupport') };
     const { memberName, memberAvatar: avatar } = message.member ?? { memberName: '', memberAvatar: '' };
-    return { ...nobody, avatar, name: memberName || t('text00359') };
+    return { ...nobody, avatar, name: memberName || t('quonUser') };
   }
 
   /** Those whom a text can mention, by name. */
@@ -240,7 +240,7 @@ export class ChatModel implements OpenChat, PageController {
       const message = this.messages.get(clientMsgNo);
       return message?.status === MessageStatus.failed ? message : undefined;
     };
-    if (!failed() || !(await showConfirmDialog({ title: t('text01106') }))) return;
+    if (!failed() || !(await showConfirmDialog({ title: t('resendMessage') }))) return;
     if (!(await this.composer.mayWrite())) return;
     const message = failed();
     if (!message) return;
@@ -309,7 +309,7 @@ export class ChatModel implements OpenChat, PageController {
     if (!(await this.context.im.untilOnline()) || this.isClosed) return;
     await partner.refresh();
     if (partner.isFrozen && !this.isClosed) {
-      await showTipDialog(t('text00315'), { barrierDismissible: false });
+      await showTipDialog(t('userBanned'), { barrierDismissible: false });
       this.options.leave({ isDelete: true });
     } else {
       await this.takeOver?.load();

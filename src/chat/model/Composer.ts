@@ -3,6 +3,7 @@ import { showBanNotice } from '@/app/session/Bans';
 import { t } from '@/app/texts/texts';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
+import { quotePreview } from '@/im/service/previews';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { Sticker } from '@/ui_kit/richtext/stickers';
@@ -15,7 +16,6 @@ import {
 import { InputPanels } from '../input/InputPanels';
 import { photoFunctions } from '../input/photoFunctions';
 import type { ChatContext } from './ChatContext';
-import { quoteText } from './quoteText';
 
 /** What the user is writing in a chat, and its way out. */
 export class Composer implements ChatInputTarget {
@@ -56,7 +56,7 @@ export class Composer implements ChatInputTarget {
   }
 
   get quote(): InputQuote | undefined {
-    return this.quoted && { title: this.options.nameOf(this.quoted), line: quoteText(this.quoted.body) };
+    return this.quoted && { title: this.options.nameOf(this.quoted), line: quotePreview(this.quoted.body) };
   }
 
   quoteMessage(message: MessageRecord): void {
@@ -100,7 +100,7 @@ export class Composer implements ChatInputTarget {
       reportError(error);
       analytics.reportAnalyticsEvent('msg_fail_send', { error_info: `${currentUser.userId}:${error}` });
       // A file that didn't get through leaves its message marked as failed. A text would be gone without a word.
-      if (!isMediaContent(content)) showToast(t('text00055'));
+      if (!isMediaContent(content)) showToast(t('errorOccurred'));
       return false;
     }
   }

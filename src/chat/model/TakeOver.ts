@@ -23,7 +23,7 @@ export class TakeOver {
   async toggle(): Promise<void> {
     const before = this.isOn;
     const title = before ? '确认恢复自动问答' : '确认人工接管';
-    if (!(await showConfirmDialog({ title, confirmText: t('text00111') }))) return;
+    if (!(await showConfirmDialog({ title, confirmText: t('confirm') }))) return;
     this.show(!before);
     const isDone = await System.setGroupChatIsTakenOver(this.channelId, !before);
     if (!isDone) this.show(before);

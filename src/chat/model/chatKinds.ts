@@ -53,5 +53,5 @@ export const serviceChat: ChatKind = {
   channelType: ChannelType.person,
   checksBan: false,
   keepsDraft: false,
-  title: 'text00988',
+  title: 'liveSupport',
 };

@@ -26,7 +26,7 @@ export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: Pa
           badgeHeight={14}
           maxWidth={150}
         />
-        {mute.isOn && <Icon name="assets/images/convo_mute_13.png" width={14} color="var(--faint)" />}
+        {mute.isOn && <Icon name="assets/images/convo_mute_13.svg" width={14} color="var(--faint)" />}
       </span>
       {distance && <span className={styles.distance}>{distance}</span>}
     </Pressable>

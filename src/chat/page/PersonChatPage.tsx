@@ -25,10 +25,10 @@ import { SafetyBanner } from './SafetyBanner';
 import { VerificationNotice } from './VerificationNotice';
 
 fetchIconsAhead(
-  'assets/images/common_left.png',
-  'assets/images/button_more_horizontal_44.png',
-  'assets/images/convo_report.png',
-  'assets/images/convo_emoji_24.png',
+  'assets/images/common_left.svg',
+  'assets/images/button_more_horizontal_44.svg',
+  'assets/images/convo_report.svg',
+  'assets/images/convo_emoji_24.svg',
   'assets/svgs/convo_camera.svg',
   'assets/svgs/convo_album.svg',
 );
@@ -86,7 +86,7 @@ const BackWithUnread = observer(function BackWithUnread() {
       {totalUnread > 0 && (
         <Pressable
           className={styles.unread}
-          label={`${t('text00012')} ${totalUnread}`}
+          label={`${t('messages')} ${totalUnread}`}
           onClick={() => navigator.back()}
         >
           {totalUnread}
@@ -105,8 +105,8 @@ const ChatActions = observer(function ChatActions({ chat }: { chat: ChatModel })
           {takeOver.action}
         </Pressable>
       )}
-      <Pressable label={t('text00849')} onClick={() => showToast(t('text00060'))}>
-        <Icon name="assets/images/button_more_horizontal_44.png" width={44} color="var(--text)" />
+      <Pressable label={t('more')} onClick={() => showToast(t('featureUnavailable'))}>
+        <Icon name="assets/images/button_more_horizontal_44.svg" width={44} color="var(--text)" />
       </Pressable>
     </>
   );

@@ -12,15 +12,15 @@ export const SafetyBanner = observer(function SafetyBanner({ chat }: { chat: Cha
     <aside className={styles.banner} data-testid="safety_banner">
       <div className={styles.head}>
         <AppText size={12} weight="semibold">
-          {t('text00962')}
+          {t('conductNoticeTitle')}
         </AppText>
         <Pressable className={styles.report} onClick={() => void chat.report()}>
-          <Icon name="assets/images/convo_report.png" width={12} />
-          {t('text00035')}
+          <Icon name="assets/images/convo_report.svg" width={12} />
+          {t('report')}
         </Pressable>
       </div>
       <AppText as="p" size={11} color="var(--secondary)" lineHeight={1.4} maxLines={4}>
-        {t('text00320')}
+        {t('conductNotice')}
       </AppText>
     </aside>
   );

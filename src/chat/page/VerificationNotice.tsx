@@ -16,24 +16,24 @@ export const VerificationNotice = observer(function VerificationNotice({
   return (
     <div className={styles.notice} data-testid="verification_notice">
       <AppText size={16} weight="semibold">
-        {t('text01004')}
+        {t('chatVerifyRequested')}
       </AppText>
       <span className={styles.ring}>
         <UserAvatar avatar={partner.avatar} size={147} />
       </span>
       <AppText size={14} weight="semibold" align="center" maxLines={2}>
-        {t('text01005')}
+        {t('chatVerifyFirst')}
       </AppText>
       <AppText size={11} lineHeight={1.7} align="center" color="var(--secondary)" maxLines={4}>
-        {t('text01006')}
+        {t('chatVerifyAvatarHint')}
       </AppText>
       <GradientActionButton
         width={159}
         height={42}
         labelSize={11}
-        onClick={() => void showFaceVerifyPopup(t('text01001'))}
+        onClick={() => void showFaceVerifyPopup(t('chatVerifyWhy'))}
       >
-        {t('text01007')}
+        {t('chatVerifyGo')}
       </GradientActionButton>
     </div>
   );

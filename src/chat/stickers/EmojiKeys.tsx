@@ -16,10 +16,10 @@ export const EmojiKeys = observer(function EmojiKeys({ target }: { target: ChatI
         kind="secondary"
         borderColor="var(--outline)"
         labelColor="var(--icon)"
-        label={t('text00024')}
+        label={t('deleteIt')}
         onClick={() => draft.deleteBackward()}
       >
-        <Icon name="assets/images/message_delete.png" width={26} height={18} />
+        <Icon name="assets/images/message_delete.svg" width={26} height={18} />
       </AppButton>
       <AppButton
         {...shape}
@@ -27,7 +27,7 @@ export const EmojiKeys = observer(function EmojiKeys({ target }: { target: ChatI
         disabled={draft.text.trim() === ''}
         onClick={() => void target.sendText()}
       >
-        {t('text00162')}
+        {t('send')}
       </AppButton>
     </div>
   );

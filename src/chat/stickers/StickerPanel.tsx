@@ -29,7 +29,7 @@ export const StickerPanel = observer(function StickerPanel({ target }: { target:
             // biome-ignore lint/suspicious/noArrayIndexKey: the groups keep their order
             key={index}
             role="tab"
-            label={`${t('text00272')} ${index + 1}`}
+            label={`${t('sticker')} ${index + 1}`}
             aria-selected={index === current}
             className={styles.tab}
             onClick={() => setCurrent(index)}

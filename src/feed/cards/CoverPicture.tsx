@@ -7,7 +7,7 @@ import styles from './CoverPicture.module.css';
 export function CoverPicture({ url }: { url: string }) {
   const { address, ready, failed } = usePicture(url);
   const [drawn, setDrawn] = useState(false);
-  const src = failed ? assetUrl('assets/source/image_broken.png') : address;
+  const src = failed ? assetUrl('assets/source/image_broken.svg') : address;
   return (
     <img
       className={styles.picture}

@@ -28,7 +28,7 @@ export function PostVideoCover({ video }: { video: PostVideo }) {
   return (
     <div className={styles.video} style={{ width: w(size.width) }}>
       <AppImage source="network" path={video.coverUrl} radius={10} {...size} />
-      <AppImage className={styles.play} source="asset" path="assets/images/video_play_44.png" width={44} />
+      <AppImage className={styles.play} source="asset" path="assets/images/video_play_44.svg" width={44} />
     </div>
   );
 }

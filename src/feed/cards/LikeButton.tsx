@@ -16,11 +16,11 @@ export function LikeButton({ like, count, size, className = '', children, ...res
   return (
     <Pressable
       className={`${styles.like} ${className}`}
-      label={nameWithCount(t('text00190'), count)}
+      label={nameWithCount(t('like'), count)}
       aria-pressed={like}
       {...rest}
     >
-      <Icon name={`assets/images/icon_${like ? 'liked' : 'unlike'}_18.png`} width={size} />
+      <Icon name={`assets/images/icon_${like ? 'liked' : 'unlike'}_18.svg`} width={size} />
       {children}
     </Pressable>
   );

@@ -30,16 +30,16 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
     <footer className={styles.actions}>
       <Action
         icon="share"
-        name={t('text00191')}
+        name={t('forward')}
         count={forwardCount}
         onClick={() => sharePost(posts, postId)}
       />
-      <Action icon="comment" name={t('text00137')} count={commentCount} onClick={comment} />
+      <Action icon="comment" name={t('comment')} count={commentCount} onClick={comment} />
       <LikeButton className={styles.action} like={like} count={likeCount} size={18} onClick={onLike}>
-        {likeCount ? formatCount(likeCount) : t('text00190')}
+        {likeCount ? formatCount(likeCount) : t('like')}
       </LikeButton>
-      <Pressable className={styles.more} label={t('text00849')} onClick={() => openPostMoreSheet(entry)}>
-        <Icon name="assets/images/icon_more_18.png" width={18} />
+      <Pressable className={styles.more} label={t('more')} onClick={() => openPostMoreSheet(entry)}>
+        <Icon name="assets/images/icon_more_18.svg" width={18} />
       </Pressable>
     </footer>
   );
@@ -54,7 +54,7 @@ interface ActionProps extends PressableProps {
 function Action({ icon, name, count, ...rest }: ActionProps) {
   return (
     <Pressable className={styles.action} label={nameWithCount(name, count)} {...rest}>
-      <Icon name={`assets/images/icon_${icon}_18.png`} width={18} />
+      <Icon name={`assets/images/icon_${icon}_18.svg`} width={18} />
       {count || name}
     </Pressable>
   );

@@ -37,7 +37,7 @@ export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
   return (
     <div className={styles.media}>
       {isHidden ? (
-        <AppImage source="asset" path="assets/source/image_broken.png" width={140} radius={10} />
+        <AppImage source="asset" path="assets/source/image_broken.svg" width={140} radius={10} />
       ) : type === PostType.VIDEO && video ? (
         <PostVideoCover video={video} />
       ) : (

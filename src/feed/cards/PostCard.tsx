@@ -31,12 +31,7 @@ export const PostCard = observer(function PostCard({ postId, keepsLikes = false 
   const open = () => openPostPage(post.postId, post.type);
   return (
     <article className={styles.card} data-card data-testid={`list_post_${postId}`}>
-      <button
-        type="button"
-        className={styles.open}
-        aria-label={post.content || t('text00022')}
-        onClick={open}
-      />
+      <button type="button" className={styles.open} aria-label={post.content || t('posts')} onClick={open} />
       <div className={styles.face}>
         {forward && <ForwardLine entry={entry} isHidden={verdict !== 'ok'} />}
         <div className={styles.post}>
@@ -68,7 +63,7 @@ const ForwardLine = observer(function ForwardLine(props: { entry: PostEntry; isH
   const { forwarderId } = entry.forward!;
   return (
     <div className={styles.forward}>
-      <Icon name="assets/images/post_forward_15.png" width={15} />
+      <Icon name="assets/images/post_forward_15.svg" width={15} />
       <AuthorAvatar userId={forwarderId} size={19} sealed />
       <AuthorName
         className={styles.forwarder}
@@ -77,14 +72,10 @@ const ForwardLine = observer(function ForwardLine(props: { entry: PostEntry; isH
         maxWidth={160}
         seal={false}
       />
-      {t('text00138')}
+      {t('forwarded')}
       {isHidden && posts.relationTo(forwarderId).isSelf && (
-        <Pressable
-          className={styles.forwardMore}
-          label={t('text00849')}
-          onClick={() => openPostMoreSheet(entry)}
-        >
-          <Icon name="assets/images/icon_more_18.png" width={18} />
+        <Pressable className={styles.forwardMore} label={t('more')} onClick={() => openPostMoreSheet(entry)}>
+          <Icon name="assets/images/icon_more_18.svg" width={18} />
         </Pressable>
       )}
     </div>

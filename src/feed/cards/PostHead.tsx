@@ -56,7 +56,7 @@ export const FollowButton = observer(function FollowButton({ userId }: { userId:
       busy={busy}
       onClick={follow}
     >
-      {t('text00139')}
+      {t('follow')}
     </AppButton>
   );
 });

@@ -65,17 +65,17 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
       <button
         type="button"
         className={styles.open}
-        aria-label={content || t('text00022')}
+        aria-label={content || t('posts')}
         onClick={open}
         onContextMenu={hold}
       />
       <WaterfallCover post={post} />
-      {relation.isFollowing && <p className={styles.followed}>{t('text00969')}</p>}
+      {relation.isFollowing && <p className={styles.followed}>{t('followedByYou')}</p>}
       {forward && (
         <div className={styles.forward}>
           <AuthorAvatar userId={forward.forwarderId} size={16} />
           <AuthorName className={styles.name} userId={forward.forwarderId} badgeHeight={11} maxWidth={90} />
-          {t('text00138')}
+          {t('forwarded')}
         </div>
       )}
       {content && coverOf(post) && <p className={styles.text}>{content}</p>}
@@ -84,7 +84,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
         <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />
         <Pressable
           className={styles.like}
-          label={nameWithCount(t('text00190'), like ? likeCount : 0)}
+          label={nameWithCount(t('like'), like ? likeCount : 0)}
           aria-pressed={like}
           onClick={(event) => setLike(event, !like)}
         >

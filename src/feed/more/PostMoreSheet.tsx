@@ -26,7 +26,7 @@ export const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry:
     return (
       <ActionSheet>
         <ActionRow warns onClick={() => openNamedRoute('/community_post_report', { postId: post.postId })}>
-          {t('text00185')}
+          {t('reportPost')}
         </ActionRow>
       </ActionSheet>
     );
@@ -46,7 +46,7 @@ export const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry:
           </ActionRow>
         ))}
       <ActionRow warns onClick={remove}>
-        {t('text00182')}
+        {t('deletePost')}
       </ActionRow>
     </ActionSheet>
   );
@@ -54,11 +54,12 @@ export const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry:
 
 /** Asks first. False when the user thought better of it, or the server refused. */
 async function deletePost(posts: PostStore, postId: number): Promise<boolean> {
-  if (!(await showConfirmDialog({ title: t('text00183'), content: t('text00184') }))) return false;
+  if (!(await showConfirmDialog({ title: t('deletePostQuestion'), content: t('deletePostWarning') })))
+    return false;
   showLoading();
   const isDeleted = await FeedPost.deletePost(postId).finally(hideLoading);
   if (!isDeleted) return false;
   posts.removeDeletedPost(postId);
-  showToast(t('text00165'));
+  showToast(t('deleted'));
   return true;
 }

@@ -15,17 +15,17 @@ type Choices<Value> = readonly (readonly [value: Value, label: TextKey])[];
 
 /** Who may see a post. Whoever writes a new one chooses from the same. */
 export const visibilities: Choices<PostVisible> = [
-  [PostVisible.PUBLIC, 'text00178'],
-  [PostVisible.ONLY_FOLLOWERS, 'text00180'],
-  [PostVisible.PRIVATE, 'text00181'],
+  [PostVisible.PUBLIC, 'everyone'],
+  [PostVisible.ONLY_FOLLOWERS, 'myFans'],
+  [PostVisible.PRIVATE, 'onlyMe'],
 ];
 
 /** Who may comment on it. */
 export const replyPermissions: Choices<PostReplyPerm> = [
-  [PostReplyPerm.UNLIMITED, 'text00178'],
-  [PostReplyPerm.FOR_FOLLOWING, 'text00179'],
-  [PostReplyPerm.FOR_FOLLOWER, 'text00180'],
-  [PostReplyPerm.FOR_SELF, 'text00181'],
+  [PostReplyPerm.UNLIMITED, 'everyone'],
+  [PostReplyPerm.FOR_FOLLOWING, 'peopleIFollow'],
+  [PostReplyPerm.FOR_FOLLOWER, 'myFans'],
+  [PostReplyPerm.FOR_SELF, 'onlyMe'],
 ];
 
 interface SettingSheetProps {
@@ -50,11 +50,11 @@ const PhotoSaveSheet = observer(function PhotoSaveSheet({ postId }: SettingSheet
     <ActionSheet>
       <div className={styles.switch}>
         <div>
-          {t('text00176')}
-          <p className={styles.hint}>{t('text00177')}</p>
+          {t('noImageSaving')}
+          <p className={styles.hint}>{t('noImageSavingHint')}</p>
         </div>
         <AppSwitch
-          label={t('text00176')}
+          label={t('noImageSaving')}
           value={!setting.value}
           onChange={(forbidden) => setting.choose(!forbidden)}
         />
@@ -65,9 +65,9 @@ const PhotoSaveSheet = observer(function PhotoSaveSheet({ postId }: SettingSheet
 
 /** What an author can set about his post. */
 export const settingSheets: readonly { title: TextKey; Sheet: ComponentType<SettingSheetProps> }[] = [
-  { title: 'text00186', Sheet: VisibilitySheet },
-  { title: 'text00187', Sheet: ReplyPermissionSheet },
-  { title: 'text00188', Sheet: PhotoSaveSheet },
+  { title: 'visibilitySettings', Sheet: VisibilitySheet },
+  { title: 'commentSettings', Sheet: ReplyPermissionSheet },
+  { title: 'imageSavingSettings', Sheet: PhotoSaveSheet },
 ];
 
 function usePostSetting<Name extends SettingName>(

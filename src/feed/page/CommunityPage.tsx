@@ -34,14 +34,14 @@ export default observer(function CommunityPage() {
         </div>
         {currentTab === HOT && (
           <Pressable
-            label={t(listStyle ? 'text00475' : 'text00476')}
+            label={t(listStyle ? 'gridView' : 'listView')}
             onClick={() => community.toggleListStyle()}
           >
             <Icon name={`assets/svgs/post_mode_${listStyle ? 'fall' : 'list'}.svg`} width={44} />
           </Pressable>
         )}
-        <Pressable label={t('text00220')} onClick={() => openNamedRoute('/community_publish')}>
-          <AppImage source="asset" path="assets/images/button_publish_44.png" width={44} />
+        <Pressable label={t('publish')} onClick={() => openNamedRoute('/community_publish')}>
+          <AppImage source="asset" path="assets/images/button_publish_44.svg" width={44} />
         </Pressable>
       </header>
       <SwipeTabs selected={currentTab} onSelect={(tab) => community.selectTab(tab)}>
@@ -65,7 +65,7 @@ const TabLabel = observer(function TabLabel({ community, tab }: TabProps & { tab
       aria-selected={community.currentTab === tab}
       onClick={() => community.selectTab(tab)}
     >
-      {t(tab === HOT ? 'text01049' : 'text00139')}
+      {t(tab === HOT ? 'hotPosts' : 'follow')}
     </Pressable>
   );
 });
@@ -103,7 +103,7 @@ const FollowFeedTab = observer(function FollowFeedTab({ community }: TabProps) {
       ref={scroller}
       list={follow}
       skeleton={<RowsSkeleton />}
-      placeholder={<EmptyPlaceholder text={t('text00970')} />}
+      placeholder={<EmptyPlaceholder text={t('noFollowedPosts')} />}
       testId="follow"
     >
       <PostRows list={follow} scroller={scroller} />

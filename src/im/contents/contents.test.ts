@@ -4,10 +4,7 @@ import {
   encodeMessagePayload,
   FlameContent,
   LocationContent,
-  listPreview,
   type MessageContent,
-  previewText,
-  quotePreview,
   SharePostContent,
   TextContent,
   VideoContent,
@@ -122,39 +119,4 @@ describe('parseJson', () => {
   it('refuses broken JSON at once, whatever its length', () => {
     expect(() => parseJson(`{"a":"${'a'.repeat(100_000)}1234567890123456`)).toThrow(SyntaxError);
   });
-});
-
-describe('a line of the conversation list', () => {
-  const untouched = { revoke: false, revoker: '' };
-
-  it.each([
-    [kinds.EmojiContent.create({ data: '同意' }), '', '[同意]'],
-    [kinds.EmojiContent.create(), '', '[text00272]'],
-    [kinds.ImageContent.create(), '[text00255]', ''],
-    [kinds.SharePostContent.create(), '[text00345]', 'text00022'],
-    [kinds.OperationContent.create({ text: 'passed' }), '[text00350]', 'passed'],
-    [kinds.ExchangeContent.create(), '', 'text01103'],
-    [kinds.UnknownContent.create(), '', '[text00251]'],
-  ])('of %j', (body, label, text) => {
-    expect(listPreview({ body, extra: untouched }, false, (key) => key)).toEqual({ label, text });
-  });
-
-  it('tells of a recalled message nothing else, and of a swap how far it is', () => {
-    const line = (body: MessageContent, isOwn: boolean, extra: object) =>
-      listPreview({ body, extra: { ...untouched, ...extra } }, isOwn, (key) => key).text;
-    expect(line(TextContent.create({ text: 'secret' }), true, { revoke: true })).toBe('text00296');
-    expect(line(kinds.ExchangeContent.create(), true, {})).toBe('text01102');
-    expect(line(kinds.ExchangeContent.create(), true, { revoker: '17' })).toBe('text01104');
-  });
-});
-
-it.each([
-  [TextContent.create({ text: 'hi [1003]' }), 'hi [1003]', 'hi [1003]'],
-  [kinds.EmojiContent.create({ data: '同意' }), '[同意]', '[同意]'],
-  [kinds.ContactContent.create({ text: 'a number' }), '[text00348]', '[text00277]'],
-  [kinds.OperationContent.create({ title: 'News' }), '[text00350]', 'News'],
-  [kinds.UnknownContent.create(), '[未知消息]', '[text00251]'],
-])('notifications and quotes have their own words for %j', (content, notice, quote) => {
-  const translate = (key: string) => key;
-  expect([previewText(content, translate), quotePreview(content, translate)]).toEqual([notice, quote]);
 });

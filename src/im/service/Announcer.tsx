@@ -1,17 +1,17 @@
 import type { Services } from '@/app/services';
-import { type TextKey, t } from '@/app/texts/texts';
+import { t } from '@/app/texts/texts';
 import {
   type ChannelKey,
   ChannelType,
   type ConversationItem,
   type MessageRecord,
 } from '@/im/client/store/records';
-import { previewText } from '@/im/contents';
 import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import type { ImController } from './ImController';
 import { openChannel } from './openChannel';
+import { previewText } from './previews';
 import { SUPPORT, systemChannelOf } from './systemChannels';
 
 const SHOWN_FOR = 3000;
@@ -53,7 +53,7 @@ export class Announcer {
     // It may have been read on another phone.
     if (!conversation?.unreadCount) return;
     const sender = await this.senderOf(conversation);
-    const preview = previewText(message.body, (key) => t(key as TextKey));
+    const preview = previewText(message.body);
     if (this.isAway) await this.showMessageNotification(message, sender.name, preview);
     else if (!conversation.channel.mute) this.showBanner(message, sender, preview);
   }

@@ -13,7 +13,11 @@ export async function askToReconnect(reconnect: () => Promise<boolean>): Promise
       hideLoading();
     }
   };
-  const answered = showConfirmDialog({ title: t('text00914'), content: t('text00913'), onConfirm });
+  const answered = showConfirmDialog({
+    title: t('loggedInElsewhere'),
+    content: t('reconnectQuestion'),
+    onConfirm,
+  });
   const dialog = navigator.top;
   await answered;
 }

@@ -14,38 +14,38 @@ export const SUPPORT = 'quon-30';
 const systemChannels: Record<string, SystemChannel> = {
   [SUPPORT]: {
     route: '/convo_message_service',
-    avatar: 'assets/source/convo_avatar_cs.png',
-    title: 'text00957',
+    avatar: 'assets/source/convo_avatar_cs.svg',
+    title: 'channelSupport',
   },
   'quon-43': {
     route: '/convo_message_notify',
-    avatar: 'assets/source/convo_avatar_admin.png',
-    title: 'text00357',
+    avatar: 'assets/source/convo_avatar_admin.svg',
+    title: 'channelReviews',
   },
   QUON_ADMIN: {
     route: '/convo_message_admin',
-    avatar: 'assets/source/convo_avatar_admin.png',
-    title: 'text00956',
+    avatar: 'assets/source/convo_avatar_admin.svg',
+    title: 'channelQuon',
   },
   QUON_PUSH_FOLLOW: {
     route: '/convo_message_fans',
-    avatar: 'assets/source/convo_avatar_fans.png',
-    title: 'text00958',
+    avatar: 'assets/source/convo_avatar_fans.svg',
+    title: 'channelFollows',
   },
   QUON_PUSH_LIKE: {
     route: '/convo_message_belike',
-    avatar: 'assets/source/convo_avatar_like.png',
-    title: 'text00959',
+    avatar: 'assets/source/convo_avatar_like.svg',
+    title: 'channelLikes',
   },
   QUON_PUSH_REPLY: {
     route: '/convo_message_reply',
-    avatar: 'assets/source/convo_avatar_reply.png',
-    title: 'text00961',
+    avatar: 'assets/source/convo_avatar_reply.svg',
+    title: 'channelForwards',
   },
   QUON_PUSH_CALL: {
     route: '/convo_message_call',
-    avatar: 'assets/source/convo_avatar_call.png',
-    title: 'text00960',
+    avatar: 'assets/source/convo_avatar_call.svg',
+    title: 'channelSparkle',
   },
 };
 

@@ -20,7 +20,7 @@ export const AlbumCell = observer(function AlbumCell({ album, entry }: AlbumCell
       <Pressable
         className={styles.picture}
         press="none"
-        label={t(entry.kind === 'video' ? 'text00256' : 'text00255')}
+        label={t(entry.kind === 'video' ? 'video' : 'image')}
         onClick={() => (picksOne ? album.choose(entry) : album.preview(entry))}
       >
         <AppImage source="file" path={entry.thumbnail} className={styles.picture} />

@@ -76,7 +76,7 @@ export class AlbumController {
   async choose(entry: GalleryEntry): Promise<void> {
     if (this.isBlocked(entry)) {
       const isFull = entry.kind === 'image' && this.selection[0]?.kind === 'image';
-      return showToast(t(isFull ? 'text00543' : 'text00216'));
+      return showToast(t(isFull ? 'selectionLimit' : 'oneVideoOnly'));
     }
     this.selection = toggled(this.selection, entry, this.options.max);
     if (this.picksOne) await this.confirm();
@@ -113,7 +113,7 @@ export class AlbumController {
 
   private async add(file: File): Promise<void> {
     const asset = await this.gallery.add(file).catch(() => undefined);
-    if (!asset) return showToast(t('text00883'));
+    if (!asset) return showToast(t('imageLoadFailed'));
     await this.load();
     if (!this.isBlocked(asset)) await this.choose(asset);
   }

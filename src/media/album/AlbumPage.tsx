@@ -22,7 +22,7 @@ export default observer(function AlbumPage({ options }: { options: AlbumOptions 
   return (
     <>
       <Page
-        title={t('text00260')}
+        title={t('album')}
         start={<NavBackButton closes />}
         end={!picksOne && <DoneButton album={album} />}
         testId="album"
@@ -35,8 +35,8 @@ export default observer(function AlbumPage({ options }: { options: AlbumOptions 
             disabled={adding}
             onClick={() => album.browse()}
           >
-            <Icon name="assets/images/post_album_29.png" width={29} color="var(--icon)" />
-            {t('text00107')}
+            <Icon name="assets/images/post_album_29.svg" width={29} color="var(--icon)" />
+            {t('chooseFromAlbum')}
             {adding && <BusyRing />}
           </Pressable>
           {shown.map((entry) => (

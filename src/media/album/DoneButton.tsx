@@ -16,7 +16,7 @@ export const DoneButton = observer(function DoneButton({ album }: { album: Album
       disabled={length === 0}
       onClick={() => album.confirm()}
     >
-      {t('text00324') + (length > 0 ? ` (${length})` : '')}
+      {t('done') + (length > 0 ? ` (${length})` : '')}
     </AppButton>
   );
 });

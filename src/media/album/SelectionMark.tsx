@@ -21,7 +21,7 @@ export const SelectionMark = observer(function SelectionMark(props: SelectionMar
       press="none"
       role="checkbox"
       aria-checked={place > 0}
-      label={t('text00111')}
+      label={t('confirm')}
       onClick={() => album.choose(entry)}
     >
       <span className={styles.ring}>{place > 0 && place}</span>

@@ -46,7 +46,7 @@ async function openAlbum(options: AlbumOptions) {
 it('keeps the order in which photos were chosen, up to the most', async () => {
   const { album, choose, result } = await openAlbum({ max: 2 });
   expect(await choose('b', 'a', 'c')).toBe('b,a');
-  expect(overlay.toast?.text).toBe('text00543');
+  expect(overlay.toast?.text).toBe('selectionLimit');
   expect(await choose('b', 'c')).toBe('a,c');
   await album.confirm();
   expect(result()).toBe('a,c');
@@ -71,5 +71,5 @@ it('lets the user bring files at once when it is empty, and says which can’t b
   const { album, shown } = await openAlbum({ max: 2 });
   expect(shown()).toBe('newer,new');
   expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
-  expect(overlay.toast?.text).toBe('text00883');
+  expect(overlay.toast?.text).toBe('imageLoadFailed');
 });

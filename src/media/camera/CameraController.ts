@@ -68,7 +68,7 @@ export class CameraController {
         this.picture = picture;
       });
     } catch (error) {
-      showToast(t('text00055'));
+      showToast(t('errorOccurred'));
       this.services.reportError(error);
     }
   }
@@ -93,7 +93,7 @@ export class CameraController {
       runInAction(() => Object.assign(this, { stream, hasBothLenses }));
     } catch (error) {
       if (this.closed) return;
-      showToast(t((error as DOMException).name === 'NotFoundError' ? 'text00715' : 'text00055'));
+      showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
       this.finish();
     }
   }

@@ -24,7 +24,7 @@ export default observer(function CameraPage() {
         }}
         className={styles.view}
         data-mirrored={controller.isMirrored}
-        aria-label={t('text00125', { x: t(lens === 'back' ? 'lensBack' : 'lensFront') })}
+        aria-label={t('lensPreview', { x: t(lens === 'back' ? 'lensBack' : 'lensFront') })}
         autoPlay
         muted
         playsInline
@@ -33,20 +33,20 @@ export default observer(function CameraPage() {
         <NavBackButton closes color="#ffffff" />
       </header>
       <footer className={styles.controls}>
-        <p className={styles.tip}>{t('text00112')}</p>
+        <p className={styles.tip}>{t('tapForPhoto')}</p>
         <Pressable
           className={styles.shutter}
-          label={t('text00122')}
+          label={t('takePhoto')}
           disabled={!stream}
           onClick={() => controller.capture()}
         />
         {hasBothLenses && (
           <Pressable
             className={styles.switch}
-            label={t('text00126', { x: other })}
+            label={t('switchLens', { x: other })}
             onClick={() => controller.switchLens()}
           >
-            <Icon name="assets/images/camera_switch_44.png" width={44} color="#ffffff" />
+            <Icon name="assets/images/camera_switch_44.svg" width={44} color="#ffffff" />
           </Pressable>
         )}
       </footer>

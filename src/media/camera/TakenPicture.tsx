@@ -15,14 +15,14 @@ interface TakenPictureProps {
 export const TakenPicture = observer(function TakenPicture({ camera, picture }: TakenPictureProps) {
   const address = useAddress(picture);
   return (
-    <section className={styles.taken} aria-label={t('text00120')}>
+    <section className={styles.taken} aria-label={t('preview')}>
       {address && <img className={styles.picture} src={address} alt="" draggable={false} />}
       <header className={styles.top}>
         <NavBackButton color="#ffffff" onClick={() => camera.retake()} />
       </header>
       <footer className={styles.answers}>
         <AppButton height={36} radius={18} labelSize={14} onClick={() => camera.confirm()}>
-          {t('text00111')}
+          {t('confirm')}
         </AppButton>
       </footer>
     </section>

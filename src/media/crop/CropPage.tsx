@@ -16,7 +16,7 @@ export default observer(function CropPage({ options }: { options: CropOptions })
   return (
     <Page
       ground="black"
-      title={t('text00054') + (most ? `(${most.width}*${most.height})` : '')}
+      title={t('cropImage') + (most ? `(${most.width}*${most.height})` : '')}
       start={<NavBackButton color="#ffffff" />}
       statusBar="light"
       scrolls={false}
@@ -40,7 +40,7 @@ export default observer(function CropPage({ options }: { options: CropOptions })
             className={styles.done}
             onClick={() => crop.confirm()}
           >
-            {t('text00238')}
+            {t('ok')}
           </AppButton>
         </footer>
       }

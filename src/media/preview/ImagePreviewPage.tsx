@@ -35,10 +35,10 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
       bottom={
         <footer className={styles.bottom}>
           <AppButton height={26} radius={13} labelSize={11} background="#2a2b2e" onClick={edit}>
-            {t('text00858')}
+            {t('editImage')}
           </AppButton>
           <AppButton height={26} radius={13} labelSize={11.5} onClick={() => close(picture)}>
-            {t('text00162')}
+            {t('send')}
           </AppButton>
         </footer>
       }

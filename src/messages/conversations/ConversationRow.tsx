@@ -52,7 +52,7 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
           <span className={styles.line}>
             <PreviewLine conversation={conversation} user={user} />
             {channel.mute && (
-              <Icon className={styles.muted} name="assets/images/convo_mute_13.png" width={13} />
+              <Icon className={styles.muted} name="assets/images/convo_mute_13.svg" width={13} />
             )}
             {unreadCount > 0 && (
               <em className={styles.badge} data-muted={channel.mute} data-testid="unread">

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import type { UserMetaExtended } from '@/api/schema/gen/user/v1/user_pb';
 import { useServices } from '@/app/services';
-import { type TextKey, t } from '@/app/texts/texts';
+import { t } from '@/app/texts/texts';
 import type { ConversationItem } from '@/im/client/store/records';
-import { listPreview, type Preview } from '@/im/contents';
+import { listPreview, type Preview } from '@/im/service/previews';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import styles from './PreviewLine.module.css';
 
@@ -22,14 +22,14 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
   const distance = user?.hiddenLocation ? '' : user?.distance;
   const preview: Preview | undefined =
     typeof draft === 'string' && draft !== ''
-      ? { label: `[${t('text00344')}]`, text: draft }
-      : lastMessage && listPreview(lastMessage, isOwn, (key) => t(key as TextKey));
+      ? { label: `[${t('draft')}]`, text: draft }
+      : lastMessage && listPreview(lastMessage, isOwn);
   return (
     <span className={styles.line}>
       {preview && (
         <>
           {distance && `${distance} · `}
-          {isSeen && `${t('text00017')} · `}
+          {isSeen && `${t('seen')} · `}
           {preview.label && <i className={styles.label}>{preview.label}</i>}
           <PreviewText text={preview.text} stickerSize={14} />
         </>

@@ -45,10 +45,10 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
           onFocus={show}
           onClick={() => (state === 'asking' ? leave(onDelete) : setState('asking'))}
         >
-          <span>{t(state === 'asking' ? 'text00351' : 'text00024')}</span>
+          <span>{t(state === 'asking' ? 'deleteQuestion' : 'deleteIt')}</span>
         </Pressable>
         <Pressable className={styles.hide} press="none" onFocus={show} onClick={() => leave(onHide)}>
-          {t('text00025')}
+          {t('hide')}
         </Pressable>
       </div>
     </div>

@@ -46,8 +46,8 @@ const ThreadView = observer(function ThreadView(props: CommentListProps & { thre
       ) : (
         thread.hasMore && (
           <Pressable className={styles.more} onClick={() => void thread.loadMore()}>
-            {t('text00169')}
-            <Icon name="assets/images/button_down_14.png" width={12} />
+            {t('showMoreReplies')}
+            <Icon name="assets/images/button_down_14.svg" width={12} />
           </Pressable>
         )
       )}

@@ -30,10 +30,10 @@ export const CommentMoreSheet = observer(function CommentMoreSheet(props: Commen
   };
   return (
     <ActionSheet>
-      {(isOwn || isUnderOwnPost) && <ActionRow onClick={remove}>{t('text00163')}</ActionRow>}
+      {(isOwn || isUnderOwnPost) && <ActionRow onClick={remove}>{t('deleteComment')}</ActionRow>}
       {!isOwn && (
         <ActionRow warns onClick={report}>
-          {t('text00166')}
+          {t('reportComment')}
         </ActionRow>
       )}
     </ActionSheet>
@@ -42,9 +42,9 @@ export const CommentMoreSheet = observer(function CommentMoreSheet(props: Commen
 
 /** Asks first. False when the user thought better of it, or the server refused. */
 async function deleteComment(commentId: number): Promise<boolean> {
-  if (!(await showConfirmDialog({ title: t('text00164') }))) return false;
+  if (!(await showConfirmDialog({ title: t('deleteCommentQuestion') }))) return false;
   showLoading();
   const isDeleted = await FeedComment.deleteComment(commentId).finally(hideLoading);
-  if (isDeleted) showToast(t('text00165'));
+  if (isDeleted) showToast(t('deleted'));
   return isDeleted;
 }

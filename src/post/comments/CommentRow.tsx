@@ -41,7 +41,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
       <Pressable
         className={styles.answer}
         press="row"
-        label={`${t('text00038')} ${author?.nickname}`}
+        label={`${t('reply')} ${author?.nickname}`}
         onClick={() => void panel.open(comment)}
       />
       <div className={styles.face}>
@@ -72,14 +72,14 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
               size={14}
               onClick={() => comments.like(comment)}
             >
-              {comment.likeCount ? formatCount(comment.likeCount) : t('text00168')}
+              {comment.likeCount ? formatCount(comment.likeCount) : t('likeButton')}
             </LikeButton>
             <span className={styles.action}>
-              <Icon name="assets/images/icon_comment_18.png" width={14} />
-              {t('text00038')}
+              <Icon name="assets/images/icon_comment_18.svg" width={14} />
+              {t('reply')}
             </span>
           </footer>
-          {comment.likedByAuthor && <span className={styles.tag}>{t('text01111')}</span>}
+          {comment.likedByAuthor && <span className={styles.tag}>{t('likedByAuthor')}</span>}
         </div>
       </div>
     </article>
@@ -106,13 +106,13 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
         badgeHeight={14}
         maxWidth={isReply ? 210 : 228}
       />
-      {isPostAuthor && <span className={`${styles.tag} ${styles.author}`}>{t('text01110')}</span>}
+      {isPostAuthor && <span className={`${styles.tag} ${styles.author}`}>{t('author')}</span>}
       <span className={styles.facts}>
         {releaseTime}
         {region}
       </span>
-      <Pressable className={styles.more} label={t('text00849')} onClick={more}>
-        <Icon name="assets/images/icon_more_18.png" width={16} />
+      <Pressable className={styles.more} label={t('more')} onClick={more}>
+        <Icon name="assets/images/icon_more_18.svg" width={16} />
       </Pressable>
     </header>
   );
@@ -126,7 +126,7 @@ const CommentPicture = observer(function CommentPicture({ comment }: { comment: 
     <AppImage
       className={styles.picture}
       source={isHidden ? 'asset' : 'network'}
-      path={isHidden ? 'assets/source/image_broken.png' : comment.image}
+      path={isHidden ? 'assets/source/image_broken.svg' : comment.image}
       width={140}
       radius={10}
     />

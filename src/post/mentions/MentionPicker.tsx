@@ -24,20 +24,20 @@ export const MentionPicker = observer(function MentionPicker() {
   return (
     <div className={styles.picker} data-testid="mention_picker">
       <div className={styles.handle}>
-        <Icon name="assets/images/amap_arrow_down.png" width={39} height={11} />
+        <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />
       </div>
       <AppTextField
         value={picker.searchText}
         onChange={(text) => picker.search(text)}
-        hint={t('text00410')}
+        hint={t('searchUsers')}
         maxLength={20}
         action="done"
         className={styles.search}
         start={<Icon name="assets/svgs/icon_search.svg" width={17} color="var(--placeholder)" />}
       />
-      {!searching && <h2 className={styles.title}>{t('text00857')}</h2>}
+      {!searching && <h2 className={styles.title}>{t('mentionSomeone')}</h2>}
       <RefreshListView list={picker.suggestions} refreshes={false} loads={!searching} lowFooter>
-        {picker.nobody && <EmptyPlaceholder text={searching ? t('text00909') : undefined} />}
+        {picker.nobody && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
         {picker.users.map((user) => (
           <Pressable key={user.userId} press="row" className={styles.row} onClick={() => pick(user)}>
             <UserAvatar avatar={user.avatar} size={40} seal={user.isVerified ? 12 : undefined} />

@@ -31,19 +31,19 @@ export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: P
         aria-disabled={!mayComment}
         onClick={() => void panel.open()}
       >
-        {mayComment ? t('text00173') : panel.permission}
+        {mayComment ? t('commentInputHint') : panel.permission}
       </Pressable>
       <LikeButton className={styles.action} like={like} count={likeCount} size={20} onClick={onLike}>
-        {likeCount ? formatCount(likeCount) : t('text00168')}
+        {likeCount ? formatCount(likeCount) : t('likeButton')}
       </LikeButton>
       <Pressable
         className={styles.action}
-        label={nameWithCount(t('text00137'), commentCount)}
+        label={nameWithCount(t('comment'), commentCount)}
         aria-disabled={!mayComment}
         onClick={() => void panel.open()}
       >
-        <Icon name="assets/images/icon_comment_18.png" width={20} />
-        {commentCount ? formatCount(commentCount) : t('text00137')}
+        <Icon name="assets/images/icon_comment_18.svg" width={20} />
+        {commentCount ? formatCount(commentCount) : t('comment')}
       </Pressable>
     </footer>
   );

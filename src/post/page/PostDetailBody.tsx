@@ -58,7 +58,7 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } 
       <AuthorAvatar userId={authorId} size={35} sealed />
       <div className={styles.who}>
         <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={228} seal={false} />
-        <time className={styles.time}>{releaseTime || t('text00049')}</time>
+        <time className={styles.time}>{releaseTime || t('justNow')}</time>
       </div>
       {!isSelf && !isFollowing && <FollowButton userId={authorId} />}
     </header>
@@ -79,7 +79,7 @@ const Media = observer(function Media({ post }: PartProps) {
   return (
     <div className={styles.video}>
       <PostMedia post={post} />
-      <Pressable className={styles.play} press="none" label={t('text00256')} onClick={play} />
+      <Pressable className={styles.play} press="none" label={t('video')} onClick={play} />
     </div>
   );
 });
@@ -100,7 +100,7 @@ const Place = observer(function Place({ post: { clubInfo, address } }: PartProps
       )}
       {address && (
         <p className={styles.place}>
-          <Icon name="assets/images/new_post_location_17.png" width={17} />
+          <Icon name="assets/images/new_post_location_17.svg" width={17} />
           {address}
         </p>
       )}
@@ -114,15 +114,15 @@ const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostD
   return (
     <footer className={styles.counts}>
       <LikeButton className={styles.count} like={like} count={likeCount} size={18} onClick={onLike}>
-        {likeCount || t('text00190')}
+        {likeCount || t('like')}
       </LikeButton>
       <Pressable
         className={styles.count}
-        label={nameWithCount(t('text00191'), forwardCount)}
+        label={nameWithCount(t('forward'), forwardCount)}
         onClick={() => sharePost(posts, postId)}
       >
-        <Icon name="assets/images/icon_share_18.png" width={18} />
-        {forwardCount || t('text00191')}
+        <Icon name="assets/images/icon_share_18.svg" width={18} />
+        {forwardCount || t('forward')}
       </Pressable>
     </footer>
   );

@@ -30,8 +30,8 @@ const icons = [
   'comment_at_23',
   'comment_image_23',
 ];
-fetchIconsAhead(...icons.map((name) => `assets/images/${name}.png`));
-fetchAhead('assets/images/animate_like.png', 'assets/images/icon_mark_vip.png');
+fetchIconsAhead(...icons.map((name) => `assets/images/${name}.svg`));
+fetchAhead('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.svg');
 
 /** One post in full, and what is said about it. */
 export default observer(function PostDetailPage(opened: PageProps<'/community_post_image'>) {
@@ -48,8 +48,8 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
     page.togglePostLike();
   };
   const more = (
-    <Pressable label={t('text00849')} onClick={openMore}>
-      <Icon name="assets/images/button_more_44.png" width={44} />
+    <Pressable label={t('more')} onClick={openMore}>
+      <Icon name="assets/images/button_more_44.svg" width={44} />
     </Pressable>
   );
   const foot = panel.isOpen ? <CommentPanel panel={panel} /> : <PostDetailBar page={page} onLike={like} />;
@@ -57,7 +57,7 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
   return (
     <div className={styles.page} data-card data-testid="post_image">
       <Page
-        title={t('text00175')}
+        title={t('details')}
         end={!page.isGone && more}
         scrolls={false}
         bottom={post && !page.isGone && foot}
@@ -67,7 +67,7 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
             <PostDetailBody page={page} post={post} onLike={like} />
             {!page.isGone && (
               <>
-                <h2 className={styles.heading}>{t('text00174')}</h2>
+                <h2 className={styles.heading}>{t('comments')}</h2>
                 <CommentList comments={comments} panel={panel} />
               </>
             )}

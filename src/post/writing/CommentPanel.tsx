@@ -27,7 +27,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
         <div className={styles.content}>
           <RichInput
             input={input}
-            hint={`${t('text00038')} ${panel.answeredName}:`}
+            hint={`${t('reply')} ${panel.answeredName}:`}
             action="done"
             onSubmit={() => input.text !== '' && void panel.send()}
             className={styles.text}
@@ -36,8 +36,8 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
           {image && (
             <div className={styles.image}>
               <AppImage source="file" path={image.path} width={60} radius={6} />
-              <Pressable className={styles.remove} label={t('text00024')} onClick={() => draft.removeImage()}>
-                <AppImage source="asset" path="assets/images/comment_image_delete_15.png" width={15} />
+              <Pressable className={styles.remove} label={t('deleteIt')} onClick={() => draft.removeImage()}>
+                <AppImage source="asset" path="assets/images/comment_image_delete_15.svg" width={15} />
               </Pressable>
             </div>
           )}
@@ -48,24 +48,24 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
               </span>
             )}
             <Pressable label="@" onClick={() => void panel.pickMention()}>
-              <Icon name="assets/images/comment_at_23.png" width={23} />
+              <Icon name="assets/images/comment_at_23.svg" width={23} />
             </Pressable>
             <Pressable
-              label={t('text00255')}
+              label={t('image')}
               disabled={!panel.mayAddImage}
               onClick={() => void panel.pickImage()}
             >
-              <Icon name="assets/images/comment_image_23.png" width={23} />
+              <Icon name="assets/images/comment_image_23.svg" width={23} />
               <AppImage
                 className={styles.member}
                 source="asset"
-                path="assets/images/icon_mark_vip.png"
+                path="assets/images/icon_mark_vip.svg"
                 width={14}
                 height={9}
               />
             </Pressable>
             <Pressable className={styles.send} disabled={draft.isEmpty} onClick={() => void panel.send()}>
-              {t('text00162')}
+              {t('send')}
             </Pressable>
           </div>
         </div>

@@ -60,7 +60,7 @@ export class CommentPanelController {
     const { authorId = 0 } = this.posts.post(this.comments.postId) ?? {};
     const author = this.answered ? this.answered.author : this.posts.author(authorId);
     const isSelf = author?.userId === this.services.currentUser.userId;
-    return isSelf ? t('text00167') : (author?.nickname ?? '');
+    return isSelf ? t('me') : (author?.nickname ?? '');
   }
 
   /** Pictures are for members. */
@@ -96,7 +96,7 @@ export class CommentPanelController {
 
   async pickMention(): Promise<void> {
     const { input } = this.draft;
-    if (input.text.split('@').length > MOST_MENTIONS) return showToast(t('text00160'));
+    if (input.text.split('@').length > MOST_MENTIONS) return showToast(t('mentionLimit'));
     const user = await pickMention();
     if (user) input.addMention(user);
     input.focus();
@@ -104,7 +104,7 @@ export class CommentPanelController {
 
   async pickImage(): Promise<void> {
     const { draft, services } = this;
-    if (draft.image && !(await showConfirmDialog({ title: t('text00161') }))) return;
+    if (draft.image && !(await showConfirmDialog({ title: t('replaceImageQuestion') }))) return;
     const [picture] = await pickImages(services, { max: 1 });
     const image = picture && (await cropImageForUpload({ picture, most: LARGEST_IMAGE }));
     if (image) draft.attachImage(image);
@@ -114,7 +114,7 @@ export class CommentPanelController {
   async send(): Promise<void> {
     if (this.draft.isEmpty || (await this.isBanned())) return;
     const word = findBlockedWord(this.draft.input.text);
-    if (word) return showTipDialog(t('text00172', { x: word }));
+    if (word) return showTipDialog(t('sensitiveWord', { x: word }));
     await this.work.run(() => this.submitComment());
   }
 
@@ -127,7 +127,7 @@ export class CommentPanelController {
     const reply = await FeedComment.publish(content, comments.postId, answered?.id, extras);
     if (!reply) return;
     const { commentId } = reply;
-    const written = { content, ...extras, releaseTime: t('text00049') };
+    const written = { content, ...extras, releaseTime: t('justNow') };
     if (answered) {
       const [user, replyUser] = [this.self, answered.author];
       const info = { ...written, subCommentId: commentId, replyId: answered.id, user, replyUser };

@@ -27,7 +27,7 @@ const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialog
   const { version, changelog, url, isForce, declineVersion } = props;
   const close = useClose();
   const openDownloadLink = () => {
-    if (!outsideApps.open(url)) showTipBanner(t('text00128'), t('text00132'));
+    if (!outsideApps.open(url)) showTipBanner(t('tip'), t('downloadPageFailed'));
   };
   const decline = () => {
     declineVersion();
@@ -36,7 +36,7 @@ const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialog
   return (
     <section className={styles.area} data-testid="update_dialog">
       <div className={styles.card}>
-        <h2 className={styles.title}>{t('text00129')}</h2>
+        <h2 className={styles.title}>{t('newVersion')}</h2>
         <span className={styles.version}>v{version}</span>
         <p className={styles.changelog}>{changelog}</p>
         <footer className={styles.buttons}>
@@ -49,7 +49,7 @@ const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialog
               background="var(--faint)"
               onClick={decline}
             >
-              {t('text00130')}
+              {t('updateNotNow')}
             </AppButton>
           )}
           <AppButton
@@ -59,14 +59,14 @@ const AppUpdateDialog = observer(function AppUpdateDialog(props: AppUpdateDialog
             labelSize={14}
             onClick={openDownloadLink}
           >
-            {t('text00131')}
+            {t('updateNow')}
           </AppButton>
         </footer>
       </div>
       <AppImage
         className={styles.rocket}
         source="asset"
-        path="assets/source/update_icon.png"
+        path="assets/source/update_icon.svg"
         width={88}
         height={96}
       />

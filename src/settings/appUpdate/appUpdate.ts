@@ -22,7 +22,7 @@ function showAppUpdateDialog({ isForce, latest }: CheckAppVersionReply, store: S
   openAppUpdateDialog({
     version,
     isForce,
-    changelog: latest?.changelog || t('text00404'),
+    changelog: latest?.changelog || t('bugsFixed'),
     url: latest?.url || website.home,
     declineVersion: () => store.setString('latest_version', version),
   });

@@ -15,9 +15,9 @@ interface NavBackButtonProps {
 /** At the start of a page's bar. */
 export const NavBackButton = observer(function NavBackButton(props: NavBackButtonProps) {
   const { onClick = () => navigator.back(), color = 'var(--text)', closes = false } = props;
-  const icon = closes ? 'assets/images/button_clear_44.png' : 'assets/images/common_left.png';
+  const icon = closes ? 'assets/images/button_clear_44.svg' : 'assets/images/common_left.svg';
   return (
-    <Pressable label={t(closes ? 'text00037' : 'text00158')} onClick={onClick}>
+    <Pressable label={t(closes ? 'cancel' : 'back')} onClick={onClick}>
       <Icon name={icon} width={44} color={color} />
     </Pressable>
   );

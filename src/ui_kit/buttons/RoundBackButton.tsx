@@ -7,8 +7,8 @@ import { Pressable } from './Pressable';
 /** The way back on a page whose top is a picture. */
 export const RoundBackButton = observer(function RoundBackButton(props: { onClick?: () => void }) {
   return (
-    <Pressable label={t('text00158')} onClick={props.onClick ?? (() => navigator.back())}>
-      <AppImage source="asset" path="assets/images/button_back_bg_44.png" width={44} height={44} />
+    <Pressable label={t('back')} onClick={props.onClick ?? (() => navigator.back())}>
+      <AppImage source="asset" path="assets/images/button_back_bg_44.svg" width={44} height={44} />
     </Pressable>
   );
 });

@@ -13,7 +13,7 @@ export const ActionSheet = observer(function ActionSheet({ children }: { childre
     <div className={styles.sheet} data-testid="action_sheet">
       {children}
       <div className={styles.band} />
-      <ActionRow onClick={() => close()}>{t('text00037')}</ActionRow>
+      <ActionRow onClick={() => close()}>{t('cancel')}</ActionRow>
     </div>
   );
 });
@@ -30,7 +30,7 @@ export function ActionRow({ warns = false, checked, children, ...rest }: ActionR
   return (
     <Pressable press="row" className={styles.row} data-warns={warns} {...choice} {...rest}>
       {children}
-      {checked && <Icon className={styles.check} name="assets/images/icon_yes_20.png" width={20} />}
+      {checked && <Icon className={styles.check} name="assets/images/icon_yes_20.svg" width={20} />}
     </Pressable>
   );
 }

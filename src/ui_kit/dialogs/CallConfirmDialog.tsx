@@ -17,17 +17,17 @@ export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: 
       outsideApps.open(number);
     } else {
       await copyText(phone);
-      showToast(t('text00829'));
+      showToast(t('callFailed'));
     }
   };
   return (
     <div className={styles.sheet} data-testid="call_confirm">
       <Pressable press="row" className={styles.call} onClick={call}>
-        {t('text00828', { x: phone })}
+        {t('callNumber', { x: phone })}
       </Pressable>
       <div className={styles.band} />
       <Pressable press="row" className={styles.cancel} onClick={() => close()}>
-        {t('text00037')}
+        {t('cancel')}
       </Pressable>
     </div>
   );

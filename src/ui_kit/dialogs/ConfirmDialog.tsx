@@ -14,15 +14,15 @@ export const ConfirmDialog = observer(function ConfirmDialog(props: ConfirmDialo
   return (
     <section className={styles.card} style={{ borderRadius: r(radius) }} data-testid="confirm_dialog">
       <div className={styles.question}>
-        <h2 className={styles.title}>{props.title ?? t('text00128')}</h2>
+        <h2 className={styles.title}>{props.title ?? t('tip')}</h2>
         {props.content && <p className={styles.content}>{props.content}</p>}
       </div>
       <footer className={styles.buttons}>
         <Pressable press="row" className={styles.cancel} onClick={onCancel}>
-          {props.cancelText ?? t('text00037')}
+          {props.cancelText ?? t('cancel')}
         </Pressable>
         <Pressable press="row" className={styles.confirm} onClick={onConfirm}>
-          {props.confirmText ?? t('text00111')}
+          {props.confirmText ?? t('confirm')}
         </Pressable>
       </footer>
     </section>

@@ -14,19 +14,19 @@ export const FaceVerifyPopup = observer(function FaceVerifyPopup({ message }: { 
       <AppImage
         className={styles.picture}
         source="asset"
-        path="assets/source/verify_pop_top.png"
+        path="assets/source/verify_pop_top.svg"
         width={107}
         height={86}
         fit="cover"
       />
-      <h2 className={styles.title}>{t('text00133')}</h2>
+      <h2 className={styles.title}>{t('faceVerifyRequired')}</h2>
       <p className={styles.message}>{message}</p>
       <footer className={dialog.buttons}>
         <Pressable press="row" className={dialog.cancel} onClick={() => close(false)}>
-          {t('text00135')}
+          {t('later')}
         </Pressable>
         <Pressable press="row" className={dialog.confirm} onClick={() => close(true)}>
-          {t('text00136')}
+          {t('faceVerifyNow')}
         </Pressable>
       </footer>
     </section>

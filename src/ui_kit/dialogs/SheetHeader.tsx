@@ -14,11 +14,11 @@ export const SheetHeader = observer(function SheetHeader({ title, onCancel, onCo
   return (
     <header className={styles.header}>
       <Pressable className={styles.cancel} onClick={onCancel}>
-        {t('text00037')}
+        {t('cancel')}
       </Pressable>
       <h2 className={styles.title}>{title}</h2>
       <Pressable className={styles.confirm} onClick={onConfirm}>
-        {t('text00238')}
+        {t('ok')}
       </Pressable>
     </header>
   );

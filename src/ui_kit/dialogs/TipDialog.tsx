@@ -12,12 +12,12 @@ export const TipDialog = observer(function TipDialog(props: TipDialogProps) {
   return (
     <section className={styles.card} data-testid="tip_dialog">
       <div className={styles.tip}>
-        <h2 className={styles.title}>{props.title ?? t('text00128')}</h2>
+        <h2 className={styles.title}>{props.title ?? t('tip')}</h2>
         {props.message && <p className={styles.message}>{props.message}</p>}
       </div>
       <footer className={styles.buttons}>
         <Pressable press="row" className={styles.confirm} onClick={props.onPressed ?? (() => close())}>
-          {props.buttonText ?? t('text00065')}
+          {props.buttonText ?? t('gotIt')}
         </Pressable>
       </footer>
     </section>

@@ -18,7 +18,7 @@ export class ButtonWork {
     try {
       await work();
     } catch (error) {
-      showToast(t('text00055'));
+      showToast(t('errorOccurred'));
       this.reportError(error);
     } finally {
       this.running = false;

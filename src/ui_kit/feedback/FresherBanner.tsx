@@ -14,7 +14,7 @@ interface FresherBannerProps {
 
 /** Announces someone or some place that has just appeared on the user's map. */
 export const FresherBanner = observer(function FresherBanner(props: FresherBannerProps) {
-  const ground = `url("${assetUrl('assets/source/bg_msg_fresher.png')}")`;
+  const ground = `url("${assetUrl('assets/source/bg_msg_fresher.webp')}")`;
   return (
     <Pressable className={styles.card} style={{ backgroundImage: ground }} onClick={props.onTap}>
       <span className={styles.ring}>
@@ -22,7 +22,7 @@ export const FresherBanner = observer(function FresherBanner(props: FresherBanne
       </span>
       <div className={styles.texts}>
         <b className={styles.title}>{props.title}</b>
-        <p className={styles.line}>{t(props.kind === 'place' ? 'text00045' : 'text00046')}</p>
+        <p className={styles.line}>{t(props.kind === 'place' ? 'newPlaceOnMap' : 'newUserOnMap')}</p>
       </div>
     </Pressable>
   );

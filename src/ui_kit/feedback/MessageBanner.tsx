@@ -22,11 +22,11 @@ export const MessageBanner = observer(function MessageBanner(props: MessageBanne
       <div className={styles.texts}>
         <b className={styles.name}>{systemChannelTitle(props.name)}</b>
         <p className={styles.preview}>
-          <span className={styles.lead}>{t('text00044')}</span>
+          <span className={styles.lead}>{t('sentYouMessage')}</span>
           {props.preview}
         </p>
       </div>
-      <span className={styles.reply}>{t('text00038')}</span>
+      <span className={styles.reply}>{t('reply')}</span>
     </Pressable>
   );
 });

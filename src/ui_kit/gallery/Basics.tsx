@@ -55,7 +55,7 @@ export function Basics() {
           <AppImage source="network" path={there} {...picture} />
           <AppImage source="network" path="" {...picture} />
           <AppImage source="network" path={broken} {...picture} />
-          <AppImage source="asset" path="assets/images/nav_chat_true.png" width={44} tint="var(--accent)" />
+          <AppImage source="asset" path="assets/images/nav_chat_true.svg" width={44} tint="var(--accent)" />
         </div>
       </Section>
       <Section title="Ways back">

@@ -21,35 +21,35 @@ export const Controls = observer(function Controls() {
       <Section title="Buttons">
         <div className={styles.two}>
           <GradientActionButton width={165} height={42}>
-            {t('text00011')}
+            {t('logIn')}
           </GradientActionButton>
           <AppButton height={42} radius={21} labelSize={14}>
-            {t('text00011')}
+            {t('logIn')}
           </AppButton>
           <GradientActionButton width={165} height={42} enabled={false}>
-            {t('text00011')}
+            {t('logIn')}
           </GradientActionButton>
           <GradientActionButton width={165} height={42} busy>
-            {t('text00011')}
+            {t('logIn')}
           </GradientActionButton>
         </div>
         <div className={styles.spread}>
-          <AppButton {...small}>{t('text00037')}</AppButton>
+          <AppButton {...small}>{t('cancel')}</AppButton>
           <AppButton {...small} kind="secondary">
-            {t('text00037')}
+            {t('cancel')}
           </AppButton>
           <AppButton {...small} kind="secondary" borderColor="var(--primary)" labelColor="var(--primary)">
-            {t('text00037')}
+            {t('cancel')}
           </AppButton>
           <AppButton {...small} disabled>
-            {t('text00037')}
+            {t('cancel')}
           </AppButton>
-          <GradientButton {...small}>{t('text00037')}</GradientButton>
+          <GradientButton {...small}>{t('cancel')}</GradientButton>
         </div>
       </Section>
       <Section title="Fields">
         <div className={styles.stack}>
-          <AppTextField value="" onChange={() => {}} hint={t('text00008')} />
+          <AppTextField value="" onChange={() => {}} hint={t('enterPhone')} />
           <AppTextField value={phone} onChange={setPhone} keyboard="tel" clearable label="Phone" />
           <AppTextField
             value={wrong}
@@ -67,10 +67,10 @@ export const Controls = observer(function Controls() {
           <AppSwitch value={!on} onChange={(value) => setOn(!value)} label="Off" />
           <AppSwitch value={on} onChange={setOn} label="On" />
           <AppCheckbox checked={!on} onChange={(value) => setOn(!value)}>
-            {t('text00037')}
+            {t('cancel')}
           </AppCheckbox>
           <AppCheckbox checked={on} onChange={setOn}>
-            {t('text00037')}
+            {t('cancel')}
           </AppCheckbox>
         </div>
       </Section>

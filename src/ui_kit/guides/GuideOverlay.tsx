@@ -11,23 +11,25 @@ interface GuideProps {
 }
 
 export const CreatePlaceGuide = (props: GuideProps) => (
-  <Guide name="create" picture="image01065" height={275} {...props} />
+  <Guide name="create" picture="guidePictureCreatePlace" height={275} {...props} />
 );
 export const CityGuide = (props: GuideProps) => (
-  <Guide name="city" picture="image01064" height={276} {...props} />
+  <Guide name="city" picture="guidePictureCity" height={276} {...props} />
 );
 export const MapGuide = (props: GuideProps) => (
-  <Guide name="map" picture="image01068" height={275} {...props} />
+  <Guide name="map" picture="guidePictureMap" height={275} {...props} />
 );
 export const NearGuide = (props: GuideProps) => (
-  <Guide name="near" picture="image01069" height={333} {...props} />
+  <Guide name="near" picture="guidePictureNearby" height={333} {...props} />
 );
 
 /** Two pictures; who has seen enough leaves after the first. */
 export function FeedGuide(props: GuideProps) {
   const [next, setNext] = useState(false);
-  if (next) return <Guide name="feed" picture="image01067" height={275} {...props} />;
-  return <Guide name="feed" picture="image01066" height={275} onNext={() => setNext(true)} {...props} />;
+  if (next) return <Guide name="feed" picture="guidePictureFeedButtons" height={275} {...props} />;
+  return (
+    <Guide name="feed" picture="guidePictureFeedTabs" height={275} onNext={() => setNext(true)} {...props} />
+  );
 }
 
 interface PictureProps extends GuideProps {
@@ -44,8 +46,8 @@ const Guide = observer(function Guide(props: PictureProps) {
     <div className={`${styles.guide} ${styles[props.name]}`} data-testid={`guide_${props.name}`}>
       <AppImage source="asset" path={t(props.picture)} width={375} height={props.height} />
       <div className={styles.button}>
-        <GuideButton text="text01070" onClick={props.onDismiss} />
-        {props.onNext && <GuideButton text="text00379" onClick={props.onNext} />}
+        <GuideButton text="guideGotIt" onClick={props.onDismiss} />
+        {props.onNext && <GuideButton text="next" onClick={props.onNext} />}
       </div>
     </div>
   );

@@ -75,7 +75,7 @@ function FetchedPicture(props: ShownProps) {
     );
 
   const isDrawn = address !== undefined && address === drawn;
-  const inItsPlace = fallback ?? (isBroken ? 'assets/source/image_broken.png' : undefined);
+  const inItsPlace = fallback ?? (isBroken ? 'assets/source/image_broken.svg' : undefined);
   return (
     <span className={`${styles.box} ${className}`} style={style}>
       {!isDrawn &&

@@ -3,7 +3,7 @@ import { assetUrl } from './assets';
 import styles from './Icon.module.css';
 
 interface IconProps {
-  /** The picture's name, such as "assets/images/common_left.png". */
+  /** The picture's name, such as "assets/images/common_left.svg". */
   name: string;
   /** In design units; the height follows unless it is given. */
   width: number;

@@ -31,5 +31,5 @@ export function ListAvatar({ avatar, size, userId, isVerified = false, distance 
   };
   if (userId === 0) return <span {...look} />;
   const open = () => openUserPage({ userId, distance });
-  return <Pressable {...look} press="none" label={t('text00388')} onClick={open} />;
+  return <Pressable {...look} press="none" label={t('avatar')} onClick={open} />;
 }

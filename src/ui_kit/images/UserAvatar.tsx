@@ -50,7 +50,7 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   const { shadowNumber, distance } = props;
   const open = () => openUserPage({ userId, shadowNumber, distance });
   return (
-    <Pressable className={`${styles.avatar} ${className}`} press="none" label={t('text00388')} onClick={open}>
+    <Pressable className={`${styles.avatar} ${className}`} press="none" label={t('avatar')} onClick={open}>
       {content}
     </Pressable>
   );

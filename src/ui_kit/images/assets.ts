@@ -1,13 +1,5 @@
-/** Photographs, and pictures rendered ahead. Every other still picture is a drawing, sharp at any size. */
-const RENDERED =
-  /(avatar_user|bg_msg_fresher|call_done|call_done_bg|call_start|club_list_bg|home_no_location_\w+|login_bg|shadow_(buy_bg_small|intro_bg)|user_bg_default|source\/vip_\w+)\.\w+$/;
-
-/** The address of a picture, by the name under which the app knows it. */
-export function assetUrl(name: string): string {
-  const kind = RENDERED.test(name) ? '.webp' : '.svg';
-  const path = name.replace(/^assets\//, '').replace('images/3.0x/', 'images/');
-  return import.meta.env.BASE_URL + path.replace(/\.(png|jpg|webp)$/, kind);
-}
+/** The address of a picture, by its place in the project: "assets/images/common_left.svg". */
+export const assetUrl = (name: string): string => import.meta.env.BASE_URL + name.replace(/^assets\//, '');
 
 const held = new Map<string, HTMLImageElement>();
 

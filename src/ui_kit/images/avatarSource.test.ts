@@ -4,7 +4,7 @@ import { avatarSource, DEFAULT_AVATAR } from './avatarSource';
 it.each([
   ['', undefined, DEFAULT_AVATAR],
   ['https://cdn.quon.test/ui/avatar.jpg', undefined, DEFAULT_AVATAR],
-  ['convo_avatar_cs', undefined, 'assets/source/convo_avatar_cs.png'],
+  ['convo_avatar_cs', undefined, 'assets/source/convo_avatar_cs.svg'],
   ['https://cdn.quon.test/7_old.jpg', undefined, 'https://cdn.quon.test/7_old.jpg'],
   ['https://cdn.quon.test/7_old.jpg', 'https://cdn.quon.test/7_new.jpg', 'https://cdn.quon.test/7_new.jpg'],
   ['somewhere', undefined, undefined],

@@ -1,5 +1,5 @@
 const SYSTEM_AVATARS = /convo_avatar_(cs|reply|admin|call|fans|like)/;
-export const DEFAULT_AVATAR = 'assets/source/avatar_user.jpg';
+export const DEFAULT_AVATAR = 'assets/source/avatar_user.webp';
 
 /**
  * What to draw for an avatar: a picture of the app ("assets/…"), an address, or nothing yet. System conversations
@@ -8,7 +8,7 @@ export const DEFAULT_AVATAR = 'assets/source/avatar_user.jpg';
 export function avatarSource(avatar: string, ownNewest?: string): string | undefined {
   if (avatar === '' || avatar.includes('avatar.jpg')) return DEFAULT_AVATAR;
   const system = SYSTEM_AVATARS.exec(avatar);
-  if (system) return `assets/source/${system[0]}.png`;
+  if (system) return `assets/source/${system[0]}.svg`;
   if (avatar.includes('http')) return ownNewest || avatar;
   return undefined;
 }

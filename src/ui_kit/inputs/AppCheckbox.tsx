@@ -20,7 +20,7 @@ interface AppCheckboxProps {
 
 export function AppCheckbox(props: AppCheckboxProps) {
   const { checked, onChange, children, label, size = 11, gap = 5, top } = props;
-  const empty = props.unchecked ?? 'assets/images/checkbox_false.png';
+  const empty = props.unchecked ?? 'assets/images/checkbox_false.svg';
   return (
     <Pressable
       className={styles.row}
@@ -33,7 +33,7 @@ export function AppCheckbox(props: AppCheckboxProps) {
       <span className={styles.box} style={{ marginTop: top && w(top) }}>
         <AppImage
           source="asset"
-          path={checked ? 'assets/images/checkbox_true.png' : empty}
+          path={checked ? 'assets/images/checkbox_true.svg' : empty}
           width={size}
           height={size}
         />

@@ -88,7 +88,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
       />
       {clearable && value !== '' && (
         <Pressable
-          label={t('text00024')}
+          label={t('deleteIt')}
           className={styles.clear}
           keepsFocus
           onClick={() => {
@@ -96,7 +96,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
             field.current?.focus();
           }}
         >
-          <Icon name="assets/images/convo_reply_clear_14.png" width={16} />
+          <Icon name="assets/images/convo_reply_clear_14.svg" width={16} />
         </Pressable>
       )}
       {props.end}

@@ -18,9 +18,9 @@ export const DateWheels = observer(function DateWheels({ value, range, onChange 
     onChange(dateWithin(range, to.year ?? year, to.month ?? month, to.day ?? day));
   return (
     <div className={styles.wheels}>
-      <Wheel values={years} value={year} onChange={(to) => turn({ year: to })} unit={t('text00382')} />
-      <Wheel values={months} value={month} onChange={(to) => turn({ month: to })} unit={t('text00381')} />
-      <Wheel values={days} value={day} onChange={(to) => turn({ day: to })} unit={t('text00380')} />
+      <Wheel values={years} value={year} onChange={(to) => turn({ year: to })} unit={t('year')} />
+      <Wheel values={months} value={month} onChange={(to) => turn({ month: to })} unit={t('month')} />
+      <Wheel values={days} value={day} onChange={(to) => turn({ day: to })} unit={t('day')} />
     </div>
   );
 });

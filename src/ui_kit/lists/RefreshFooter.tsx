@@ -8,10 +8,10 @@ import styles from './RefreshFooter.module.css';
 import { useReachedEnd } from './useReachedEnd';
 
 const texts: Record<MoreState, () => string> = {
-  idle: () => t('text00040'),
-  loading: () => t('text00042'),
+  idle: () => t('pullToLoadMore'),
+  loading: () => t('loading'),
   ended: () => '——  THE END  ——',
-  failed: () => t('text00041'),
+  failed: () => t('loadFailed'),
 };
 
 interface RefreshFooterProps {

@@ -9,7 +9,7 @@ export const RefreshHeader = observer(function RefreshHeader({ phase }: { phase:
   return (
     <div className={styles.header} aria-hidden={phase === 'rest'}>
       <LoadingMark still={phase !== 'refreshing'} />
-      <span className={styles.text}>{phase === 'refreshing' ? t('text00926') : t('text00927')}</span>
+      <span className={styles.text}>{phase === 'refreshing' ? t('refreshing') : t('releaseToRefresh')}</span>
     </div>
   );
 });

@@ -19,7 +19,7 @@ export function LikeBurst({ x, y, onFinished }: LikeBurstProps) {
     <span className={styles.place} style={{ left: x, top: y, rotate }} aria-hidden>
       <img
         className={styles.heart}
-        src={assetUrl('assets/images/animate_like.png')}
+        src={assetUrl('assets/images/animate_like.svg')}
         alt=""
         onAnimationEnd={onFinished}
       />

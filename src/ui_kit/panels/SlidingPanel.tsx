@@ -28,7 +28,7 @@ export const SlidingPanel = observer(function SlidingPanel({ state, drawer, chil
         <button
           type="button"
           className={styles.scrim}
-          aria-label={t('text00158')}
+          aria-label={t('back')}
           inert={!state.shown}
           onClick={() => state.hidePanel()}
         />

@@ -13,7 +13,7 @@ export const PermissionNoticeDialog = observer(function PermissionNoticeDialog(p
   const { reason, allow, refuse } = notices[props.kind];
   return (
     <section className={styles.card} data-testid="permission_notice">
-      <h2 className={styles.title}>{t('text00090')}</h2>
+      <h2 className={styles.title}>{t('allowQuonAccess')}</h2>
       <p className={styles.reason}>{t(reason)}</p>
       <AppButton width={253} height={40} radius={30} labelSize={14} onClick={() => close(true)}>
         {t(allow)}

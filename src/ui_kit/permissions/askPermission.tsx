@@ -9,13 +9,13 @@ import { PermissionNoticeDialog } from './PermissionNoticeDialog';
 
 /** What the phone is asked for, one after the other, and what a refusal is answered with. */
 const requests = {
-  album: [['album', 'text00108']],
-  cameraPhoto: [['camera', 'text00110']],
+  album: [['album', 'enableAlbumInSettings']],
+  cameraPhoto: [['camera', 'enableCameraInSettings']],
   cameraVideo: [
-    ['camera', 'text00110'],
-    ['microphone', 'text00080'],
+    ['camera', 'enableCameraInSettings'],
+    ['microphone', 'enableMicrophone'],
   ],
-  audio: [['microphone', 'text00080']],
+  audio: [['microphone', 'enableMicrophone']],
 } as const satisfies Partial<
   Record<PermissionNoticeKind, (readonly [request: keyof typeof permissions, refused: TextKey])[]>
 >;
@@ -52,9 +52,9 @@ export async function explainPermission({ store }: Needed, kind: PermissionNotic
 
 async function offerSettings(reason: string): Promise<void> {
   const goes = await showConfirmDialog({
-    title: t('text00091'),
+    title: t('permissionNeeded'),
     content: reason,
-    confirmText: t('text00109'),
+    confirmText: t('enable'),
   });
   if (goes) openAppSettings();
 }

@@ -9,7 +9,7 @@ import styles from './EmptyPlaceholder.module.css';
 export const EmptyPlaceholder = observer(function EmptyPlaceholder({ text }: { text?: string }) {
   return (
     <Picture testId="empty_placeholder">
-      <p className={styles.text}>{text ?? t('text00039')}</p>
+      <p className={styles.text}>{text ?? t('nothingHere')}</p>
     </Picture>
   );
 });
@@ -20,8 +20,8 @@ export const EmptyPlaceholderWithAction = observer(function EmptyPlaceholderWith
 }) {
   return (
     <Picture testId="empty_placeholder">
-      <p className={`${styles.text} ${styles.hint}`}>{t('text00965')}</p>
-      <Pill width={181} text={t('text00966')} onClick={props.onAction} />
+      <p className={`${styles.text} ${styles.hint}`}>{t('noMatchingUsers')}</p>
+      <Pill width={181} text={t('adjustFilters')} onClick={props.onAction} />
     </Picture>
   );
 });
@@ -38,8 +38,8 @@ export const FailedPlaceholder = observer(function FailedPlaceholder(props: Fail
   useEffect(() => (retriesOnline ? onceOnline(onRetry) : undefined));
   return (
     <Picture testId="failed_placeholder">
-      <p className={`${styles.text} ${styles.hint}`}>{t('text00041')}</p>
-      <Pill width={121} text={t('text00852')} onClick={onRetry} />
+      <p className={`${styles.text} ${styles.hint}`}>{t('loadFailed')}</p>
+      <Pill width={121} text={t('retry')} onClick={onRetry} />
     </Picture>
   );
 });

@@ -36,11 +36,11 @@ function PostRow() {
           <div className={styles.actions}>
             {['share', 'comment', 'unlike'].map((action) => (
               <span key={action} className={styles.action}>
-                <Icon name={`assets/images/icon_${action}_18.png`} width={18} />
+                <Icon name={`assets/images/icon_${action}_18.svg`} width={18} />
                 <SkeletonBox width={27} height={16} radius={4} />
               </span>
             ))}
-            <Icon className={styles.more} name="assets/images/icon_more_18.png" width={18} />
+            <Icon className={styles.more} name="assets/images/icon_more_18.svg" width={18} />
           </div>
         </div>
       </div>
@@ -82,7 +82,7 @@ function CommentRow() {
   return (
     <div className={styles.comment}>
       <div className={styles.count}>
-        <Icon name="assets/images/list_comment.png" width={14} height={12} />
+        <Icon name="assets/images/list_comment.svg" width={14} height={12} />
         <SkeletonBox width={22} height={13} radius={4} />
       </div>
       <div>

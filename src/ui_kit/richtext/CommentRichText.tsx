@@ -18,7 +18,7 @@ export const CommentRichText = observer(function CommentRichText(props: CommentR
   const { replyTo, ...text } = props;
   const before = replyTo?.nickname && (
     <>
-      {`${t('text00038')} `}
+      {`${t('reply')} `}
       <UserLink userId={replyTo.userId} className={styles.answered}>
         {`${replyTo.nickname} `}
       </UserLink>

@@ -26,7 +26,7 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
   const { text, maxLines = 5, toggle = 'words', mentions, topics, className = '' } = props;
   const [expanded, setExpanded] = useState(false);
   const pieces = useMemo(() => parseRichText(text, { mentions, topics }), [text, mentions, topics]);
-  const label = expanded ? t('text00141') : (props.expandLabel ?? t('text00140'));
+  const label = expanded ? t('collapse') : (props.expandLabel ?? t('expand'));
   const turn = () => {
     if (props.onExpand) return props.onExpand();
     setExpanded(!expanded);
@@ -59,7 +59,7 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
           }}
         >
           {toggle === 'arrow' ? (
-            <Icon name={`assets/images/icon_expand_${expanded ? 'up' : 'down'}_14.png`} width={14} />
+            <Icon name={`assets/images/icon_expand_${expanded ? 'up' : 'down'}_14.svg`} width={14} />
           ) : (
             label
           )}

@@ -14,7 +14,7 @@ export function registerTopicPage(page: TopicPage) {
 
 /** Shows the people who carry a tag. */
 export async function openTopic(tag: string): Promise<void> {
-  if (!topicPage) return showToast(t('text00060'));
+  if (!topicPage) return showToast(t('featureUnavailable'));
   const { default: People } = await topicPage();
   await showRoundedBottomSheet(<People tag={tag} />);
 }

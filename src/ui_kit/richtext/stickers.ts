@@ -18,7 +18,7 @@ export interface StickerGroup {
 export const StickerTable: readonly StickerGroup[] = [
   {
     kind: 'emoji',
-    tab: 'assets/chat/emoji/happy.png',
+    tab: 'assets/chat/emoji/happy.svg',
     items: numbered(
       1001,
       'emoji',
@@ -29,7 +29,7 @@ export const StickerTable: readonly StickerGroup[] = [
   },
   {
     kind: 'sticker',
-    tab: 'assets/chat/stitch/stitch.png',
+    tab: 'assets/chat/stitch/stitch.svg',
     items: numbered(
       2001,
       'stitch',
@@ -39,7 +39,7 @@ export const StickerTable: readonly StickerGroup[] = [
   },
   {
     kind: 'sticker',
-    tab: 'assets/chat/face/face.png',
+    tab: 'assets/chat/face/face.svg',
     items: numbered(
       3001,
       'face',

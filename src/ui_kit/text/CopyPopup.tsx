@@ -40,7 +40,7 @@ export const CopyPopup = observer(function CopyPopup({ text, children }: CopyPop
       </Pressable>
       {place && (
         <span className={styles.popup} data-place={place}>
-          <Pressable onClick={() => void copy()}>{t('text00305')}</Pressable>
+          <Pressable onClick={() => void copy()}>{t('copy')}</Pressable>
         </span>
       )}
     </span>

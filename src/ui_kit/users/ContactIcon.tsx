@@ -8,7 +8,7 @@ export function ContactIcon({ icon }: { icon: string }) {
   return (
     <AppImage
       source={known ? 'asset' : 'network'}
-      path={known ? `assets/chat/contact/contact_${known}.png` : icon}
+      path={known ? `assets/chat/contact/contact_${known}.svg` : icon}
       width={34}
       height={34}
       fit="contain"

@@ -31,7 +31,7 @@ export function VerifiedBadge({ height, verified, showUnverified = false }: Veri
 function Badge({ picture, height }: { picture: string; height: number }) {
   return (
     <img
-      src={heldAssetUrl(`assets/images/${picture}.png`)}
+      src={heldAssetUrl(`assets/images/${picture}.svg`)}
       alt=""
       draggable={false}
       style={{ flex: 'none', height: w(height) }}

@@ -2,12 +2,12 @@ import { UserRole } from '@/api/schema/gen/user/v1/user_pb';
 import { type TextKey, t } from '@/app/texts/texts';
 
 const labels: Partial<Record<UserRole, TextKey>> = {
-  [UserRole.Tp]: 'text01093',
-  [UserRole.Btm]: 'text01094',
-  [UserRole.Vers]: 'text01095',
-  [UserRole.VersTp]: 'text01096',
-  [UserRole.VersBtm]: 'text01097',
-  [UserRole.OthersRole]: 'text00436',
+  [UserRole.Tp]: 'roleTop',
+  [UserRole.Btm]: 'roleBottom',
+  [UserRole.Vers]: 'roleVers',
+  [UserRole.VersTp]: 'roleVersTop',
+  [UserRole.VersBtm]: 'roleVersBottom',
+  [UserRole.OthersRole]: 'others',
 };
 
 /** Empty for somebody who keeps it to himself. */

@@ -11,7 +11,7 @@ export const UnshownPage = observer(function UnshownPage({ url }: { url: string 
   const selected = useSelectedText(address);
   return (
     <div className={styles.unshown}>
-      <p className={styles.hint}>{t('text01008')}</p>
+      <p className={styles.hint}>{t('copyLinkToView')}</p>
       <p ref={address} className={styles.address}>
         {url}
       </p>
@@ -19,10 +19,10 @@ export const UnshownPage = observer(function UnshownPage({ url }: { url: string 
         // Pressing a button would end the selection.
         <div className={styles.menu} onPointerDown={(event) => event.preventDefault()}>
           <Pressable onClick={() => copyText(selected).then(() => getSelection()?.removeAllRanges())}>
-            {t('text00305')}
+            {t('copy')}
           </Pressable>
           <Pressable onClick={() => getSelection()?.selectAllChildren(address.current!)}>
-            {t('text01009')}
+            {t('selectAll')}
           </Pressable>
         </div>
       )}
