@@ -27,3 +27,6 @@ export const mediaHosts = {
 
 /** Map tiles of the product's own two styles. */
 export const tileHost = `https://tiles.${webDomain}`;
+
+/** Two services of others that find places, in China and elsewhere. */
+export const placeSearchHost = `https://search.${webDomain}`;

@@ -1,6 +1,7 @@
 import { accountRoutes } from '@/account/routes';
 import { chatRoutes } from '@/chat/routes';
 import { feedRoutes } from '@/feed/routes';
+import { mapRoutes } from '@/map/routes';
 import { messagesRoutes } from '@/messages/routes';
 import { postRoutes } from '@/post/routes';
 import { websiteRoutes } from '@/ui_kit/website/routes';
@@ -20,6 +21,7 @@ export const routes = [
   ...accountRoutes,
   ...chatRoutes,
   ...feedRoutes,
+  ...mapRoutes,
   ...messagesRoutes,
   ...postRoutes,
   ...websiteRoutes,

@@ -9,6 +9,8 @@ const FRESH = 15;
 export class LocationService {
   /** The last known position, kept from one start to the next. */
   position?: Position;
+  /** Whether the app may know where the phone is; unset until somebody has asked. */
+  isAllowed?: boolean;
   private checking?: Promise<boolean>;
   private locating?: Promise<Position | undefined>;
 
@@ -29,13 +31,11 @@ export class LocationService {
   }
 
   /** The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. */
-  isAllowed({ mayAsk = true } = {}): Promise<boolean> {
+  check({ mayAsk = true } = {}): Promise<boolean> {
     this.checking ??= this.phone
       .isAllowed({ mayAsk })
       .catch(() => false)
-      .finally(() => {
-        this.checking = undefined;
-      });
+      .then((isAllowed) => this.learn(isAllowed));
     return this.checking;
   }
 
@@ -49,8 +49,14 @@ export class LocationService {
     return this.locating;
   }
 
+  private learn(isAllowed: boolean): boolean {
+    this.checking = undefined;
+    this.isAllowed = isAllowed;
+    return isAllowed;
+  }
+
   private async find(): Promise<Position | undefined> {
-    const found = (await this.isAllowed()) && (await this.phone.locate());
+    const found = (await this.check()) && (await this.phone.locate());
     if (!found) return this.position;
     const [latitude, longitude] = [round(found.latitude), round(found.longitude)];
     runInAction(() => {

@@ -1,13 +1,14 @@
+import { observable, type ObservableMap, runInAction } from 'mobx';
 import type { TextStorage } from '@/device/storage/TextStorage';
 import { isProtected, type KeyOf, type StoredKey, type StoredTypes } from './storedKeys';
 
 /**
  * Settings, flags, the session's token: small values by key. All are read into memory once, so that reading is
- * immediate, also right after a write. Setters resolve when the phone has the value too.
+ * immediate, also right after a write, and views follow what they read. Setters resolve when the phone has the value too.
  */
 export class KeyValueStore {
   private constructor(
-    private readonly values: Map<string, unknown>,
+    private readonly values: ObservableMap<string, unknown>,
     private readonly plain: TextStorage,
     private readonly secret: TextStorage,
   ) {}
@@ -21,7 +22,8 @@ export class KeyValueStore {
       await plain.remove(key);
     }
     const texts = new Map([...plainTexts, ...(await secret.readAll())]);
-    return new KeyValueStore(new Map([...texts].flatMap(readEntry)), plain, secret);
+    const values = observable.map([...texts].flatMap(readEntry), { deep: false });
+    return new KeyValueStore(values, plain, secret);
   }
 
   getString(key: KeyOf<'string'>): string {
@@ -65,7 +67,7 @@ export class KeyValueStore {
   }
 
   async remove(key: StoredKey): Promise<void> {
-    this.values.delete(key);
+    runInAction(() => this.values.delete(key));
     await this.storage(key).remove(key);
   }
 
@@ -74,7 +76,7 @@ export class KeyValueStore {
   }
 
   private async write(key: string, value: unknown): Promise<void> {
-    this.values.set(key, value);
+    runInAction(() => this.values.set(key, value));
     await this.storage(key).write(key, JSON.stringify(value));
   }
 

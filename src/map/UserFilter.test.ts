@@ -1,0 +1,39 @@
+import { create } from '@bufbuild/protobuf';
+import { expect, test } from 'vitest';
+import { GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
+import {
+  filterFromJson,
+  filterToJson,
+  findsTheSame,
+  isSameFilter,
+  makeFilter,
+  searchCriteria,
+} from './UserFilter';
+
+const member = create(GetProfileReplySchema, { shadowCount: 5 });
+const guest = create(GetProfileReplySchema, { shadowCount: 4, isVerified: true });
+
+test('a kept filter comes back as it was, and one that somebody else wrote doesn’t', () => {
+  const filter = { ...makeFilter(), isOpen: true, lookFor: [2, 5], ageMin: undefined };
+  const kept = filterToJson(filter);
+  expect(kept).toMatchObject({ is_open: true, look_for: [2, 5], age_min: null, height_max: 240 });
+  expect(filterFromJson(JSON.parse(JSON.stringify(kept)))).toEqual(filter);
+  expect(filterFromJson({})).toMatchObject({ isOpen: false, ageMin: undefined, roles: undefined });
+  expect(filterFromJson({ age_min: '18' })).toBeUndefined();
+  expect(filterFromJson({ roles: 3 })).toBeUndefined();
+});
+
+test('another layout finds the same people', () => {
+  const filter = makeFilter();
+  expect(findsTheSame(filter, { ...filter, isList: true })).toBe(true);
+  expect(isSameFilter(filter, { ...filter, isList: true })).toBe(false);
+  expect(findsTheSame(filter, { ...filter, roles: [] })).toBe(false);
+});
+
+test('only members look beyond those who are here now', () => {
+  expect(searchCriteria(makeFilter(), guest)).toEqual({ isActive: true });
+  expect(searchCriteria(makeFilter(), member)).toEqual({ isActive: undefined });
+  const filter = { ...makeFilter(), isOpen: true, roles: [3, 99], constellation: ['leo'] };
+  expect(searchCriteria(filter, guest)).toMatchObject({ isActive: true, role: [3], zodiac: ['leo'] });
+  expect(searchCriteria(filter, member)).toMatchObject({ isActive: false, ageMin: 18, weightMax: 200 });
+});

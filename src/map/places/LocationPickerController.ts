@@ -1,0 +1,69 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { TrackOnline } from '@/api/client/track';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import type { Position } from '@/device/positioning';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { PlaceSearch } from './PlaceSearch';
+
+/** Where the user is, under the name that he chooses for it. */
+export interface PickedLocation extends Position {
+  /** Empty: nobody is told. */
+  address: string;
+}
+
+/** Names for the place where the user is. */
+export class LocationPickerController implements PageController {
+  text = '';
+  city: string;
+  readonly search = new PlaceSearch();
+  private position?: Position;
+
+  constructor(
+    private readonly services: Pick<Services, 'location' | 'store'>,
+    private readonly answer: (picked?: PickedLocation) => void,
+  ) {
+    this.city = services.store.getString('location_city');
+    makeAutoObservable<this, 'services' | 'answer'>(this, { services: false, answer: false });
+  }
+
+  ready(): void {
+    void this.start();
+  }
+
+  close(): void {
+    this.search.stop();
+  }
+
+  type(text: string): void {
+    this.text = text;
+    if (this.position) void this.search.searchSoon(text, this.position);
+  }
+
+  submit(): void {
+    if (this.position) void this.search.search(this.text, this.position);
+  }
+
+  pick(address: string): void {
+    if (this.position) this.answer({ address, ...this.position });
+  }
+
+  private async start(): Promise<void> {
+    this.search.isSearching = true;
+    const position = await this.services.location.locate();
+    if (!position) {
+      showToast(t('placeEnableLocation'));
+      this.answer();
+      return;
+    }
+    runInAction(() => {
+      this.position = position;
+    });
+    this.submit();
+    const reply = await TrackOnline.getCityByGeo(position.latitude, position.longitude);
+    runInAction(() => {
+      this.city = reply?.cityName || this.city;
+    });
+  }
+}

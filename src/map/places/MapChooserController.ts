@@ -1,0 +1,115 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import type { PageController } from '@/app/navigation/Layer';
+import type { ChosenPlace } from '@/app/navigation/routeTable';
+import { t } from '@/app/texts/texts';
+import type { Position } from '@/device/positioning';
+import { MapCamera } from '@/ui_kit/map/MapCamera';
+import { toWorld } from '@/ui_kit/map/mercator';
+import { orShanghai } from './coordinates';
+import { type FoundPlace, PlaceSearch } from './PlaceSearch';
+
+const ZOOM = 15;
+/** In metres: a place so near lends its name to the point under the mark. */
+const NEIGHBOUR = 500;
+
+/** A point that the user chooses on the map or by its name. List, tick and mark always mean the same point. */
+export class MapChooserController implements PageController {
+  text = '';
+  /** The search has the keyboard, and most of the screen. */
+  isTyping = false;
+  /** The ticked place. */
+  chosen?: FoundPlace;
+  readonly search = new PlaceSearch();
+  readonly camera: MapCamera;
+  private readonly start: Position;
+  /** What the page answers with: where the mark stands, or will once the map has arrived. */
+  private point: Position;
+
+  constructor(start: Position) {
+    this.start = orShanghai(start);
+    this.point = this.start;
+    this.camera = new MapCamera(this.start, ZOOM, { turns: true });
+    makeAutoObservable<this, 'point'>(this, { chosen: observableRef, camera: false, point: false });
+  }
+
+  ready(): void {
+    void this.lookAround();
+  }
+
+  close(): void {
+    this.search.stop();
+  }
+
+  type(text: string): void {
+    this.text = text;
+    this.chosen = undefined;
+    void this.search.searchSoon(text, this.point);
+  }
+
+  setTyping(isTyping: boolean): void {
+    this.isTyping = isTyping;
+  }
+
+  /** Whoever searches for something wants to see it. */
+  async submit(): Promise<void> {
+    if (!this.text) return this.lookAround();
+    if (!(await this.search.search(this.text, this.point))) return;
+    const [first] = this.search.places;
+    if (first) this.choose(first);
+  }
+
+  choose(place: FoundPlace): void {
+    this.isTyping = false;
+    this.chosen = place;
+    if (place.position) this.show(place.position);
+  }
+
+  /** Fingers take the map: what is being searched lies elsewhere. */
+  onHold(isHeld: boolean): void {
+    if (isHeld) this.search.stop();
+  }
+
+  /** The user has moved the map. */
+  async onRest(): Promise<void> {
+    this.point = this.camera.position;
+    this.chosen = undefined;
+    if (await this.search.searchSoon(this.text, this.point)) this.tickNeighbour();
+  }
+
+  goBackToStart(): void {
+    this.show(this.start);
+    void this.lookAround();
+  }
+
+  retry(): void {
+    void this.lookAround();
+  }
+
+  get result(): ChosenPlace {
+    const { chosen, point } = this;
+    return {
+      name: chosen ? (chosen.name ?? t('unknownLocation')) : t('places'),
+      address: chosen ? (chosen.address ?? '') : t('unknownLocation'),
+      latitude: round(point.latitude),
+      longitude: round(point.longitude),
+    };
+  }
+
+  private async lookAround(): Promise<void> {
+    this.chosen = undefined;
+    if (await this.search.search(this.text, this.point)) this.tickNeighbour();
+  }
+
+  private tickNeighbour(): void {
+    const [first] = this.search.places;
+    if (first?.distance !== undefined && first.distance <= NEIGHBOUR) this.chosen = first;
+  }
+
+  private show(position: Position): void {
+    this.point = position;
+    void this.camera.flyTo({ centre: toWorld(position), zoom: ZOOM });
+  }
+}
+
+/** Five decimals are about a metre. */
+const round = (degrees: number) => Number(degrees.toFixed(5));

@@ -1,0 +1,85 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { mapTiles } from '@/ui_kit/map/mapTiles';
+import { TileMap } from '@/ui_kit/map/TileMap';
+import { MapChooserController } from './MapChooserController';
+import styles from './MapChooserPage.module.css';
+import { MapData, ResetButton } from './mapOverlays';
+import { PlaceList } from './PlaceList';
+import { PlaceSearchField } from './PlaceSearchField';
+
+export default observer(function MapChooserPage(props: PageProps<'/other_common_map_choose'>) {
+  const { latCode, lngCode } = props;
+  const chooser = usePageController(
+    () => new MapChooserController({ latitude: latCode, longitude: lngCode }),
+  );
+  const { settings } = useServices();
+  const close = useClose();
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const { search } = chooser;
+  useStatusBar('theme');
+  return (
+    <div className={styles.page} data-testid="map_chooser">
+      <div className={styles.map}>
+        <TileMap
+          className={styles.tiles}
+          camera={chooser.camera}
+          loadTile={mapTiles(settings.isDark)}
+          onHold={(isHeld) => chooser.onHold(isHeld)}
+          onRest={() => void chooser.onRest()}
+          onTap={() => field.current?.blur()}
+        />
+        <AppImage
+          className={styles.mark}
+          source="asset"
+          path="assets/images/amap_location_self.svg"
+          width={33}
+        />
+        <MapData className={styles.data} />
+        <ResetButton className={styles.reset} onClick={() => chooser.goBackToStart()} />
+      </div>
+      <header className={styles.bar}>
+        <Pressable className={styles.cancel} onClick={() => close()}>
+          {t('cancel')}
+        </Pressable>
+        <AppButton width={52} height={26} radius={13} labelSize={12} onClick={() => close(chooser.result)}>
+          {t('ok')}
+        </AppButton>
+      </header>
+      <section className={styles.panel} data-typing={chooser.isTyping}>
+        <AppImage
+          className={styles.handle}
+          source="asset"
+          path="assets/images/amap_arrow_up.svg"
+          width={39}
+          height={11}
+        />
+        <PlaceSearchField
+          ref={field}
+          text={chooser.text}
+          onChange={(text) => chooser.type(text)}
+          onSubmit={() => {
+            field.current?.blur();
+            void chooser.submit();
+          }}
+          onFocus={(isFocused) => chooser.setTyping(isFocused)}
+        />
+        <PlaceList
+          className={styles.list}
+          search={search}
+          chosen={chooser.chosen}
+          onChoose={(place) => chooser.choose(place)}
+          onRetry={() => chooser.retry()}
+        />
+      </section>
+    </div>
+  );
+});

@@ -1,0 +1,40 @@
+import { observer } from 'mobx-react-lite';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { Page } from '@/ui_kit/layout/Page';
+import { mapTiles } from '@/ui_kit/map/mapTiles';
+import { MapMarker, TileMap } from '@/ui_kit/map/TileMap';
+import { MapViewerController } from './MapViewerController';
+import styles from './MapViewerPage.module.css';
+import { MapData, ResetButton } from './mapOverlays';
+
+/** The place of a message, and oneself. */
+export default observer(function MapViewerPage(props: PageProps<'/other_common_map_show'>) {
+  const { latCode, lngCode, hisLatCode, hisLngCode } = props;
+  const { settings, currentUser } = useServices();
+  const viewer = usePageController(() => {
+    const me = latCode === 0 ? undefined : { latitude: latCode, longitude: lngCode };
+    return new MapViewerController({ latitude: hisLatCode, longitude: hisLngCode }, me);
+  });
+  const { place, me, camera } = viewer;
+  return (
+    <Page title={t('map')} scrolls={false} testId="map_viewer">
+      <TileMap className={styles.map} camera={camera} loadTile={mapTiles(settings.isDark)}>
+        <MapMarker {...place}>
+          <AppImage source="asset" path="assets/images/home_location_self.svg" width={23} height={32} />
+        </MapMarker>
+        {me && (
+          <MapMarker {...me}>
+            <UserAvatar className={styles.me} avatar={currentUser.profile.avatar} size={37} />
+          </MapMarker>
+        )}
+      </TileMap>
+      <MapData className={styles.data} />
+      <ResetButton className={styles.reset} onClick={() => viewer.reset()} />
+    </Page>
+  );
+});

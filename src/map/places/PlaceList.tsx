@@ -1,0 +1,83 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
+import { Icon } from '@/ui_kit/images/Icon';
+import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import styles from './PlaceList.module.css';
+import type { FoundPlace, PlaceSearch } from './PlaceSearch';
+
+interface PlaceListProps {
+  search: PlaceSearch;
+  chosen?: FoundPlace;
+  onChoose: (place: FoundPlace) => void;
+  onRetry: () => void;
+  /** Rows before the places that were found. */
+  children?: ReactNode;
+  className?: string;
+}
+
+export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
+  const { search, chosen, onChoose, onRetry, children, className = '' } = props;
+  const { places, isSearching, failed } = search;
+  return (
+    <div className={`${styles.list} ${className}`} data-scroller data-testid="place_list">
+      {isSearching ? (
+        <div className={styles.wait}>
+          <LoadingMark />
+        </div>
+      ) : (
+        <>
+          {children}
+          {places.map((place, index) => (
+            <PlaceRow
+              // biome-ignore lint/suspicious/noArrayIndexKey: two places may have the same name, and none moves
+              key={index}
+              name={place.name ?? t('places')}
+              distance={formatDistance(place.distance)}
+              address={place.address ?? t('location')}
+              isChosen={place === chosen}
+              onClick={() => onChoose(place)}
+            />
+          ))}
+          {failed && <FailedPlaceholder retriesOnline onRetry={onRetry} />}
+          {!failed && places.length === 0 && !children && <EmptyPlaceholder />}
+        </>
+      )}
+    </div>
+  );
+});
+
+interface PlaceRowProps {
+  name: string;
+  address?: string;
+  distance?: string;
+  isChosen?: boolean;
+  onClick: () => void;
+}
+
+export function PlaceRow({ name, address, distance, isChosen = false, onClick }: PlaceRowProps) {
+  return (
+    <Pressable className={styles.row} press="row" aria-pressed={isChosen} onClick={onClick}>
+      <b className={styles.name}>{name}</b>
+      {address && (
+        <span className={styles.facts}>
+          {distance && <span className={styles.distance}>{distance}</span>}
+          <span className={styles.address}>{address}</span>
+        </span>
+      )}
+      {isChosen && (
+        <Icon
+          className={styles.tick}
+          name="assets/images/icon_yes_20.svg"
+          width={18}
+          color="var(--primary)"
+        />
+      )}
+    </Pressable>
+  );
+}
+
+const formatDistance = (metres: number | undefined) =>
+  metres === undefined ? undefined : `${(metres / 1000).toFixed(2)}km`;

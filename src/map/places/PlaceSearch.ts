@@ -1,0 +1,66 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { distanceBetween } from '@/app/location/distances';
+import type { Position } from '@/device/positioning';
+import { isInChina, isOnEarth } from './coordinates';
+import { searchChina, searchWorld } from './placeServices';
+
+export interface FoundPlace {
+  name?: string;
+  address?: string;
+  position?: Position;
+  /** From where it was searched, in metres. */
+  distance?: number;
+}
+
+/** Whoever still types or moves the map is about to ask for something else. */
+const PAUSE = 2000;
+
+/** Places around a point, or by what somebody typed. Of several searches only the last one counts. */
+export class PlaceSearch {
+  places: readonly FoundPlace[] = [];
+  isSearching = false;
+  failed = false;
+  private timer?: ReturnType<typeof setTimeout>;
+  private round = 0;
+
+  constructor() {
+    makeAutoObservable<this, 'timer' | 'round'>(this, { places: observableRef, timer: false, round: false });
+  }
+
+  /** Forgets what a search under way may still bring. */
+  stop(): void {
+    clearTimeout(this.timer);
+    this.round++;
+    this.isSearching = false;
+  }
+
+  /** Once no other search has been asked for in the meantime. */
+  searchSoon(text: string, around: Position): Promise<boolean> {
+    this.stop();
+    this.isSearching = true;
+    return new Promise((resolve) => {
+      this.timer = setTimeout(() => resolve(this.search(text, around)), PAUSE);
+    });
+  }
+
+  /** False when it failed, or another one took its place. */
+  async search(text: string, around: Position): Promise<boolean> {
+    this.stop();
+    this.isSearching = true;
+    const { round } = this;
+    const ask = isInChina(around) ? searchChina : searchWorld;
+    const found = await ask(text, around).catch(() => undefined);
+    if (round !== this.round) return false;
+    runInAction(() => {
+      this.isSearching = false;
+      this.failed = !found;
+      this.places = (found ?? []).map((place) => withDistance(place, around));
+    });
+    return found !== undefined;
+  }
+}
+
+function withDistance({ position, ...place }: FoundPlace, around: Position): FoundPlace {
+  if (!position || !isOnEarth(position)) return place;
+  return { ...place, position, distance: distanceBetween(around, position) };
+}

@@ -1,0 +1,15 @@
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+
+/** Says whose map it is. */
+export const MapData = ({ className }: { className?: string }) => (
+  <AppImage className={className} source="asset" path="assets/source/icon_amap.svg" width={30} height={10} />
+);
+
+/** Brings back the place with which the map began. */
+export const ResetButton = (props: { className?: string; onClick: () => void }) => (
+  <Pressable {...props} label={t('currentLocation')}>
+    <AppImage source="asset" path="assets/images/amap_location_reset.svg" width={40} />
+  </Pressable>
+);

@@ -1,0 +1,38 @@
+import { observer } from 'mobx-react-lite';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { LocationPickerController, type PickedLocation } from './LocationPickerController';
+import { PlaceList, PlaceRow } from './PlaceList';
+import { PlaceSearchField } from './PlaceSearchField';
+import styles from './pickLocation.module.css';
+
+/** Asks under which name a post tells where it was written. Nothing when the user leaves it as it is. */
+export const pickLocation = () => showRoundedBottomSheet<PickedLocation>(<LocationPicker />);
+
+const LocationPicker = observer(function LocationPicker() {
+  const close = useClose<PickedLocation>();
+  const picker = usePageController((services) => new LocationPickerController(services, close));
+  const { search, text, city } = picker;
+  return (
+    <div className={styles.picker} data-testid="location_picker">
+      <AppImage
+        className={styles.handle}
+        source="asset"
+        path="assets/images/amap_arrow_down.svg"
+        width={39}
+        height={11}
+      />
+      <PlaceSearchField text={text} onChange={(next) => picker.type(next)} onSubmit={() => picker.submit()} />
+      <PlaceList
+        search={search}
+        onChoose={({ name }) => picker.pick(name ?? t('places'))}
+        onRetry={() => picker.submit()}
+      >
+        <PlaceRow name={t('hideLocation')} onClick={() => picker.pick('')} />
+        {city && <PlaceRow name={city} address={city} onClick={() => picker.pick(city)} />}
+      </PlaceList>
+    </div>
+  );
+});
