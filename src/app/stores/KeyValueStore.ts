@@ -1,4 +1,4 @@
-import { observable, type ObservableMap, runInAction } from 'mobx';
+import { type ObservableMap, observable, runInAction } from 'mobx';
 import type { TextStorage } from '@/device/storage/TextStorage';
 import { isProtected, type KeyOf, type StoredKey, type StoredTypes } from './storedKeys';
 

@@ -1,0 +1,109 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { texts } from '@/app/texts/texts';
+import { toWorld } from '@/ui_kit/map/mercator';
+import { MapChooserController } from './MapChooserController';
+
+const shanghai = { latitude: 31.2304164, longitude: 121.4737 };
+const paris = { latitude: 48.85, longitude: 2.35 };
+
+/** What was asked, and how to answer it. */
+const questions: { url: URL; body: string; answer: (value: object, status?: number) => Promise<void> }[] = [];
+
+beforeAll(() => texts.use('zh'));
+beforeEach(() => {
+  vi.useFakeTimers();
+  questions.length = 0;
+  vi.stubGlobal('fetch', (carried: string, { body = '' } = {}) => {
+    const url = new URL(new URL(carried, 'http://app').searchParams.get('url')!);
+    return new Promise<Response>((resolve) => {
+      const answer = async (value: object, status = 200) => {
+        resolve(new Response(JSON.stringify(value), { status }));
+        await vi.advanceTimersByTimeAsync(0);
+      };
+      questions.push({ url, body, answer });
+    });
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const poi = (name: string, latitude = shanghai.latitude, longitude = shanghai.longitude) => ({
+  name,
+  address: `${name} 1`,
+  lonlat: `${longitude},${latitude}`,
+});
+
+async function openChooser(start = shanghai) {
+  const chooser = new MapChooserController(start);
+  chooser.ready();
+  await vi.advanceTimersByTimeAsync(0);
+  return chooser;
+}
+
+async function drag(chooser: MapChooserController, position: typeof shanghai) {
+  chooser.onHold(true);
+  chooser.camera.place({ centre: toWorld(position), zoom: 15 }, 'gesture');
+  chooser.onHold(false);
+  void chooser.onRest();
+}
+
+test('the tick, the mark and the answer are one place', async () => {
+  const chooser = await openChooser();
+  expect(chooser.result).toMatchObject({ name: '地点', latitude: 31.23042 });
+  await questions[0]!.answer({ pois: [poi('门口'), poi('公园', 31.25, 121.5)] });
+  expect(chooser.result).toMatchObject({ name: '门口', address: '门口 1', latitude: 31.23042 });
+  chooser.choose(chooser.search.places[1]!);
+  expect(chooser.result).toEqual({ name: '公园', address: '公园 1', latitude: 31.25, longitude: 121.5 });
+  expect(chooser.camera.position.latitude).toBeCloseTo(31.25);
+
+  await drag(chooser, paris);
+  expect(chooser.result).toMatchObject({ name: '地点', latitude: 48.85, longitude: 2.35 });
+});
+
+test('moving on asks once, and an answer that comes late changes nothing', async () => {
+  const chooser = await openChooser();
+  await drag(chooser, { ...shanghai, latitude: 31.3 });
+  await vi.advanceTimersByTimeAsync(1500);
+  await drag(chooser, { ...shanghai, latitude: 31.4 });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(questions).toHaveLength(2);
+  await questions[1]!.answer({ pois: [poi('新', 31.4)] });
+  await questions[0]!.answer({ pois: [poi('旧')] });
+  expect(chooser.search.places.map(({ name }) => name)).toEqual(['新']);
+  expect(chooser.result.name).toBe('新');
+});
+
+test('a search leads to what it finds; one that fails offers to try again', async () => {
+  const chooser = await openChooser();
+  chooser.type('a&b#"{%');
+  void chooser.submit();
+  const asked = questions.at(-1)!;
+  expect(JSON.parse(asked.url.searchParams.get('postStr')!)).toMatchObject({
+    keyWord: 'a&b#"{%',
+    pointLonlat: '121.4737,31.2304164',
+  });
+  await asked.answer({ pois: [poi('远方', 39.9, 116.4)] });
+  expect(chooser.result).toMatchObject({ name: '远方', latitude: 39.9 });
+
+  void chooser.submit();
+  await questions.at(-1)!.answer({}, 500);
+  expect(chooser.search).toMatchObject({ failed: true, places: [], isSearching: false });
+  chooser.retry();
+  expect(questions).toHaveLength(4);
+});
+
+test('the world has another search, and some of its places lie nowhere', async () => {
+  const chooser = await openChooser(paris);
+  expect(JSON.parse(questions[0]!.body)).toMatchObject({
+    textQuery: 'door',
+    locationBias: { circle: { center: paris, radius: 5000 } },
+  });
+  const places = [{ displayName: { text: 'Nowhere' } }, { displayName: { text: 'Gare' }, location: paris }];
+  await questions[0]!.answer({ places });
+  expect(chooser.search.places.map(({ name, distance }) => [name, distance])).toEqual([
+    ['Nowhere', undefined],
+    ['Gare', 0],
+  ]);
+});
