@@ -21,7 +21,6 @@ export function appFiles(folder: string): RequestListener {
     const etag = `W/"${size}-${mtimeMs}"`;
     response.setHeader('etag', etag);
     response.setHeader('cache-control', keeping(path, type));
-    response.setHeader('content-security-policy', "frame-ancestors 'self'; frame-src 'none'");
     if (request.headers['if-none-match'] === etag) {
       response.writeHead(304).end();
       return;

@@ -204,7 +204,7 @@ describe('a call through the host', () => {
     for (const nonsense of ['', 'abc', 'number and no more']) page.send(nonsense);
     const [answer] = await once(page, 'message');
     expect(readAnswer(answer)).toMatchObject({ status: 14 });
-    expect(await call(host, { 'a name': 'with a space' })).toMatchObject({ status: 14 });
+    expect(await call(host, { 'a name \ud800': 'that is none' })).toMatchObject({ status: 14 });
 
     const broken = new WebSocket(`ws://${host}/rpc`, { origin: `http://${host}` });
     const [{ socket }] = await once(broken, 'upgrade');

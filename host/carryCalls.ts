@@ -121,6 +121,6 @@ function failedReply(error: unknown): Buffer {
   const failure = error instanceof CallFailure ? error : new CallFailure(UNAVAILABLE, describeFailure(error));
   return trailerFrame({
     'grpc-status': String(failure.status),
-    'grpc-message': encodeURIComponent(failure.message),
+    'grpc-message': encodeURIComponent(failure.message.toWellFormed()),
   });
 }

@@ -69,6 +69,15 @@ describe('a request through the host', () => {
     expect([response.status, await response.text()]).toEqual([502, 'Connection refused']);
   });
 
+  it('is refused when its headers make no sense, and the host goes on', async () => {
+    const ask = await startStore((_, response) => response.end('here'));
+    const refused = ['referer=%0a', 'user-agent=手机'].map((header) =>
+      ask(`url=https://cdn.quon.test/&${header}`),
+    );
+    expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([400, 400]);
+    expect(await (await ask('url=https://cdn.quon.test/')).text()).toBe('here');
+  });
+
   it('ends a download that the page gives up', async () => {
     const ended = new Promise((resolve) => {
       startStore((_, response) => {

@@ -2,6 +2,7 @@ import * as http from 'node:http';
 import * as https from 'node:https';
 import { pipeline } from 'node:stream/promises';
 import { carriedAddress } from './carriedAddress';
+import { filePolicy } from './contentPolicy';
 import { describeFailure } from './failures';
 import type { Settings } from './settings';
 
@@ -54,7 +55,7 @@ async function passOn(answer: http.IncomingMessage, response: http.ServerRespons
   response.writeHead(status, {
     ...pick(answer.headers, /^(accept-ranges|cache-control|content-(?!security).+|etag|last-modified|x-.+)$/),
     // Whatever others uploaded stands under the app's own address here and must not run as part of it.
-    'content-security-policy': 'sandbox',
+    'content-security-policy': filePolicy,
     'x-content-type-options': 'nosniff',
   });
   await pipeline(answer, response);

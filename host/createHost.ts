@@ -1,8 +1,15 @@
-import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
+import {
+  createServer,
+  type IncomingMessage,
+  type RequestListener,
+  type Server,
+  type ServerResponse,
+} from 'node:http';
 import { WebSocketServer } from 'ws';
 import { carryCalls } from './carryCalls';
 import { carryConnection } from './carryConnection';
 import { carryFetch } from './carryFetch';
+import { appPolicy, serveWebFrame, WEB_FRAME } from './contentPolicy';
 import { GatewayConnection } from './GatewayConnection';
 import { authority, type Settings } from './settings';
 import { isFromApp } from './visitors';
@@ -13,22 +20,33 @@ import { isFromApp } from './visitors';
  *   /rpc                 a WebSocket whose gRPC-Web calls are taken to the gateway as gRPC
  *   /tcp?to=HOST:PORT    a WebSocket that is one TCP connection to the IM server
  *   /fetch?url=ADDRESS   a request with a Referer and User-Agent of the app's own
+ *   /web_frame           an empty page that shows one of a website
  *
  * Everything else is the app itself. Nothing connects to an address that isn't in the settings.
  */
-export function createHost(settings: Settings, serveApp: RequestListener): Server {
+export function createHost(settings: Settings, serveApp: RequestListener, policy = appPolicy): Server {
   const gateway = new GatewayConnection(settings.gateway);
   const sockets = new WebSocketServer({ noServer: true });
 
-  const server = createServer((request, response) => {
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
     const { path, query } = readAddress(request);
     if (!isFromApp(request, settings.address)) {
       response.writeHead(403).end('Only the app itself is served here');
     } else if (path === '/fetch') {
-      carryFetch(settings, query, request, response);
+      await carryFetch(settings, query, request, response);
+    } else if (path === WEB_FRAME) {
+      serveWebFrame(response);
     } else {
+      response.setHeader('content-security-policy', policy(request.headers.host!));
       serveApp(request, response);
     }
+  };
+  const server = createServer((request, response) => {
+    // Unheard, a request that nobody can answer would end the host.
+    answer(request, response).catch(() => {
+      if (response.headersSent) response.destroy();
+      else response.writeHead(400).end('This request makes no sense');
+    });
   });
 
   server.on('upgrade', (request, socket, head) => {

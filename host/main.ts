@@ -1,21 +1,22 @@
 import { appFiles } from './appFiles';
+import { developmentPolicy } from './contentPolicy';
 import { createHost } from './createHost';
 import { readSettings } from './settings';
 
 try {
   const settings = readSettings();
-  const serveApp = process.argv.includes('--dev') ? await sourceFiles() : appFiles('dist');
-  createHost(settings, serveApp)
-    .on('error', fail)
-    .listen(settings.port, settings.address, () => process.send?.('ready'));
+  const host = process.argv.includes('--dev')
+    ? createHost(settings, await sourceFiles(settings.port + 10_000), developmentPolicy)
+    : createHost(settings, appFiles('dist'));
+  host.on('error', fail).listen(settings.port, settings.address, () => process.send?.('ready'));
 } catch (error) {
   fail(error);
 }
 
-/** The app straight from its code; open pages follow every change. */
-async function sourceFiles() {
+/** The app straight from its code; open pages hear of every change over a port of their own. */
+async function sourceFiles(port: number) {
   const { createServer } = await import('vite');
-  const vite = await createServer({ server: { middlewareMode: true } });
+  const vite = await createServer({ server: { middlewareMode: true, hmr: { port } } });
   return vite.middlewares;
 }
 

@@ -110,7 +110,7 @@ describe('media', () => {
     const store = await listen(
       createServer((request, response) => {
         asked.push([request.url, request.headers.referer]);
-        response.writeHead(asked.length === 1 ? 500 : 200, { 'content-type': 'image/png' }).end('picture');
+        response.writeHead(asked.length === 1 ? 500 : 200, { 'content-type': 'image/png' }).end('GIF89a…');
       }),
     );
     const device = await openDevice({ store });
@@ -132,10 +132,10 @@ describe('media', () => {
           size: await mediaCache.size(),
         };
       });
-    expect(await load()).toEqual({ isShared: true, text: 'picture', size: 7 });
+    expect(await load()).toEqual({ isShared: true, text: 'GIF89a…', size: 9 });
     await device.restart();
     await ready(device.page);
-    expect(await load()).toEqual({ isShared: true, text: 'picture', size: 7 });
+    expect(await load()).toEqual({ isShared: true, text: 'GIF89a…', size: 9 });
     expect(asked).toEqual(Array(2).fill(['/cdn/a.png?s=1', 'https://r.quon.test']));
     expect(device.errors.splice(0)).toHaveLength(1);
   });

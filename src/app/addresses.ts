@@ -13,6 +13,9 @@ export const website = {
 /** Sites whose pages the app shows itself: the product's own, and those that a build names, separated by commas. */
 export const trustedDomains = [webDomain, ...(import.meta.env?.VITE_TRUSTED_DOMAINS?.split(',') ?? [])];
 
+/** Whatever members upload is read from there: it is never a page of these sites, whatever it looks like. */
+export const uploadDomains = ['oss', 'cdn', 'media'].map((name) => `${name}.${webDomain}`);
+
 /** Where apps are found: links there open outside. */
 export const outsideSites = ['apps.apple.com', 'testflight.apple.com'];
 

@@ -1,3 +1,5 @@
+import { mediaAddress } from './mediaFile';
+
 /** A media file as an address that views can show. */
 interface ShownMedia {
   /** There at once when another view shows the same file. */
@@ -47,14 +49,16 @@ export class MediaAddresses {
   }
 
   private add(key: string, load: () => Promise<Blob>): Entry {
-    const loaded = load().then((file) => {
-      entry.address = URL.createObjectURL(file);
-      if (file.type.startsWith('image/')) {
-        entry.picture = new Image();
-        entry.picture.src = entry.address;
-      }
-      return entry.address;
-    });
+    const loaded = load()
+      .then(mediaAddress)
+      .then(({ address, type }) => {
+        entry.address = address;
+        if (type.startsWith('image/')) {
+          entry.picture = new Image();
+          entry.picture.src = address;
+        }
+        return address;
+      });
     const entry: Entry = { loaded, users: 0 };
     this.entries.set(key, entry);
     // The next view tries again; those that wait hear of the failure themselves.

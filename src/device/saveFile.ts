@@ -1,7 +1,9 @@
-/** Hands a file to the user: browsers put it among the downloads, phones into their own gallery from there. */
-export function saveFile(file: File): void {
+import { mediaAddress } from './mediaFile';
+
+/** Hands a picture or video to the user: browsers put it among the downloads, phones into their own gallery from there. */
+export async function saveFile(file: File): Promise<void> {
   const link = document.createElement('a');
-  link.href = URL.createObjectURL(file);
+  link.href = (await mediaAddress(file)).address;
   link.download = file.name;
   link.click();
   // The browser reads it a moment later.

@@ -10,10 +10,9 @@ const MISSING = 404;
  */
 export async function loadWebPage(address: string): Promise<Document> {
   const answer = await read(address);
+  const type = answer.headers.get('content-type') ?? '';
+  if (!type.startsWith('text/html')) throw new Error(`${address} is no page but ${type}`);
   const page = new DOMParser().parseFromString(await answer.text(), 'text/html');
-  const base = page.createElement('base');
-  base.href = address;
-  page.head.prepend(base);
   await Promise.all([...page.querySelectorAll(RESOURCES)].map((element) => embed(element, address)));
   return page;
 }

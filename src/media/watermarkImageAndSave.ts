@@ -1,5 +1,6 @@
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { mediaAddress } from '@/device/mediaFile';
 import { stampImage } from '@/device/pictures/pictures';
 import { saveFile } from '@/device/saveFile';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
@@ -27,7 +28,7 @@ export async function watermarkImageAndSave(
     const marked = await stampImage({ file, mark, right: RIGHT * unit, bottom: BOTTOM * unit });
     const saved = new File([marked], `watermarked_image_${Date.now()}.png`, { type: marked.type });
     await device.gallery.add(saved);
-    saveFile(saved);
+    await saveFile(saved);
     showToast(t('saved'));
   } catch {
     showToast(t('saveFailed'));
@@ -54,7 +55,7 @@ async function drawMark(text: string, unit: number): Promise<ImageBitmap> {
 }
 
 async function widthOf(file: Blob): Promise<number> {
-  const address = URL.createObjectURL(file);
+  const { address } = await mediaAddress(file);
   try {
     return (await loadPicture(address)).naturalWidth;
   } finally {

@@ -1,3 +1,5 @@
+import { mediaAddress } from '../mediaFile';
+
 const THUMBNAIL = 320;
 /** The very first picture of many videos is black. */
 const SOON = 0.1;
@@ -8,7 +10,7 @@ export async function inspectVideo(file: Blob) {
   video.muted = true;
   video.playsInline = true;
   video.preload = 'auto';
-  video.src = URL.createObjectURL(file);
+  video.src = (await mediaAddress(file)).address;
   try {
     await happens(video, 'loadeddata');
     video.currentTime = Math.min(SOON, video.duration / 2);

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { t } from '@/app/texts/texts';
+import { mediaAddress } from '@/device/mediaFile';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import type { CameraController } from './CameraController';
@@ -33,9 +34,9 @@ export const TakenPicture = observer(function TakenPicture({ camera, picture }: 
 function useAddress(file: Blob): string | undefined {
   const [address, setAddress] = useState<string>();
   useEffect(() => {
-    const made = URL.createObjectURL(file);
-    setAddress(made);
-    return () => URL.revokeObjectURL(made);
+    const making = mediaAddress(file);
+    making.then((made) => setAddress(made.address));
+    return () => void making.then((made) => URL.revokeObjectURL(made.address));
   }, [file]);
   return address;
 }

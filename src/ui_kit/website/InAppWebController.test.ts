@@ -25,6 +25,9 @@ it.each([
   ['https://www.quon.test@example.org/', false],
   ['javascript:alert("quon.test")', false],
   ['www.quon.test', false],
+  ['https://cdn.quon.test/member/terms.html', false],
+  ['https://quon-im.OSS.quon.test/terms.jpg', false],
+  ['https://media.quon.test/terms.html', false],
 ])('trusts %s: %s', (url, trusted) => expect(isTrusted(url)).toBe(trusted));
 
 it.each([

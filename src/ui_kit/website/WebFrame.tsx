@@ -2,6 +2,9 @@ import { useEffect, useRef } from 'react';
 import type { LinkMessage } from './framedPage';
 import styles from './InAppWebPage.module.css';
 
+/** The host serves it with the rules that shut the page in. */
+const webFrame = '/web_frame';
+
 interface WebFrameProps {
   html: string;
   title: string;
@@ -13,7 +16,7 @@ interface WebFrameProps {
 /** A web page that runs its scripts, but reaches neither the app nor the network. */
 export function WebFrame({ html, title, onLink, onLost }: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
-  const loaded = useRef(false);
+  const loads = useRef(0);
   useEffect(() => {
     const listen = ({ source, data }: MessageEvent<Partial<LinkMessage> | null>) => {
       if (source === frame.current?.contentWindow && typeof data?.link === 'string') onLink(data.link);
@@ -21,9 +24,11 @@ export function WebFrame({ html, title, onLink, onLost }: WebFrameProps) {
     window.addEventListener('message', listen);
     return () => window.removeEventListener('message', listen);
   }, [onLink]);
+  // First loads the empty frame, then the page in it; nothing else has a place there.
   const settle = () => {
-    if (loaded.current) onLost();
-    loaded.current = true;
+    loads.current++;
+    if (loads.current === 1) frame.current?.contentWindow?.postMessage(html, '*');
+    else if (loads.current > 2) onLost();
   };
   return (
     <iframe
@@ -31,7 +36,7 @@ export function WebFrame({ html, title, onLink, onLost }: WebFrameProps) {
       className={styles.frame}
       title={title}
       sandbox="allow-scripts"
-      srcDoc={html}
+      src={webFrame}
       onLoad={settle}
     />
   );

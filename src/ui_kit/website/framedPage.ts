@@ -18,7 +18,10 @@ export async function loadFramedPage(address: string, isDark: boolean): Promise<
     page.head.append(style);
     page.body.classList.add('quon-dark-mode');
   }
-  return `<!doctype html>${page.documentElement.outerHTML}`;
+  // As part of the page it would already count here, where the app's own rules forbid it.
+  const base = page.createElement('base');
+  base.href = address;
+  return `<!doctype html>${base.outerHTML}${page.documentElement.outerHTML}`;
 }
 
 /** Runs in the frame, with nothing around it. */

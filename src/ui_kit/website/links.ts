@@ -1,11 +1,12 @@
-import { outsideSites, trustedDomains } from '@/app/addresses';
+import { outsideSites, trustedDomains, uploadDomains } from '@/app/addresses';
 import { outsideApps } from '@/device/outsideApps';
 
 /** Only pages of these sites are shown inside the app. */
 export function isTrusted(address: string): boolean {
   if (!URL.canParse(address)) return false;
   const { protocol, hostname } = new URL(address);
-  return /^https?:$/.test(protocol) && trustedDomains.some((domain) => `.${hostname}`.endsWith(`.${domain}`));
+  const isWithin = (domain: string) => `.${hostname}`.endsWith(`.${domain}`);
+  return /^https?:$/.test(protocol) && trustedDomains.some(isWithin) && !uploadDomains.some(isWithin);
 }
 
 /** Stores, WeChat and downloads are the business of other apps. */
