@@ -1,3 +1,4 @@
+import { mediaAddress } from '@/device/mediaFile';
 import { type MapCamera, TILE } from './MapCamera';
 
 export type LoadTile = (z: number, x: number, y: number) => Promise<Blob>;
@@ -184,7 +185,7 @@ export class TileLayer {
 /** A picture that is ready to be drawn: one that still has to be decoded would hold up a frame or flash. */
 async function decoded(file: Blob): Promise<HTMLElement> {
   const picture = new Image();
-  picture.src = URL.createObjectURL(file);
+  picture.src = (await mediaAddress(file)).address;
   try {
     await picture.decode();
   } finally {
