@@ -1,0 +1,66 @@
+import { describe, expect, it } from 'vitest';
+import type { Area } from '@/api/schema/gen/system/v1/system_pb';
+import {
+  domesticCityCodes,
+  groupCityCodesByInitial,
+  internationalCityCodes,
+  regionIndexLetter,
+} from './cityCodes';
+import { loadWorldRegions } from './loadWorldRegions';
+
+describe('the regions of the world', () => {
+  it('hold every country, province and city, each below its own kind', async () => {
+    const countries = await loadWorldRegions();
+    const provinces = countries.flatMap(({ children }) => children.filter(({ type }) => type === 2));
+    const cities = [...countries, ...provinces].flatMap(({ children }) =>
+      children.filter(({ type }) => type === 3),
+    );
+    expect([countries.length, provinces.length, cities.length]).toEqual([240, 128, 3679]);
+    expect([countries[0]!.code, countries.at(-1)!.code]).toEqual(['ALB', '1']);
+
+    const isSound = ({ children, type }: Area): boolean =>
+      new Set(children.map(({ type }) => type)).size <= 1 &&
+      new Set(children.map(({ code }) => code)).size === children.length &&
+      new Set(children.map(({ name }) => name)).size === children.length &&
+      children.every((child) => child.type > type && isSound(child));
+    expect(countries.filter((country) => !isSound(country))).toEqual([]);
+  });
+
+  it('give each caller a tree of his own', async () => {
+    const [first] = await loadWorldRegions();
+    first!.children.length = 0;
+    expect((await loadWorldRegions())[0]!.children).toHaveLength(12);
+  });
+});
+
+describe('the regions that the City tab offers', () => {
+  it('keep their codes to the last zero', () => {
+    const [domestic, international] = [domesticCityCodes(), internationalCityCodes()];
+    expect([domestic.length, international.length]).toEqual([31, 232]);
+    expect(domestic.at(-1)).toMatchObject({ name: '新疆', adminCode: '650000' });
+    expect(international[3]).toMatchObject({ name: '阿富汗', adminCode: '004' });
+    expect(international.at(-1)).toMatchObject({ name: '赞比亚', adminCode: '894' });
+  });
+
+  it('stand under the letter that their name begins with', () => {
+    const groups = [...groupCityCodesByInitial(domesticCityCodes())];
+    expect(groups.map(([letter, codes]) => `${letter} ${codes.map(({ name }) => name).join(' ')}`)).toEqual([
+      'A 安徽',
+      'B 北京',
+      'C 重庆',
+      'F 福建',
+      'G 广东 广西 贵州 甘肃',
+      'H 河北 黑龙江 河南 湖北 湖南 海南',
+      'J 吉林 江苏 江西',
+      'L 辽宁',
+      'N 内蒙古 宁夏',
+      'Q 青海',
+      'S 山西 上海 山东 四川 陕西',
+      'T 天津',
+      'X 西藏 新疆',
+      'Y 云南',
+      'Z 浙江',
+    ]);
+    expect(['', 'a', 'é', '1', '〇'].map(regionIndexLetter)).toEqual(['#', 'A', 'É', '1', '〇']);
+  });
+});
