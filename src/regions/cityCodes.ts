@@ -57,7 +57,7 @@ export const domesticCityCodes = (): CityCode[] => read(domestic);
 export const internationalCityCodes = (): CityCode[] => read(international);
 
 /** One sound for each letter that a Chinese syllable can begin with: the first character that a dictionary lists there. */
-const INITIALS = [...'阿八嚓哒妸发旮哈讥咔垃痳拏噢妑七呥扨它穵夕丫帀'];
+const INITIALS = [...'阿八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫匝'];
 const LETTERS = [...'ABCDEFGHJKLMNOPQRSTWXYZ'];
 const bySound = new Intl.Collator('zh-Hans-CN-u-co-pinyin');
 
