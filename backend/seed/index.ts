@@ -19,7 +19,7 @@ export async function seed(backend: Backend): Promise<void> {
     for (const owner of owners) seedCircle(backend, owner, people, random);
     await seedPosts(backend, people, random);
     for (const owner of owners) await seedOwnPosts(backend, owner, people, random);
-    seedPlaces(backend, people, random);
+    await seedPlaces(backend, people, random);
     for (const owner of owners) seedNotices(backend, owner);
     seedChats(backend, people);
     seedBelongings(backend, owners[0]!, ['杭州', '上海'], random);

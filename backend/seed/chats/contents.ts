@@ -1,4 +1,5 @@
 import type { JsonObject } from '@bufbuild/protobuf';
+import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Backend } from '../../backend';
 import { seedBucket } from '../../media';
 import { ageOn, isVerified } from '../../people';
@@ -63,22 +64,24 @@ export const swap = (name: string): JsonObject => ({
   exchange: { url: file(`photos/${name}.jpg`) },
 });
 
-/** The latest post of this person that has a picture. */
-export const postOf =
-  (nickname: string): Content =>
+/** The latest public post with this photograph first. */
+export const postWith =
+  (picture: string): Content =>
   (backend) => {
-    const author = find(backend, nickname);
     const post = backend.posts
-      .of(author.id)
-      .find(({ images, video, sourceId }) => !sourceId && (images[0] || video));
-    if (!post) throw new Error(`${nickname} has posted no picture to share`);
-    const cover = post.images[0] ?? post.video!.cover;
+      .newest()
+      .find(
+        ({ images, sourceId, visible }) =>
+          images[0]?.path === `seed/photos/${picture}.jpg` && !sourceId && visible === PostVisible.PUBLIC,
+      );
+    if (!post) throw new Error(`No post begins with the photograph "${picture}"`);
+    const author = backend.users.get(post.author)!;
     return {
       type: 23,
       sharePost: {
         id: post.id,
         type: typeOf(post),
-        image: backend.media.address(cover.path, 0, 400),
+        image: backend.media.address(post.images[0]!.path, 0, 400),
         multi: post.images.length > 1 ? 1 : 0,
         content: post.content,
         userId: author.id,

@@ -1,3 +1,4 @@
+import { albums } from './albums';
 import { thoughts, travel, work } from './city';
 import { evenings, kitchen, pets } from './home';
 import { gardens, mountains, sea } from './outdoors';
@@ -5,7 +6,18 @@ import type { Topic } from './topic';
 
 export type { Talk } from './topic';
 
-export const topics: Topic[] = [mountains, sea, gardens, pets, kitchen, evenings, work, travel, thoughts];
+export const topics: Topic[] = [
+  mountains,
+  sea,
+  gardens,
+  pets,
+  kitchen,
+  evenings,
+  work,
+  travel,
+  thoughts,
+  albums,
+];
 
 /** Most posts say next to nothing. Each row goes with photographs of one place. */
 export const snapshots: { pictures: string[]; zh: string[]; en: string[] }[] = [

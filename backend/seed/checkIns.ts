@@ -1,0 +1,73 @@
+import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import type { Language } from '../labels';
+
+type Lines = Record<Language, string[]>;
+
+const anywhere: Lines = {
+  zh: [
+    '路过三次，今天终于进来了。',
+    '店主记得我上次坐哪儿。',
+    '带朋友来，朋友不想走。',
+    '下次还坐这个位置。',
+  ],
+  en: [
+    'Third time this week. No regrets.',
+    'Brought a friend, lost him to the corner seat.',
+    'They remembered my name.',
+    'Exactly as loud as I like it.',
+  ],
+};
+
+const particular: Partial<Record<PlaceCategory, Lines>> = {
+  [PlaceCategory.BAR]: {
+    zh: [
+      '本来只喝一杯，结果听完了整张B面。',
+      '真的可以敲那只鼓，对不起周五在场的各位。',
+      '坐在音箱旁边，B面更好听。',
+    ],
+    en: [
+      'Came for one glass, stayed for the whole B-side.',
+      'They really do let you play the drum. Sorry to everyone who was here on Friday.',
+      'Table by the speaker, side two of anything.',
+    ],
+  },
+  [PlaceCategory.LEISURE]: {
+    zh: ['菜单上没有的那一道，要问。', '豆袋赢了，我输了两个小时和一班车。', '一个人坐也不尴尬。'],
+    en: [
+      'The fig plate is not on the menu. Ask.',
+      'The bean bag won. I lost two hours and a bus.',
+      'Good coffee, better eavesdropping.',
+    ],
+  },
+  [PlaceCategory.BATH]: {
+    zh: ['泡完觉得人类还有希望。', '冷水池：三秒，创纪录。', '安静得能听见自己放松。'],
+    en: ['Cold plunge: three seconds, personal best.', 'I left my shoulders in the hot pool.'],
+  },
+  [PlaceCategory.CULTURE]: {
+    zh: ['看了一下午，只懂了一半，很满意。', '展签比展品还好看。', '买了一张不会听的唱片。'],
+    en: ['Understood half of it. Very happy.', 'Bought a record I have no player for.'],
+  },
+  [PlaceCategory.OUTDOOR]: {
+    zh: ['手没劲了，心情很好。', '教练说我进步了，墙没这么说。', '六点到的，太阳六点零五分到。'],
+    en: ['My arms have resigned.', 'The coach says I improved. The wall disagrees.'],
+  },
+  [PlaceCategory.LODGING]: {
+    zh: ['被鸟叫醒，不用付小费。', '早饭的粥可以续三次，别问我怎么知道。'],
+    en: ['Woken by birds, free of charge.', 'Breakfast alone is worth the train.'],
+  },
+  [PlaceCategory.HEALTH]: {
+    zh: ['师傅按了一下，我说了三句实话。', '走进来的是我，走出去的是另一个人。'],
+    en: ['Two centimetres taller, I swear.', 'He found the knot. He named it.'],
+  },
+};
+
+/** What people write who check in at a place, by its type. */
+export const checkIns = Object.fromEntries(
+  (Object.values(PlaceCategory) as PlaceCategory[]).map((category) => [
+    category,
+    {
+      zh: [...(particular[category]?.zh ?? []), ...anywhere.zh],
+      en: [...(particular[category]?.en ?? []), ...anywhere.en],
+    },
+  ]),
+) as Record<PlaceCategory, Lines>;

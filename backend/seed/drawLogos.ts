@@ -1,0 +1,35 @@
+/** Draws the logos of the places in places.tsv that have none yet: `npx tsx backend/seed/drawLogos.ts`. */
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import sharp from 'sharp';
+import { places } from './places';
+
+const folder = fileURLToPath(new URL('./logos/', import.meta.url));
+const icons = new URL('../../node_modules/@phosphor-icons/core/assets/fill/', import.meta.url);
+
+/** From the upper left to the lower right, and what stands on it. */
+const colours = [
+  ['#2b2d6b', '#14163c', '#ffd66b'],
+  ['#2f7a64', '#164a3e', '#ffe2b8'],
+  ['#8f7bff', '#5b45d6', '#ffffff'],
+  ['#ffb38a', '#f2664f', '#fff4e0'],
+  ['#37507a', '#1c2c4a', '#9fd0ff'],
+  ['#f7c948', '#e89a1c', '#5a3200'],
+  ['#f58fa8', '#d64a74', '#ffffff'],
+  ['#4fb3c9', '#1d7590', '#ffffff'],
+];
+
+mkdirSync(folder, { recursive: true });
+for (const [n, { slug, icon }] of places.entries()) {
+  const file = `${folder}${slug}.jpg`;
+  if (existsSync(file)) continue;
+  const [from, to, front] = colours[(n * 3) % colours.length]!;
+  const glyph = readFileSync(new URL(`${icon}-fill.svg`, icons), 'utf8').replace(
+    '<svg ',
+    `<svg x="68" y="68" width="164" height="164" color="${front}" `,
+  );
+  const logo = `<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300">
+    <linearGradient id="ground" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient>
+    <rect width="300" height="300" fill="url(#ground)"/>${glyph}</svg>`;
+  await sharp(Buffer.from(logo)).jpeg({ quality: 88 }).toFile(file);
+}
