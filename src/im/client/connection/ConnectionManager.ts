@@ -134,9 +134,11 @@ export class ConnectionManager implements AttemptListener {
     this.notifyStatus(ConnectionStatus.connected, ACCEPTED);
     if (!attempt.isCurrent()) return;
     void this.sends.flush(attempt);
-    const { log, clock } = this.ports;
-    void logFailure(log, 'Send result persistence retry failed: ', () => this.hooks.afterConnect());
-    clock.setTimeout(() => void this.syncConversations(attempt), 0);
+    void logFailure(this.ports.log, 'Send result persistence retry failed: ', () =>
+      this.hooks.afterConnect(),
+    );
+    // At once: it asks for what follows the last stored message, and live ones are stored from now on.
+    void this.syncConversations(attempt);
   }
 
   onRejected(attempt: ConnectionAttempt, reasonCode: number): void {

@@ -58,7 +58,7 @@ export class ConversationManager {
       if (!isCurrent()) return;
       const infos = await withTimeout(ports.clock, SYNC_TIMEOUT, api.syncConversations(syncKey));
       if (!isCurrent()) return;
-      if (infos && infos.length > 0) {
+      if (infos) {
         const arrivals = await store.call('saveConversationSync', infos);
         if (database.currentDb === store) events.announce(arrivals, arrivals.messages.length >= CATCH_UP);
       }

@@ -57,8 +57,13 @@ export class ConversationDao {
     return row && conversationColumns.read(row);
   }
 
-  /** The message becomes the conversation's last one and, if it was deleted, brings it back. */
-  noteMessage(message: MessageRecord, unread = 0): ConversationItem | undefined {
+  /**
+   * The channel's newest message becomes the conversation's last one and, if that was deleted, brings it back. The
+   * places in the chat decide, not the moment of arrival: an answer to an own message can overtake an older one.
+   */
+  noteNewest(channel: ChannelKey, unread = 0): ConversationItem | undefined {
+    const message = this.messages.newest(channel);
+    if (!message) return this.item(channel);
     const conversation: ConversationRecord = {
       ...conversationColumns.empty,
       ...parentOf(message),
@@ -75,7 +80,7 @@ export class ConversationDao {
         last_msg_seq = excluded.last_msg_seq, unread_count = unread_count + excluded.unread_count, is_deleted = 0`,
       conversationColumns.values(conversation),
     );
-    return this.item(message);
+    return this.item(channel);
   }
 
   save(conversation: ConversationRecord): void {

@@ -4,6 +4,7 @@ import { ImOptions } from '../ImOptions';
 import { ImDatabase } from './ImDatabase';
 import { memoryStores } from './memoryStore';
 import type { OpenedStore } from './StorePort';
+import { schemaScripts } from './sql';
 
 const preferences = memoryPreferences();
 let account: ImOptions;
@@ -34,7 +35,7 @@ it('opens an account’s database once, however many ask', async () => {
   expect(await both).toEqual([true, true]);
   expect(await database.openImDatabase()).toBe(true);
   expect(steps).toEqual(['open a']);
-  expect(await preferences.get('sv_max_sql_version_a')).toBe('1');
+  expect(await preferences.get('sv_max_sql_version_a')).toBe(String(schemaScripts.at(-1)!.version));
 });
 
 it('leaves the old account’s database behind when another signs in meanwhile', async () => {

@@ -138,6 +138,14 @@ describe('own messages', () => {
     expect(new Set(places).size).toBe(1002);
   });
 
+  it('stay the last of their conversation when an older message comes behind the answer to them', () => {
+    const message = write('a');
+    acknowledge(message, 2);
+    expect(store.receive([packet(1)]).conversations).toMatchObject([
+      { lastClientMsgNo: 'a', lastMsgSeq: 2, unreadCount: 1 },
+    ]);
+  });
+
   it('that failed late leave the newer last message of the conversation alone', () => {
     const message = write('a');
     store.receive([packet(1)]);
@@ -184,7 +192,6 @@ describe('own messages', () => {
 
 describe('the conversation sync', () => {
   it('asks for what follows the last stored message of each conversation', () => {
-    expect(store.getSyncKey()).toBe('');
     store.receive([
       packet(57),
       packet(4, { channelId: 'g1', channelType: 2 }),
@@ -192,6 +199,17 @@ describe('the conversation sync', () => {
     ]);
     store.deleteConversation({ channelId: 'gone', channelType: 1 });
     expect(store.getSyncKey().split('|').sort()).toEqual(['g1:2:4', `${ANN}:1:57`]);
+  });
+
+  it('asks for the same again after a live message has come before its answer', () => {
+    store.receive([packet(3)]);
+    expect(store.getSyncKey()).toBe(`${ANN}:1:3`);
+    store.receive([packet(6)]);
+    expect(store.getSyncKey()).toBe(`${ANN}:1:3`);
+    const { messages } = store.saveConversationSync([conversation([4, 5, 6], { unread: 4 })]);
+    expect(seqs(messages)).toEqual([4, 5]);
+    expect(unread()).toBe(4);
+    expect(store.getSyncKey()).toBe(`${ANN}:1:6`);
   });
 
   const synced = { unread: 9, version: 5n };

@@ -56,8 +56,19 @@ export class ImStore {
     return this.inbox.receive(packets);
   }
 
-  /** What to ask the conversation sync for: the last message held of each conversation. */
+  /**
+   * What to ask the conversation sync for: the last message held of each conversation. Until the sync is answered
+   * it stays the same: a live message that comes meanwhile says nothing of those before it.
+   */
   getSyncKey(): string {
+    const [unanswered] = this.db.all('SELECT sync_key FROM unanswered_sync');
+    if (unanswered) return String(unanswered[0]);
+    const syncKey = this.lastMessages();
+    this.db.run('INSERT INTO unanswered_sync (sync_key) VALUES (?)', [syncKey]);
+    return syncKey;
+  }
+
+  private lastMessages(): string {
     const rows = this.db.all(
       `SELECT channel_id || ':' || channel_type || ':' || (SELECT max(message_seq) FROM message
           WHERE message.channel_id = conversation.channel_id AND message.channel_type = conversation.channel_type)
@@ -67,6 +78,7 @@ export class ImStore {
   }
 
   saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
+    this.db.run('DELETE FROM unanswered_sync');
     return this.inbox.saveConversations(infos);
   }
 
@@ -101,7 +113,7 @@ export class ImStore {
     const orderSeq = this.messages.nextOrderSeq(message);
     const clientSeq = this.messages.insert({ ...message, orderSeq });
     if (clientSeq === undefined) throw new Error('Message was not persisted');
-    return { place: { clientSeq, orderSeq }, conversation: this.conversations.noteMessage(message) };
+    return { place: { clientSeq, orderSeq }, conversation: this.conversations.noteNewest(message) };
   }
 
   /** Gives the message as it is now, and its conversation if that shows it; nothing if it was sent before. */
@@ -110,11 +122,11 @@ export class ImStore {
   ): { message: MessageRecord; conversation?: ConversationItem } | undefined {
     if (!this.messages.saveResult(result)) return undefined;
     const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
-    const { lastClientMsgNo, lastMsgSeq, isDeleted } =
-      this.conversations.get(result) ?? conversationColumns.empty;
-    const isNewest = lastMsgSeq > 0 && result.messageSeq > lastMsgSeq;
-    const isShown = !isDeleted && (lastClientMsgNo === result.clientMsgNo || isNewest);
-    return { message, conversation: isShown ? this.conversations.noteMessage(message) : undefined };
+    const before = this.conversations.get(result);
+    if (!before || before.isDeleted) return { message };
+    const conversation = this.conversations.noteNewest(result);
+    const isShown = [before.lastClientMsgNo, conversation?.lastClientMsgNo].includes(result.clientMsgNo);
+    return { message, conversation: isShown ? conversation : undefined };
   }
 
   /** Puts a message that failed back among those being sent; none when there is no such message any more. */
@@ -175,8 +187,7 @@ export class ImStore {
     if (!this.messages.hide('client_msg_no = ?', [clientMsgNo])) return { isDeleted: false };
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
     const [conversation] = this.conversations.showing([message]);
-    const newest = conversation && this.messages.newest(message);
-    return { isDeleted: true, conversation: newest ? this.conversations.noteMessage(newest) : conversation };
+    return { isDeleted: true, conversation: conversation && this.conversations.noteNewest(message) };
   }
 
   clearChannelMessages(channel: ChannelKey): { isCleared: boolean; conversation?: ConversationItem } {

@@ -6,7 +6,13 @@ import { type ConversationDao, parentOf } from './ConversationDao';
 import { extraFromServer, messageFromPacket, messageFromServer } from './incoming';
 import type { MessageDao } from './MessageDao';
 import { mergeConversation } from './mergeConversation';
-import { type ChannelRecord, ChannelType, type ConversationItem, type MessageRecord } from './records';
+import {
+  type ChannelKey,
+  type ChannelRecord,
+  ChannelType,
+  type ConversationItem,
+  type MessageRecord,
+} from './records';
 import { conversationColumns } from './tables';
 
 /** What a batch from the server brought. */
@@ -87,16 +93,15 @@ export class Inbox {
     return clientMsgNo;
   }
 
-  /** Each channel's last message becomes that of its conversation. */
   private countUnread(messages: readonly MessageRecord[]): ConversationItem[] {
-    const channels = new Map<string, { last: MessageRecord; unread: number }>();
+    const channels = new Map<string, { channel: ChannelKey; unread: number }>();
     for (const message of messages) {
       const key = `${message.channelId}:${message.channelType}`;
       const isUnread = message.fromUid !== this.uid && message.flags & MessageFlag.unread;
-      channels.set(key, { last: message, unread: (channels.get(key)?.unread ?? 0) + (isUnread ? 1 : 0) });
+      channels.set(key, { channel: message, unread: (channels.get(key)?.unread ?? 0) + (isUnread ? 1 : 0) });
     }
     return [...channels.values()].flatMap(
-      ({ last, unread }) => this.conversations.noteMessage(last, unread) ?? [],
+      ({ channel, unread }) => this.conversations.noteNewest(channel, unread) ?? [],
     );
   }
 

@@ -1,4 +1,5 @@
 import version1 from './1';
+import version2 from './2';
 
 export interface SchemaScript {
   version: number;
@@ -6,4 +7,7 @@ export interface SchemaScript {
 }
 
 /** In the order in which they run. A script that has shipped is never edited: a change is a new one. */
-export const schemaScripts: readonly SchemaScript[] = [{ version: 1, sql: version1 }];
+export const schemaScripts: readonly SchemaScript[] = [
+  { version: 1, sql: version1 },
+  { version: 2, sql: version2 },
+];
