@@ -23,7 +23,7 @@ beforeEach(async () => {
   messages = new MessagesController(app.services);
 });
 afterEach(async () => {
-  messages.close();
+  messages.end();
   for (const layer of navigator.open) navigator.close(layer);
   vi.restoreAllMocks();
   await world.end();
@@ -106,7 +106,7 @@ it('says on the Messages tab, and once, that conversations went away by themselv
   await hearFrom([ben]);
   const root = observable({ selectedTab: 0, tabs: [{ icon: 'map' }, { icon: 'chat' }] });
   Object.assign(app.services, { root });
-  messages.close();
+  messages.end();
   messages = new MessagesController(app.services);
   await app.im.users.keep(ben.uid, create(UserMetaExtendedSchema, { isInvalid: true }));
   await eventually(() => expect(messages.list.keys).toEqual([]));

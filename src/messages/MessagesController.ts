@@ -1,9 +1,9 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { ImConversation } from '@/api/client/im';
 import { SnsSetting } from '@/api/client/sns';
-import type { PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
+import { inSession, ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
 import { DebouncedSwitch } from '@/feed/store/DebouncedSwitch';
 import { ChannelType, type ConversationItem } from '@/im/client/store/records';
@@ -29,13 +29,8 @@ export interface ListScroller {
 
 type PrivacySwitch = 'onlyAcceptVerifiedUserMsg' | 'disableReadReceiptForStranger';
 
-const controllers = new WeakMap<Services, MessagesController>();
-
-/** For those outside the page: there is one once the tab has been opened. */
-export const messagesOf = (services: Services) => controllers.get(services);
-
 /** The Messages tab: the conversations, and the settings that drop down over them. */
-export class MessagesController implements PageController {
+export class MessagesController {
   isPanelOpen = false;
   readonly list: ConversationList;
   readonly acceptsOnlyVerified: DebouncedSwitch;
@@ -60,14 +55,14 @@ export class MessagesController implements PageController {
         acceptsOnlyVerified: false,
         readsSecretly: false,
         scroller: false,
-        close: false,
+        end: false,
       },
       { autoBind: true },
     );
-    const { currentUser, root, device, reportError } = services;
+    const { currentUser, device, reportError } = services;
     this.endings = [
       // A phone may end an app that was left, and a switch that shows as turned must be.
-      device.lifecycle.listen(() => this.sendSwitches()),
+      device.lifecycle.listen(() => void this.sendSwitches()),
       reaction(
         () => currentUser.privacy,
         (privacy) => {
@@ -76,24 +71,18 @@ export class MessagesController implements PageController {
         },
         { fireImmediately: true },
       ),
-      // As long as the session still works.
       reaction(
-        () => currentUser.loggingOut,
-        (isLeaving) => isLeaving && this.close(),
-      ),
-      reaction(
-        () => this.list.hasRemovedInvalid && root?.tabs[root.selectedTab]?.icon === 'chat',
+        () => this.list.hasRemovedInvalid && services.root?.tabs[services.root.selectedTab]?.icon === 'chat',
         (isToBeTold) => isToBeTold && this.tellOfRemoved(),
         { fireImmediately: true },
       ),
     ];
-    controllers.set(services, this);
     this.list.load().catch(reportError);
   }
 
-  close(): void {
+  async end(): Promise<void> {
     for (const end of this.endings) end();
-    this.sendSwitches();
+    await this.sendSwitches();
   }
 
   /** Visits to the user's profile that he hasn't seen. */
@@ -168,9 +157,8 @@ export class MessagesController implements PageController {
   }
 
   /** Those that still wait for the user to leave them alone. */
-  private sendSwitches(): void {
-    void this.acceptsOnlyVerified.flush();
-    void this.readsSecretly.flush();
+  private async sendSwitches(): Promise<void> {
+    await Promise.all([this.acceptsOnlyVerified.flush(), this.readsSecretly.flush()]);
   }
 
   private tellOfRemoved(): void {
@@ -191,3 +179,7 @@ export class MessagesController implements PageController {
     });
   }
 }
+
+export const messagesOf = ofSession((services) => new MessagesController(services));
+
+export const useMessages = inSession(messagesOf);

@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
-import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -11,13 +10,13 @@ import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { ConversationRows } from './conversations/ConversationRows';
 import { ConversationsSkeleton } from './conversations/ConversationsSkeleton';
-import { MessagesController } from './MessagesController';
+import { type MessagesController, useMessages } from './MessagesController';
 import styles from './MessagesPage.module.css';
 import { SettingsPanel } from './SettingsPanel';
 import { scrollerOf } from './scrollerOf';
 
 export default observer(function MessagesPage() {
-  const messages = usePageController((services) => new MessagesController(services));
+  const messages = useMessages();
   const scroller = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     messages.scroller = scrollerOf(scroller.current!);

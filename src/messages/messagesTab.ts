@@ -8,7 +8,7 @@ export const messagesTab: RootTab = {
     (await import('./conversations/ConversationList')).conversationsOf(services).load(),
   badge: ({ im }) => im.totalUnread,
   onDoubleTap: async (services) =>
-    (await import('./MessagesController')).messagesOf(services)?.showNextUnread(),
+    (await import('./MessagesController')).messagesOf(services).showNextUnread(),
   scrollToTop: async (services) =>
-    (await import('./MessagesController')).messagesOf(services)?.scroller?.scrollTo(0),
+    (await import('./MessagesController')).messagesOf(services).scroller?.scrollTo(0),
 };

@@ -13,6 +13,7 @@ import { restorePageState } from '../restore';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import { accountKeys } from './accountKeys';
+import { Session } from './Session';
 
 const accountParts = {
   profile: GetProfileReplySchema,
@@ -40,6 +41,8 @@ export class CurrentUserController implements ApiSession {
   loggedIn = false;
   loggingOut = false;
   firstRegister: boolean;
+  /** Begins with a login. Pages that close during a logout still draw from the one that has ended. */
+  session = new Session();
 
   profile = create(GetProfileReplySchema);
   userSetting = create(GetUserSettingRespSchema);
@@ -95,6 +98,7 @@ export class CurrentUserController implements ApiSession {
   async setToken(token: string): Promise<void> {
     await this.store.setString('token', token);
     runInAction(() => {
+      if (token && !this.token) this.session = new Session();
       this.token = token;
       if (token) this.loggingOut = false;
     });
@@ -125,8 +129,8 @@ export class CurrentUserController implements ApiSession {
   }
 
   /**
-   * Whoever holds something of the account lets go of it here, in the order of these calls. At that time the
-   * session still works.
+   * For services that outlive a login: what they hold of the account goes here, in the order of these calls and
+   * after everything that lives in the session. Calls to the back end still work.
    */
   onLogout(end: () => unknown): void {
     this.endings.push(end);
@@ -138,6 +142,7 @@ export class CurrentUserController implements ApiSession {
     this.loggingOut = true;
     showLoading();
     const steps = [
+      () => this.session.end(this.reportError),
       ...this.endings,
       () => !skipServer && User.logout(),
       () => this.forgetStored(),

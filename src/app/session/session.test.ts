@@ -6,6 +6,7 @@ import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
 import { startTestApp } from '../testApp';
+import { ofSession } from './Session';
 
 const signedIn = {
   preferences: { token: 'token-7', user_status: 4 },
@@ -160,5 +161,20 @@ describe('a logout', () => {
     await services.currentUser.logout();
     expect(services.store.getString('token')).toBe('');
     expect(told).toContain('crash: database is closed');
+  });
+});
+
+describe('what belongs to a session', () => {
+  it('is made once, ends while calls still work, and is new for the next account', async () => {
+    const { services } = await startTestApp(signedIn);
+    const { currentUser } = services;
+    const ended: string[] = [];
+    const partOf = ofSession(() => ({ end: () => ended.push(currentUser.token) }));
+    const part = partOf(services);
+    expect(partOf(services)).toBe(part);
+    await currentUser.logout({ skipServer: true });
+    expect(ended).toEqual(['token-7']);
+    await currentUser.setToken('token-8');
+    expect(partOf(services)).not.toBe(part);
   });
 });

@@ -1,6 +1,7 @@
 import { compareStructural, type ObservableMap, observable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { type GetDetailReply, type PostPublicInfo, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Lifecycle } from '@/device/lifecycle';
 import { LikeCommitter } from './LikeCommitter';
 import { type Author, type Forward, type Post, postOfDetail, postOfInfo, type Relation } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';
@@ -33,7 +34,21 @@ export class PostStore implements PostStateBroadcaster {
   private readonly ownChanges = new Map<string, number>();
   private moment = 0;
 
-  constructor(private readonly self: { readonly userId: number }) {}
+  private readonly stopListening?: () => void;
+
+  constructor(
+    private readonly self: { readonly userId: number },
+    lifecycle?: Pick<Lifecycle, 'listen'>,
+  ) {
+    this.stopListening = lifecycle?.listen((state) => {
+      if (state !== 'resumed' && state !== 'inactive') void this.likes.flushAll();
+    });
+  }
+
+  async end(): Promise<void> {
+    this.stopListening?.();
+    await this.likes.flushAll();
+  }
 
   /** The post itself: for a forward, ask with the id of what it forwards. */
   post(postId: number): Post | undefined {

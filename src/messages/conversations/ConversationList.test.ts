@@ -184,9 +184,8 @@ it('the next account sees nothing of the last one', async () => {
   world.say(ben, ann, 'for Ann');
   await eventually(() => expect(list.keys).toHaveLength(1));
   await app.services.currentUser.logout({ skipServer: true });
-  expect([list.keys, list.isSettled]).toEqual([[], false]);
   await app.logIn(ben);
   world.say(ann, ben, 'for Ben');
-  await list.load();
-  await eventually(() => expect(shown(list)).toEqual([[ann.uid, 'for Ben', 1]]));
+  const next = await listOf(app);
+  await eventually(() => expect(shown(next)).toEqual([[ann.uid, 'for Ben', 1]]));
 });

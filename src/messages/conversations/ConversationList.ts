@@ -1,6 +1,7 @@
 import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
 import { ImChannel, ImConversation, ImMessage } from '@/api/client/im';
 import type { Services } from '@/app/services';
+import { ofSession } from '@/app/session/Session';
 import {
   type ChannelKey,
   type ChannelRecord,
@@ -15,13 +16,7 @@ import { systemChannelOf } from '@/im/service/systemChannels';
 /** Names a conversation: a group may have the id of a person. */
 export const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelType}:${channelId}`;
 
-const lists = new WeakMap<Services, ConversationList>();
-
-export function conversationsOf(services: Services): ConversationList {
-  const list = lists.get(services) ?? new ConversationList(imOf(services), services);
-  lists.set(services, list);
-  return list;
-}
+export const conversationsOf = ofSession((services) => new ConversationList(imOf(services), services));
 
 type Unobserved = 'isRead' | 'invalid';
 
@@ -36,8 +31,10 @@ export class ConversationList {
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly reading = new SharedRun(() => this.read());
   private isReading = false;
-  /** What has happened and doesn't show yet. Another list after each logout. */
+  private hasEnded = false;
+  /** What has happened and doesn't show yet. */
   private changes: (() => void)[] = [];
+  private readonly endings: (() => void)[];
 
   constructor(
     private readonly im: ImController,
@@ -54,16 +51,26 @@ export class ConversationList {
     events.conversationDeleted.add('list', (channel) => this.follow(() => this.items.delete(keyOf(channel))));
     events.allConversationsCleared.add('list', () => this.follow(() => this.showAllRead()));
     events.channelRefreshed.add('list', (channel) => this.follow(() => this.showChannel(channel)));
-    reaction(
-      () => this.invalid,
-      (keys) => this.removeInvalid(keys),
-    );
-    reaction(
-      () => im.firstSync === 'done',
-      // Without the server there may have been no database to read.
-      (isSynced) => isSynced && this.load().catch(services.reportError),
-    );
-    services.currentUser.onLogout(() => this.clear());
+    this.endings = [
+      () => events.conversationsRefreshed.remove('list'),
+      () => events.conversationDeleted.remove('list'),
+      () => events.allConversationsCleared.remove('list'),
+      () => events.channelRefreshed.remove('list'),
+      reaction(
+        () => this.invalid,
+        (keys) => this.removeInvalid(keys),
+      ),
+      reaction(
+        () => im.firstSync === 'done',
+        // Without the server there may have been no database to read.
+        (isSynced) => isSynced && this.load().catch(services.reportError),
+      ),
+    ];
+  }
+
+  end(): void {
+    this.hasEnded = true;
+    for (const end of this.endings) end();
   }
 
   /** From top to bottom, by `keyOf`. */
@@ -130,25 +137,13 @@ export class ConversationList {
     await im.markRead(channel);
   }
 
-  private clear(): void {
-    this.reading.forget();
-    this.isReading = false;
-    this.changes = [];
-    runInAction(() => {
-      this.items.clear();
-      Object.assign(this, { isRead: false, hasRemovedInvalid: false });
-    });
-  }
-
   private async read(): Promise<void> {
     const { im } = this;
     if (!(await im.untilStoreOpen())) return;
-    const { changes } = this;
     this.isReading = true;
     const items = await im.conversations.getAll().catch(this.services.reportError);
-    // The account has left.
-    if (this.changes !== changes) return;
     this.isReading = false;
+    if (this.hasEnded) return;
     runInAction(() => {
       this.show(items ?? []);
       this.applyChanges();
