@@ -2,12 +2,12 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import { Sms } from '@/api/schema/gen/third/v1/third_pb';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { routes } from '@/app/routes';
-import { startTestApp } from '@/app/testApp';
 import type { CarrierEvent } from '@/device/sdk/carrier';
 import type { QqLoginResponse } from '@/device/sdk/qq';
 import { Answers } from '@/device/sdk/standIn';
 import type { WeChatAuthResponse } from '@/device/sdk/wechat';
+import { routes } from '@/start/routes';
+import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 
 interface TestAccountOptions {

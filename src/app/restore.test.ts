@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { GetHomepageReplySchema } from '@/api/schema/gen/user/v1/user_pb';
+import { startTestApp } from '@/start/testApp';
 import { cachedPart, restorePageState } from './restore';
-import { startTestApp } from './testApp';
 
 it('fills what the server has not answered yet, and nothing else', async () => {
   const { cache } = (

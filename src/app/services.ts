@@ -3,16 +3,16 @@ import type { Device } from '@/device/device';
 import type { Notifications } from '@/device/notifications';
 import type { AppLinks } from './links/AppLinks';
 import type { LocationService } from './location/LocationService';
-import type { PushService } from './push/PushService';
-import type { RootController } from './root/RootController';
+import type { RootScreen } from './navigation/RootTab';
+import type { AdController } from './phone/AdController';
+import type { AnalyticsService } from './phone/AnalyticsService';
+import type { DeviceInfoService } from './phone/DeviceInfoService';
+import type { PushService } from './phone/PushService';
+import type { ReportError } from './phone/reportErrors';
 import type { Bans } from './session/Bans';
 import type { CurrentUserController } from './session/CurrentUserController';
 import type { ImSession } from './session/ImSession';
 import type { AppSettingsService } from './settings/AppSettingsService';
-import type { AdController } from './start/AdController';
-import type { AnalyticsService } from './start/AnalyticsService';
-import type { DeviceInfoService } from './start/DeviceInfoService';
-import type { ReportError } from './start/reportErrors';
 import type { KeyValueStore } from './stores/KeyValueStore';
 import type { LocalCacheService } from './stores/LocalCacheService';
 
@@ -39,7 +39,7 @@ export interface Services {
   /** Ends the app, as the phone's own way out does. */
   readonly leaveApp: () => void;
   /** There while the root screen is open. */
-  root?: RootController;
+  root?: RootScreen;
 }
 
 const ServicesContext = createContext<Services | undefined>(undefined);

@@ -1,11 +1,11 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { ImConversation } from '@/api/client/im';
 import { SnsSetting } from '@/api/client/sns';
+import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
-import { DebouncedSwitch } from '@/feed/store/DebouncedSwitch';
 import { ChannelType, type ConversationItem } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';

@@ -15,6 +15,9 @@ export function parseAppLink(text: string): AppLink | undefined {
   return { text, scheme: scheme.toLowerCase(), host, path, query: new URLSearchParams(query) };
 }
 
+/** An answer that comes back from WeChat; its own integration reads it. */
+export const isWeChatLink = ({ scheme }: AppLink) => scheme.startsWith('wx');
+
 /** The link in what a notification carries: directly, or within "data", as an object or as its JSON text. */
 export function linkOfNotification(payload: Record<string, unknown>): AppLink | undefined {
   const link = payload.link ?? asObject(payload.data)?.link;

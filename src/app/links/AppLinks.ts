@@ -2,15 +2,17 @@ import type { AppLinkSource } from '@/device/appLinks';
 import { webDomain } from '../addresses';
 import { navigator } from '../navigation/Navigator';
 import type { CurrentUserController } from '../session/CurrentUserController';
-import { type AppLink, linkOfNotification, parseAppLink } from './AppLink';
-import { isWeChatLink, openAppLink } from './openAppLink';
+import { type AppLink, isWeChatLink, linkOfNotification, parseAppLink } from './AppLink';
 
 /** Opens links from notifications and other apps, once the root screen can show what they name. */
 export class AppLinks {
   private ready = false;
   private pending?: () => unknown;
 
-  constructor(private readonly currentUser: CurrentUserController) {}
+  constructor(
+    private readonly currentUser: CurrentUserController,
+    private readonly openAppLink: (link: AppLink, isVip: boolean) => unknown,
+  ) {}
 
   /** Links from other apps: the one that launched this app and those that arrive while it runs. */
   listen(source: AppLinkSource): void {
@@ -46,7 +48,7 @@ export class AppLinks {
   }
 
   deliverAppLink(link: AppLink): void {
-    this.openWhenReady(() => openAppLink(link, this.currentUser.isVip));
+    this.openWhenReady(() => this.openAppLink(link, this.currentUser.isVip));
   }
 
   openGate(): void {

@@ -9,6 +9,8 @@ import type { PageDefinition } from './page';
 export class Navigator {
   /** From bottom to top; layers that are closed but still sliding out are among them. */
   layers: Layer[] = [];
+  /** Says to the user why a page doesn't open: there is none of this name, or its code didn't arrive. */
+  tellUnopened: (why: 'unknown' | 'unloaded') => void = () => {};
   private pages = new Map<string, PageDefinition>();
   /** Those whose code has been loaded. */
   private readonly views = new Map<string, LayerOptions['view']>();
@@ -16,6 +18,7 @@ export class Navigator {
   constructor() {
     makeAutoObservable<this, 'pages' | 'views'>(this, {
       layers: observableShallow,
+      tellUnopened: false,
       pages: false,
       views: false,
     });

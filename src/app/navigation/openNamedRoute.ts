@@ -1,7 +1,3 @@
-import { restartApp } from '@/device/restartApp';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { showToast } from '@/ui_kit/feedback/overlay';
-import { t } from '../texts/texts';
 import { navigator } from './Navigator';
 import type { RouteArguments, RouteName, RouteResult } from './routeTable';
 
@@ -23,7 +19,7 @@ export async function openNamedRoute<Name extends RouteName>(
   ...[args, { skipIfCurrent = true, replaceCurrent = false } = {}]: Rest<Name>
 ): Promise<RouteResult<Name> | undefined> {
   if (!navigator.knows(name)) {
-    showToast(t('featureUnavailable'));
+    navigator.tellUnopened('unknown');
     return undefined;
   }
   if (navigator.currentRouteName === name) {
@@ -33,14 +29,9 @@ export async function openNamedRoute<Name extends RouteName>(
   try {
     return (await navigator.openPage(name, args)) as RouteResult<Name> | undefined;
   } catch (error) {
-    offerRestart();
+    navigator.tellUnopened('unloaded');
     throw error;
   }
-}
-
-async function offerRestart(): Promise<void> {
-  const isWanted = await showConfirmDialog({ title: t('loadFailed'), confirmText: t('retry') });
-  if (isWanted && !(await restartApp())) showToast(t('serviceUnavailable'));
 }
 
 /** For pages that must also close the page that opened them. */

@@ -7,9 +7,7 @@ import {
   GetBanInfoListReplySchema,
   UserBanType,
 } from '@/api/schema/gen/user/v1/user_pb';
-import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import type { LocalCacheService } from '../stores/LocalCacheService';
-import { t } from '../texts/texts';
 import type { CurrentUserController } from './CurrentUserController';
 
 /** What the back end doesn't let the signed-in user do for a time: post, comment, chat or edit the profile. */
@@ -54,13 +52,4 @@ export class Bans {
     const reply = await User.getBanInfoList();
     if (reply && this.currentUser.token === token) this.held = reply;
   }
-}
-
-/** Tells the user what is restricted until when; only its button closes it. */
-export function showBanNotice({ reason, endTime }: BanInfoItem): Promise<void> {
-  const message = t('featureRestrictedUntil', {
-    x: reason || t('termsViolated'),
-    y: endTime || '2099-12-31',
-  });
-  return showTipDialog(message, { title: t('featureRestricted'), barrierDismissible: false });
 }

@@ -7,7 +7,6 @@ import { User, UserSetting } from '@/api/client/user';
 import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
 import { GetUserPrivacySettingResponseSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { GetProfileReplySchema, GetUserSettingRespSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
 import { restorePageState } from '../restore';
 import type { KeyValueStore } from '../stores/KeyValueStore';
@@ -39,6 +38,7 @@ export class CurrentUserController implements ApiSession {
   /** The session's bearer token, empty while nobody is logged in. It is never written to a log. */
   token: string;
   loggedIn = false;
+  /** The screen waits while it is so. */
   loggingOut = false;
   firstRegister: boolean;
   /** Begins with a login. Pages that close during a logout still draw from the one that has ended. */
@@ -140,7 +140,6 @@ export class CurrentUserController implements ApiSession {
   async logout({ skipServer = false, message }: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
     this.loggingOut = true;
-    showLoading();
     const steps = [
       () => this.session.end(this.reportError),
       ...this.endings,
@@ -207,6 +206,5 @@ export class CurrentUserController implements ApiSession {
 }
 
 async function showSessionExpiredLogin(message: string | undefined): Promise<void> {
-  hideLoading();
   await navigator.replaceAll('/login_login_main', { info: message });
 }

@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { expect, it } from 'vitest';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '../testApp';
+import { startTestApp } from '@/start/testApp';
 import { KeyValueStore } from './KeyValueStore';
 
 it('reads what was just written, and gives an empty value for a missing one', async () => {

@@ -8,8 +8,8 @@ import {
   UserStatus,
 } from '@/api/schema/gen/im/v1/im_pb';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
 import { cachedPart, restorePageState } from '@/app/restore';
-import { DebouncedSwitch } from '@/feed/store/DebouncedSwitch';
 import type { ChannelRecord } from '@/im/client/store/records';
 import { SUPPORT } from '@/im/service/systemChannels';
 import type { ChatContext } from './ChatContext';

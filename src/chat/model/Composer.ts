@@ -1,9 +1,9 @@
 import { makeAutoObservable, observableRef } from 'mobx';
-import { showBanNotice } from '@/app/session/Bans';
 import { t } from '@/app/texts/texts';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
 import { quotePreview } from '@/im/service/previews';
+import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { Sticker } from '@/ui_kit/richtext/stickers';

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { formatDistanceFromMe } from '@/app/location/distances';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { formatDistanceFromMe } from '@/map/distances';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import type { Post } from '../store/Post';
 import { followAuthor } from '../store/postHelpers';

@@ -1,5 +1,5 @@
+import { DebouncedCommit } from '@/app/commits/DebouncedCommit';
 import type { PageController } from '@/app/navigation/Layer';
-import { DebouncedCommit } from '../store/DebouncedCommit';
 import type { Post } from '../store/Post';
 import type { PostStore } from '../store/PostStore';
 

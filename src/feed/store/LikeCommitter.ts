@@ -1,4 +1,4 @@
-import { COMMIT_DELAY, DebouncedCommit } from './DebouncedCommit';
+import { COMMIT_DELAY, DebouncedCommit } from '@/app/commits/DebouncedCommit';
 
 export interface LikeCommitterOptions {
   /** Tells the server; false when it refused. */

@@ -11,7 +11,6 @@ import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
 import type { ChannelKey } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
-import { uploadAttachment } from '@/media/upload/uploadAttachment';
 import { banners } from '@/ui_kit/feedback/banners';
 import { Announcer } from './Announcer';
 import { askToReconnect } from './askToReconnect';
@@ -22,6 +21,7 @@ import { OpenChats } from './OpenChats';
 import { SharedRun } from './SharedRun';
 import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';
+import { uploadAttachment } from './uploadAttachment';
 
 /** Before the first look whether a gateway that didn't answer is back; each start that fails doubles it. */
 const START_AGAIN_AFTER = 3_000;

@@ -1,8 +1,8 @@
 import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/app/testApp';
 import type { ChannelManager } from '@/im/client/messages/ChannelManager';
+import { startTestApp } from '@/start/testApp';
 import { ImUsers } from './ImUsers';
 
 beforeEach(() => {

@@ -1,12 +1,12 @@
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { expect, vi } from 'vitest';
-import type { RootController } from '@/app/root/RootController';
+import type { RootScreen } from '@/app/navigation/RootTab';
 import type { Services } from '@/app/services';
-import { startTestApp } from '@/app/testApp';
 import type { LocalNotification } from '@/device/notifications';
 import { TestPhone } from '@/im/client/connection/testServer';
 import { openNodeSocket } from '@/im/client/nodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStore';
+import { startTestApp } from '@/start/testApp';
 import { ChatWorld } from '../../../backend/im/chatWorld';
 import { ImController } from './ImController';
 import { imOf } from './imOf';
@@ -87,7 +87,7 @@ export class AppWorld {
         shown.badge = count;
       },
     });
-    services.root = { showsSplashAd: false } as RootController;
+    services.root = { showsSplashAd: false } as RootScreen;
     const phone = new TestPhone();
     if (offline) phone.network = ['none'];
     const im = imOf(

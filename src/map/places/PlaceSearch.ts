@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { distanceBetween } from '@/app/location/distances';
 import type { Position } from '@/device/positioning';
+import { distanceBetween } from '../distances';
 import { isInChina, isOnEarth } from './coordinates';
 import { searchChina, searchWorld } from './placeServices';
 

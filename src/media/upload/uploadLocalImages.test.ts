@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { startTestApp } from '@/app/testApp';
+import { startTestApp } from '@/start/testApp';
 import { uploadLocalImages } from './uploadLocalImages';
 
 const uploadImage = vi.hoisted(() => vi.fn());

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { startTestApp } from '@/app/testApp';
+import { startTestApp } from '@/start/testApp';
 import { MentionPickerController } from './MentionPickerController';
 
 beforeEach(() => {

@@ -3,8 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Comment as CommentService, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { startTestApp, type TestAppOptions } from '@/app/testApp';
 import { postStoreOf } from '@/feed/store/postStoreOf';
+import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { PostDetailController } from './PostDetailController';
 

@@ -1,4 +1,4 @@
-import type { ReportError } from '@/app/start/reportErrors';
+import type { ReportError } from '@/app/phone/reportErrors';
 import { t } from '@/app/texts/texts';
 import { hideLoading, showLoading, showToast } from './overlay';
 

@@ -1,6 +1,5 @@
 import '@/app/theme/theme.css';
 import { createRoot } from 'react-dom/client';
-import { LayerStack } from '@/app/navigation/LayerStack';
 import { navigator } from '@/app/navigation/Navigator';
 import { page } from '@/app/navigation/page';
 import { type Services, ServicesProvider } from '@/app/services';
@@ -11,6 +10,7 @@ import { BackButton } from '@/device/backButton';
 import { MediaAddresses } from '@/device/mediaAddresses';
 import { OverlayView } from '../feedback/OverlayView';
 import { showToast } from '../feedback/overlay';
+import { LayerStack } from '../layers/LayerStack';
 import { PhoneFrame } from '../layout/PhoneFrame';
 
 /** The gallery by itself, without accounts or back end: ?theme=dark&language=en */

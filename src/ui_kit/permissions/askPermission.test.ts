@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
-import { startTestApp } from '@/app/testApp';
 import { openAppSettings } from '@/device/appSettings';
 import { permissions } from '@/device/permissions';
+import { startTestApp } from '@/start/testApp';
 import { askPermission } from './askPermission';
 
 vi.mock('@/device/appSettings', () => ({ openAppSettings: vi.fn() }));

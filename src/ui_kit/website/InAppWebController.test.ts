@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { overlay } from '../feedback/overlay';
 import { InAppWebController } from './InAppWebController';
 import { isOutsideLink, isTrusted } from './links';
 
 const terms = 'https://www.quon.test/terms/user.html';
-const services = { settings: { isDark: false }, currentUser: { isVip: false } } as Services;
+const open = vi.fn();
+const services = { settings: { isDark: false }, links: { open } as unknown } as Services;
 const load = async (url: string) => {
   if (url.includes('broken')) throw new Error('HTTP 500');
   return `<p>${url}</p>`;
@@ -56,11 +56,9 @@ it('follows links within the site, shows the address of others, and finds the wa
 });
 
 it('leaves for a link into the app', async () => {
-  const view = () => null;
-  navigator.register([{ name: '/user_user_home', load: async () => ({ default: view }) }]);
   const leave = vi.fn();
   void openPage(terms, leave).follow('quonapp://user?id=5');
-  await vi.waitFor(() => expect(navigator.top?.props).toEqual({ userId: 5 }));
+  expect(open).toHaveBeenCalledWith('quonapp://user?id=5');
   expect(leave).toHaveBeenCalled();
 });
 

@@ -1,6 +1,4 @@
 import { makeAutoObservable, observableRef } from 'mobx';
-import { parseAppLink } from '@/app/links/AppLink';
-import { openAppLink } from '@/app/links/openAppLink';
 import type { Services } from '@/app/services';
 import { hideLoading, showLoading } from '../feedback/overlay';
 import { loadFramedPage } from './framedPage';
@@ -22,7 +20,7 @@ export class InAppWebController {
   private waits = false;
 
   constructor(
-    private readonly services: Pick<Services, 'settings' | 'currentUser'>,
+    private readonly services: Pick<Services, 'settings' | 'links'>,
     url: string,
     private readonly leave: () => void,
     private readonly load = loadFramedPage,
@@ -43,8 +41,7 @@ export class InAppWebController {
   async follow(url: string): Promise<void> {
     if (url.startsWith('quonapp://')) {
       this.leave();
-      const link = parseAppLink(url);
-      if (link) await openAppLink(link, this.services.currentUser.isVip);
+      this.services.links.open(url);
     } else if (isOutsideLink(url)) {
       openExternalUrl(url);
     } else if (url !== this.visits.at(-1)!.url) {

@@ -1,0 +1,120 @@
+import type { ConnectRouter } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Channel } from '@/api/schema/gen/im/v1/im_pb';
+import { ImageCheckResult, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
+import { Sts } from '@/api/schema/gen/third/v1/third_pb';
+import { answerUploads, stubUploads, uploads } from '@/media/upload/fakeUploads';
+import { startTestApp } from '@/start/testApp';
+import type { MessageRecord } from '../client/store/records';
+import {
+  ExchangeContent,
+  FlameContent,
+  ImageContent,
+  type MessageContent,
+  VideoContent,
+  VoiceContent,
+} from '../contents';
+import { uploadAttachment } from './uploadAttachment';
+
+vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize: async (file: Blob) => file }));
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2025-06-18T08:30:00Z'), toFake: ['Date'] });
+  stubUploads();
+  answerUploads();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+async function startChat() {
+  const asked: unknown[] = [];
+  let verdict = ImageCheckResult.PASS;
+  const backEnd = (router: ConnectRouter) => {
+    router.service(Sts, {
+      getAliCredential: () => ({
+        accessKeyId: 'a',
+        accessKeySecret: 'b',
+        securityToken: 'c',
+        expiration: '2030-01-01',
+      }),
+    });
+    router.service(Channel, {
+      prepareImageExchange: ({ toUserId }) => ({ exchangeId: `exchange with ${toUserId}` }),
+    });
+    router.service(Text, {
+      checkChatImage: ({ objectKey, bucketName, channelId, detectId }) => {
+        asked.push({ objectKey, bucketName, channelId, detectId });
+        return { imageResult: verdict };
+      },
+    });
+  };
+  const { services } = await startTestApp({
+    preferences: { token: 'token-1' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd,
+  });
+  const { path } = await services.device.files.add(new Blob(['a file'], { type: 'audio/mp4;codecs=mp4a' }));
+  const send = async (body: MessageContent, channelId = 'quon-8') => {
+    const message = { body, channelId, channelType: 1 } as MessageRecord;
+    const result = await uploadAttachment(services, message);
+    await new Promise((resolve) => setTimeout(resolve));
+    return 'content' in result ? result.content : undefined;
+  };
+  return {
+    asked,
+    path,
+    send,
+    reject: () => {
+      verdict = ImageCheckResult.REJECT;
+    },
+  };
+}
+
+const address = (folder: string, ending: string) =>
+  expect.stringMatching(
+    new RegExp(`^https://media.quon.test/${folder}/20250618/7_\\d{13}_\\d\\d?\\.${ending}$`),
+  );
+
+it('puts the addresses of its files into a message of each kind', async () => {
+  const { path: localPath, send } = await startChat();
+  expect(await send(ImageContent.create({ localPath }))).toMatchObject({
+    localPath,
+    url: address('media', 'jpg'),
+  });
+  expect(await send(VoiceContent.create({ localPath }))).toMatchObject({
+    localPath: '',
+    url: address('media', 'm4a'),
+  });
+  expect(await send(VideoContent.create({ localPath, coverLocalPath: localPath }))).toMatchObject({
+    coverUrl: address('media', 'jpg'),
+    url: address('media', 'mp4'),
+  });
+  expect(await send(FlameContent.create({ localPath }))).toMatchObject({ url: address('flame', 'jpg') });
+  expect(await send(ExchangeContent.create({ localPath }))).toMatchObject({
+    id: 'exchange with 8',
+    url: address('flame', 'jpg'),
+  });
+});
+
+it('uploads nothing that could not be sent', async () => {
+  const { path: localPath, send } = await startChat();
+  await expect(send(ExchangeContent.create({ localPath }), 'a group')).rejects.toThrow();
+  await expect(send(VideoContent.create({ localPath, coverLocalPath: 'gone' }))).rejects.toThrow();
+  expect(uploads).toEqual([]);
+});
+
+it('has pictures checked until five were fine, but not those for the customer service', async () => {
+  const { path: localPath, send, asked, reject } = await startChat();
+  await send(ImageContent.create({ localPath }), 'quon-30');
+  expect(asked).toEqual([]);
+  const { url } = (await send(ImageContent.create({ localPath })))!;
+  const objectKey = url.replace('https://media.quon.test/', '');
+  expect(asked).toEqual([{ objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId: '71750235400' }]);
+  for (let fine = 2; fine <= 4; fine++) await send(FlameContent.create({ localPath }));
+  reject();
+  await send(ImageContent.create({ localPath }));
+  expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: address('media', 'jpg') });
+  expect(asked).toHaveLength(6);
+});

@@ -1,0 +1,86 @@
+import { ImChannel } from '@/api/client/im';
+import { ImriskText } from '@/api/client/imrisk';
+import { ImageCheckResult } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
+import type { Services } from '@/app/services';
+import { isLocalPath } from '@/device/files';
+import { compressImageToSize } from '@/device/pictures/pictures';
+import { uploadChatFile } from '@/media/upload/uploadChatFile';
+import type { UploadResult } from '../client/messages/ImApi';
+import type { MessageRecord } from '../client/store/records';
+import { ExchangeContent, FlameContent, ImageContent, VideoContent, VoiceContent } from '../contents';
+
+type Needed = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
+
+/** The bounds of a picture that is looked at once. */
+const BURNING = { width: 1500, height: 1500 };
+/** Pictures for the customer service aren't checked. */
+const SERVICE_CHANNEL = 'quon-30';
+/** A user whose first pictures were fine is trusted. */
+const CHECKED = 5;
+
+/** Uploads the files of a chat message. Gives its content with their addresses; fails when one doesn't arrive. */
+export async function uploadAttachment(services: Needed, message: MessageRecord): Promise<UploadResult> {
+  const { body } = message;
+  const read = (path: string) => readFile(services, path);
+  const uploadBurning = async (path: string) =>
+    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, BURNING));
+  switch (body.type) {
+    case ImageContent.type: {
+      const { width, height, localPath } = body;
+      const url = await uploadChatFile.image(
+        await compressImageToSize(await read(localPath), 1, { width, height }),
+      );
+      if (message.channelId !== SERVICE_CHANNEL) checkImage(services, message, url);
+      return { content: { ...body, url } };
+    }
+    case VoiceContent.type:
+      return {
+        content: { ...body, url: await uploadChatFile.voice(await read(body.localPath)), localPath: '' },
+      };
+    case VideoContent.type: {
+      // The cover first: it is small, and without it the video would have been sent in vain.
+      const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath));
+      return { content: { ...body, coverUrl, url: await uploadChatFile.video(await read(body.localPath)) } };
+    }
+    case FlameContent.type: {
+      const url = await uploadBurning(body.localPath);
+      checkImage(services, message, url);
+      return { content: { ...body, url } };
+    }
+    case ExchangeContent.type: {
+      const id = body.id || (await prepareExchange(message.channelId));
+      return { content: { ...body, id, url: await uploadBurning(body.localPath) } };
+    }
+    default:
+      throw new Error(`The app sends no messages of type ${body.type}`);
+  }
+}
+
+async function readFile({ device }: Needed, path: string): Promise<Blob> {
+  const file = isLocalPath(path) ? await device.files.find(path) : undefined;
+  if (!file) throw new Error('The file has left the phone');
+  return file;
+}
+
+async function prepareExchange(channelId: string): Promise<string> {
+  const toUserId = Number(channelId.replace('quon-', ''));
+  const exchange = Number.isInteger(toUserId) && (await ImChannel.prepareImageExchange({ toUserId }));
+  if (!exchange) throw new Error('The exchange could not begin');
+  return exchange.exchangeId;
+}
+
+/** Nobody waits for the verdict: it only tells whether the user's next pictures are checked, too. */
+async function checkImage(services: Needed, message: MessageRecord, imageUrl: string): Promise<void> {
+  const { store, currentUser, reportError } = services;
+  const key = currentUser.userKey('_audit_image_times');
+  if (store.getInt(key) >= CHECKED) return;
+  const { channelId, channelType } = message;
+  const detectId = `${currentUser.userId}${Math.floor(Date.now() / 1000)}`;
+  try {
+    const reply = await ImriskText.checkChatImage({ channelId, channelType, detectId, imageUrl });
+    const isFine = reply && ![reply.imageResult, reply.textResult].includes(ImageCheckResult.REJECT);
+    if (isFine) await store.setInt(key, store.getInt(key) + 1);
+  } catch (error) {
+    reportError(error);
+  }
+}

@@ -1,0 +1,35 @@
+import type { KeyValueStore } from '@/app/stores/KeyValueStore';
+import type { Position } from '@/device/positioning';
+
+const EARTH_RADIUS = 6_378_137;
+
+/** In metres, along the ground. */
+export function distanceBetween(one: Position, other: Position): number {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180;
+  const half = (from: number, to: number) => Math.sin(radians(to - from) / 2) ** 2;
+  const across = Math.cos(radians(one.latitude)) * Math.cos(radians(other.latitude));
+  const a = half(one.latitude, other.latitude) + across * half(one.longitude, other.longitude);
+  return 2 * EARTH_RADIUS * Math.asin(Math.sqrt(a));
+}
+
+/**
+ * How far away a place is, such as "2.50km"; nothing beyond 10,000 km unless asked for, and nothing while one of the
+ * two positions is unknown.
+ */
+export function formatDistanceFromMe(
+  store: KeyValueStore,
+  latitude: number,
+  longitude: number,
+  { showFar = false } = {},
+): string {
+  const me = {
+    latitude: store.getDouble('location_latitude'),
+    longitude: store.getDouble('location_longtitude'),
+  };
+  const there = { latitude, longitude };
+  if (isUnknown(me) || isUnknown(there)) return '';
+  const kilometres = distanceBetween(me, there) / 1000;
+  return kilometres > 10_000 && !showFar ? '' : `${kilometres.toFixed(2)}km`;
+}
+
+const isUnknown = ({ latitude, longitude }: Position) => latitude === 0 && longitude === 0;

@@ -1,0 +1,53 @@
+import { observer } from 'mobx-react-lite';
+import type { RootTab } from '@/app/navigation/RootTab';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import styles from './BottomBar.module.css';
+import type { RootController } from './RootController';
+
+export const BottomBar = observer(function BottomBar({ root }: { root: RootController }) {
+  return (
+    <nav className={styles.bar} data-clear={root.tabs[root.selectedTab]?.underBar} data-testid="navigation">
+      {root.tabs.map((tab, index) => (
+        <Item
+          key={tab.icon}
+          tab={tab}
+          selected={index === root.selectedTab}
+          onTap={() => root.onTabTapped(index)}
+        />
+      ))}
+    </nav>
+  );
+});
+
+interface ItemProps {
+  tab: RootTab;
+  selected: boolean;
+  onTap: () => void;
+}
+
+const Item = observer(function Item({ tab, selected, onTap }: ItemProps) {
+  const count = tab.badge?.(useServices()) ?? 0;
+  return (
+    <Pressable
+      className={styles.item}
+      aria-current={selected ? 'page' : undefined}
+      onClick={onTap}
+      data-testid={`tab_${tab.icon}`}
+    >
+      <span className={styles.icon}>
+        {/* Both are there from the start: a tap shows the other at once. */}
+        <Icon name={`assets/images/nav_${tab.icon}_false.svg`} width={25} className={styles.plain} />
+        <Icon name={`assets/images/nav_${tab.icon}_true.svg`} width={25} className={styles.chosen} />
+        {count > 0 && (
+          <em className={styles.badge} data-wide={count > 9}>
+            {Math.min(count, 99)}
+          </em>
+        )}
+      </span>
+      <span className={styles.label}>{t(tab.label)}</span>
+    </Pressable>
+  );
+});

@@ -1,0 +1,174 @@
+import type { ConnectRouter } from '@connectrpc/connect';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import type { RootTab } from '@/app/navigation/RootTab';
+import { startTestApp, type TestAppOptions } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { RootController } from './RootController';
+
+const load = async () => ({ default: () => null });
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 12) });
+  for (const layer of navigator.open) navigator.close(layer);
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function openRoot(options: TestAppOptions = {}) {
+  const events: string[] = [];
+  const tabs: RootTab[] = (['map', 'near', 'post', 'chat', 'me'] as const).map((icon) => ({
+    icon,
+    label: 'home',
+    load,
+    onChosen: () => events.push(icon),
+    ...(icon === 'chat' && { onDoubleTap: () => events.push('next unread') }),
+  }));
+  const backEnd = (router: ConnectRouter) => router.service(Online, { saveData: () => ({}) });
+  const app = await startTestApp({
+    backEnd,
+    preferences: { first_open: true, token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    ...options,
+  });
+  const root = new RootController(app.services, tabs);
+  return { ...app, root, events };
+}
+
+const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000);
+
+describe('tabs', () => {
+  it('do something only when they are chosen; two quick taps on Messages go to the next unread one', async () => {
+    const { root, events } = await openRoot();
+    root.onTabTapped(0);
+    root.onTabTapped(3);
+    root.onTabTapped(3);
+    vi.advanceTimersByTime(400);
+    root.onTabTapped(3);
+    vi.advanceTimersByTime(200);
+    root.onTabTapped(3);
+    root.onTabTapped(3);
+    expect(events).toEqual(['chat', 'next unread', 'next unread']);
+    expect(root.selectedTab).toBe(3);
+  });
+
+  it('stay where they are in teen mode, and say why', async () => {
+    const { root, services } = await openRoot();
+    services.store.setBool('teenage_mode', true);
+    root.onTabTapped(2);
+    expect(root.selectedTab).toBe(0);
+    expect(navigator.top?.props.title).toBe('青少年模式');
+  });
+
+  it('report the user online every 2 minutes at most', async () => {
+    const { root, told, services } = await openRoot({
+      preferences: { token: 'token-7', save_data_time: 'garbage' },
+    });
+    const reports = () => told.filter((what) => what === 'SaveData').length;
+    root.onTabSelected(1);
+    await minutes(1);
+    expect(services.store.getString('save_data_time')).toBe('2026-06-01 12:00:00');
+    root.onTabSelected(2);
+    await minutes(1);
+    expect(reports()).toBe(1);
+    root.onTabSelected(3);
+    await minutes(0);
+    expect(reports()).toBe(2);
+  });
+});
+
+it('shows a guide on its own tab until it is dismissed', async () => {
+  const { root, services } = await openRoot();
+  root.showGuide('map');
+  root.showGuide('near');
+  expect(root.shownGuides).toEqual(['map', 'near']);
+  root.showTab(1);
+  expect(root.shownGuides).toEqual([]);
+  root.showTab(0);
+  root.dismissGuide('near');
+  expect(root.shownGuides).toEqual(['map']);
+  expect(services.store.getBool('is_show_guid_near')).toBe(true);
+});
+
+it('leaves the app after two presses of back within a second', async () => {
+  const { root, told } = await openRoot();
+  root.drawer.showPanel();
+  root.back();
+  expect(root.drawer.shown).toBe(false);
+  root.back();
+  vi.advanceTimersByTime(1200);
+  root.back();
+  expect(overlay.toast?.text).toBe('再次点击返回则关闭Quon');
+  expect(told).not.toContain('left');
+  vi.advanceTimersByTime(800);
+  root.back();
+  expect(told).toContain('left');
+});
+
+describe('the splash ad', () => {
+  it('leaves when it was shown, when it fails and when it never comes', async () => {
+    for (const [event, ms] of [
+      ['shown', 3000],
+      ['failed', 0],
+      [undefined, 4000],
+    ] as const) {
+      const { root } = await openRoot();
+      root.splashAd.startTimeout();
+      expect(root.showsSplashAd).toBe(true);
+      root.splashAd.begin();
+      if (event) root.splashAd.onEvent(event);
+      vi.advanceTimersByTime(Math.max(ms - 1, 0));
+      expect(root.showsSplashAd).toBe(ms > 0);
+      vi.advanceTimersByTime(1);
+      expect(root.showsSplashAd).toBe(false);
+    }
+  });
+
+  it('is not for members', async () => {
+    const { root } = await openRoot({ replies: { profile: { userId: 7, vipLevel: 1 } } });
+    expect(root.showsSplashAd).toBe(false);
+  });
+});
+
+it('runs every start task, also when one before it fails', async () => {
+  const { root, told, services } = await openRoot();
+  vi.spyOn(services.im, 'ensureStarted').mockRejectedValueOnce(new Error('no IM server'));
+  told.length = 0;
+  root.ready();
+  await minutes(1);
+  expect(told).toEqual(
+    expect.arrayContaining(['crash: no IM server', 'SaveDataWithProvinceCode', 'push', 'crash user 7']),
+  );
+  expect(services.push.notifiesItself).toBe(true);
+});
+
+it('leaves notifications to the phone’s push service once the server can reach it', async () => {
+  const backEnd = (router: ConnectRouter) => router.service(Online, { reportPushToken: () => ({}) });
+  const { services } = await openRoot({ backEnd });
+  vi.spyOn(services.device.push, 'token').mockResolvedValue('push-token');
+  const { push } = services;
+  const started = push.initPushService();
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(push.notifiesItself).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  await started;
+  expect(push.notifiesItself).toBe(false);
+});
+
+it('goes to the background once and comes back once', async () => {
+  const { root, services, enterState, told } = await openRoot();
+  const paused = vi.spyOn(services.im, 'onAppPaused');
+  const resumed = vi.spyOn(services.im, 'onAppResumed');
+  enterState('resumed');
+  enterState('hidden');
+  enterState('paused');
+  enterState('resumed');
+  expect([paused.mock.calls.length, resumed.mock.calls.length]).toEqual([1, 1]);
+  await minutes(0);
+  expect(told.filter((what) => what === 'SaveDataWithProvinceCode')).toHaveLength(1);
+  root.close();
+  enterState('hidden');
+  expect(paused).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,114 @@
+import { makeAutoObservable } from 'mobx';
+import { type Guide, guides } from '@/app/navigation/guides';
+import type { PageController } from '@/app/navigation/Layer';
+import type { RootTab } from '@/app/navigation/RootTab';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
+import { followLifecycle } from './lifecycle';
+import { OnlineReport } from './OnlineReport';
+import { SplashAd } from './SplashAd';
+import { runStartTasks } from './startTasks';
+
+const doubleTap = 300;
+const doubleBack = 1000;
+
+/** The root screen: which tab is shown, what lies beside and over it, and the way out of the app. */
+export class RootController implements PageController {
+  selectedTab = 0;
+  readonly drawer = new SlidingPanelState();
+  readonly splashAd = new SplashAd();
+  private readonly askedGuides = new Set<Guide>();
+  private readonly onlineReport: OnlineReport;
+  private readonly stopFollowing: () => void;
+  private lastTap = { tab: -1, time: 0 };
+  private lastBack = Number.NEGATIVE_INFINITY;
+
+  constructor(
+    private readonly services: Services,
+    readonly tabs: readonly RootTab[],
+  ) {
+    this.onlineReport = new OnlineReport(services.store);
+    this.stopFollowing = followLifecycle(services);
+    services.root = this;
+    makeAutoObservable<this, 'services'>(this, { services: false, tabs: false });
+  }
+
+  ready(): void {
+    this.splashAd.startTimeout();
+    runStartTasks(this.services);
+    this.services.links.openGate();
+  }
+
+  close(): void {
+    this.stopFollowing();
+    this.splashAd.close();
+    this.services.links.closeGate();
+    if (this.services.root === this) this.services.root = undefined;
+  }
+
+  get showsSplashAd(): boolean {
+    const { ads, currentUser } = this.services;
+    return this.splashAd.open && ads.adReady && !currentUser.isVip;
+  }
+
+  /** Those whose tab is shown, the newest on top. */
+  get shownGuides(): Guide[] {
+    return [...this.askedGuides].filter((guide) => guides[guide].tab === this.selectedTab);
+  }
+
+  showGuide(guide: Guide): void {
+    this.askedGuides.add(guide);
+  }
+
+  dismissGuide(guide: Guide): void {
+    this.askedGuides.delete(guide);
+    this.services.store.setBool(guides[guide].seen, true);
+  }
+
+  /** A tap on the bottom bar. */
+  onTabTapped(index: number): void {
+    const now = Date.now();
+    const again =
+      index === this.selectedTab && index === this.lastTap.tab && now - this.lastTap.time < doubleTap;
+    const onDoubleTap = this.tabs[index]?.onDoubleTap;
+    this.lastTap = { tab: again ? -1 : index, time: now };
+    if (again && onDoubleTap) onDoubleTap(this.services);
+    else this.onTabSelected(index);
+  }
+
+  onTabSelected(index: number): void {
+    if (this.services.store.getBool('teenage_mode')) {
+      showTipDialog(t('teenModeUnavailable'), { title: t('teenMode'), buttonText: t('ok') });
+      return;
+    }
+    this.showTab(index);
+  }
+
+  showTab(index: number): void {
+    if (index === this.selectedTab) return;
+    this.selectedTab = index;
+    this.onlineReport.reportIfDue();
+    this.tabs[index]?.onChosen?.(this.services);
+  }
+
+  /** A tap on the phone's status bar. */
+  scrollCurrentTabToTop(): void {
+    this.tabs[this.selectedTab]?.scrollToTop?.(this.services);
+  }
+
+  /** The root screen never closes; two presses in a row end the app. */
+  readonly back = (): void => {
+    const now = Date.now();
+    if (this.drawer.shown) {
+      this.drawer.hidePanel();
+    } else if (now - this.lastBack <= doubleBack) {
+      this.services.leaveApp();
+    } else {
+      this.lastBack = now;
+      showToast(t('backAgainToExit'));
+    }
+  };
+}

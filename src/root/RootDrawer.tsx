@@ -1,0 +1,124 @@
+import { observer } from 'mobx-react-lite';
+import { System } from '@/api/client/system';
+import { website } from '@/app/addresses';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { type Services, useServices } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import type { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import { greeting } from './greeting';
+import styles from './RootDrawer.module.css';
+
+interface Row {
+  icon: string;
+  label: TextKey;
+  open: (services: Services) => unknown;
+}
+
+const support: Row[] = [
+  { icon: 'foot', label: 'footprints', open: () => openNamedRoute('/me_foot_history') },
+  { icon: 'cs', label: 'onlineHelp', open: openOnlineHelp },
+  { icon: 'account', label: 'security', open: () => openNamedRoute('/me_setting_account') },
+  { icon: 'privacy', label: 'privacySettings', open: () => openNamedRoute('/me_setting_privacy') },
+];
+
+const others: Row[] = [
+  { icon: 'share', label: 'shareQuon', open: shareOwnPage },
+  { icon: 'theme', label: 'themeSettings', open: () => openNamedRoute('/me_setting_theme') },
+  { icon: 'setting', label: 'settings', open: () => openNamedRoute('/me_setting_index') },
+  {
+    icon: 'safe',
+    label: 'dataSharingList',
+    open: () => openNamedRoute('/other_common_website', { title: t('privacyPolicy'), url: website.privacy }),
+  },
+  { icon: 'about', label: 'about', open: () => openNamedRoute('/me_setting_about') },
+];
+
+/** The menu beside the tabs. */
+export const RootDrawer = observer(function RootDrawer({ state }: { state: SlidingPanelState }) {
+  return (
+    <div className={styles.drawer} data-testid="slider">
+      {/* The app may have been open since last night: whoever opens the drawer is greeted anew. */}
+      <Greeting key={String(state.shown)} />
+      <UserCard />
+      <h2 className={styles.section}>{t('supportCenter')}</h2>
+      <Rows rows={support} />
+      <h2 className={styles.section}>{t('drawerOthers')}</h2>
+      <Rows rows={others} />
+    </div>
+  );
+});
+
+const Greeting = observer(function Greeting() {
+  const { text, emoji } = greeting(new Date().getHours());
+  return (
+    <h1 className={styles.greeting}>
+      {t(text)} <span className={styles.emoji}>{emoji}</span>
+    </h1>
+  );
+});
+
+const UserCard = observer(function UserCard() {
+  const { profile, isVip } = useServices().currentUser;
+  const level = profile.vipLevel > 1 ? t('vipLevel', { x: profile.vipLevel }) : '';
+  return (
+    <section className={styles.card}>
+      <div className={styles.who}>
+        <span className={styles.ring}>
+          <UserAvatar avatar={profile.avatar} userId={profile.userId} size={42} />
+        </span>
+        <div className={styles.names}>
+          <UserNameText
+            className={styles.name}
+            name={profile.nickname}
+            vipLevel={profile.vipLevel}
+            verified={profile.isVerified}
+            badgeHeight={13}
+          />
+          <p className={styles.rank}>{isVip ? t('dearVip', { x: level }) : t('dearUser')}</p>
+        </div>
+      </div>
+      <div className={styles.buttons}>
+        <Pressable
+          className={`${styles.button} ${styles.vip}`}
+          onClick={() => openNamedRoute(isVip ? '/me_vip_center' : '/me_vip_pop')}
+        >
+          <Icon name="assets/images/main_slider_vip.svg" width={14} />
+          {t(isVip ? 'vipCenter' : 'activateVip')}
+        </Pressable>
+        <Pressable className={styles.button} onClick={() => openNamedRoute('/me_coin_center')}>
+          <Icon name="assets/images/main_slider_coin.svg" width={14} />
+          {t('mySparks')}
+        </Pressable>
+      </div>
+    </section>
+  );
+});
+
+const Rows = observer(function Rows({ rows }: { rows: Row[] }) {
+  const services = useServices();
+  return rows.map(({ icon, label, open }) => (
+    <Pressable key={label} press="row" className={styles.row} onClick={() => open(services)}>
+      <Icon name={picture(icon, services.settings.isDark)} width={20} />
+      {t(label)}
+    </Pressable>
+  ));
+});
+
+const picture = (icon: string, dark: boolean) =>
+  `assets/images/main_slider_${icon === 'theme' ? `theme_${dark ? 'dark' : 'light'}` : icon}.svg`;
+
+/** The support account doesn't write to itself. */
+async function openOnlineHelp({ currentUser, reportError }: Services): Promise<void> {
+  if (currentUser.profile.imUid === 'quon-30') return;
+  System.openingLines().catch(reportError);
+  await openNamedRoute('/convo_message_service');
+}
+
+function shareOwnPage({ currentUser: { profile } }: Services): unknown {
+  const { userId, imUid } = profile;
+  return openNamedRoute('/user_user_share', { userId, imUid, openAlbum: false, isBlocking: false });
+}

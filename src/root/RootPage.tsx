@@ -1,0 +1,95 @@
+import { observer } from 'mobx-react-lite';
+import { Activity, type ComponentType, useEffect, useLayoutEffect, useRef } from 'react';
+import type { Guide } from '@/app/navigation/guides';
+import type { RootTab } from '@/app/navigation/RootTab';
+import { useBackHandler, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
+import { PageBoundary } from '@/ui_kit/layers/PageBoundary';
+import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
+import { BottomBar } from './BottomBar';
+import { RootController } from './RootController';
+import { RootDrawer } from './RootDrawer';
+import styles from './RootPage.module.css';
+import { SplashAdView } from './SplashAdView';
+import { loadTabView, TabView } from './TabView';
+import { rootTabs } from './tabs';
+
+const guideViews: Record<Guide, ComponentType<{ onDismiss: () => void }>> = {
+  map: MapGuide,
+  near: NearGuide,
+  city: CityGuide,
+  feed: FeedGuide,
+};
+
+// The root screen appears together with its first tab.
+await loadTabView(rootTabs[0]!);
+
+export default observer(function RootPage() {
+  const root = usePageController((services) => new RootController(services, rootTabs));
+  useBackHandler(root.back);
+  return (
+    <div className={styles.root} data-testid="main">
+      <SlidingPanel state={root.drawer} drawer={<RootDrawer state={root.drawer} />}>
+        <div className={styles.tabs}>
+          {root.tabs.map((tab, index) => (
+            <Tab key={tab.icon} tab={tab} selected={index === root.selectedTab} />
+          ))}
+          <BottomBar root={root} />
+          <button
+            type="button"
+            className={styles.statusBar}
+            onClick={() => root.scrollCurrentTabToTop()}
+            tabIndex={-1}
+            aria-hidden
+          />
+        </div>
+      </SlidingPanel>
+      {root.shownGuides.map((guide) => {
+        const GuideView = guideViews[guide];
+        return <GuideView key={guide} onDismiss={() => root.dismissGuide(guide)} />;
+      })}
+      {root.showsSplashAd && <SplashAdView ad={root.splashAd} />}
+    </div>
+  );
+});
+
+/** Made when it is first chosen; from then on it keeps its place and its state while another tab is shown. */
+function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
+  const services = useServices();
+  const box = useRef<HTMLDivElement>(null);
+  const wasSelected = useRef(selected);
+  const made = useRef(selected);
+  made.current ||= selected;
+
+  useLayoutEffect(() => {
+    if (selected && !wasSelected.current) box.current?.animate(grow, { duration: 250, easing: overshoot });
+    wasSelected.current = selected;
+  }, [selected]);
+  useEffect(() => {
+    // All that it needs is there before the first tap on it, which tells what went wrong.
+    requestIdleCallback(() => {
+      loadTabView(tab).catch(() => {});
+      tab.prepare?.(services);
+    });
+  }, [tab, services]);
+
+  if (!made.current) return null;
+  return (
+    <Activity mode={selected ? 'visible' : 'hidden'}>
+      <div
+        ref={box}
+        className={styles.tab}
+        data-under-bar={tab.underBar}
+        data-testid={`root_tab_${tab.icon}`}
+      >
+        <PageBoundary onBack={false}>
+          <TabView tab={tab} />
+        </PageBoundary>
+      </div>
+    </Activity>
+  );
+}
+
+const grow = { scale: ['0.995', '1'] };
+const overshoot = 'cubic-bezier(0.175, 0.885, 0.32, 1.275)';

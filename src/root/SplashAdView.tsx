@@ -1,0 +1,17 @@
+import { useEffect, useRef } from 'react';
+import { useServices } from '@/app/services';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import styles from './RootPage.module.css';
+import type { SplashAd } from './SplashAd';
+
+/** The place of the ad network's own view; the app's splash picture waits under it. */
+export function SplashAdView({ ad }: { ad: SplashAd }) {
+  const { ads } = useServices();
+  const place = useRef<HTMLDivElement>(null);
+  useStatusBar('light');
+  useEffect(() => {
+    ad.begin();
+    return ads.sdk.showSplash(place.current!, (event) => ad.onEvent(event));
+  }, [ad, ads]);
+  return <div ref={place} className={styles.splash} data-testid="splash_ad" />;
+}

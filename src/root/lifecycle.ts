@@ -1,0 +1,22 @@
+import { TrackOnline } from '@/api/client/track';
+import type { Services } from '@/app/services';
+import type { AppState } from '@/device/lifecycle';
+
+/** Takes the app to the background and back; answers with the way to stop. */
+export function followLifecycle({ device, im, push, notifications, reportError }: Services): () => void {
+  let away = false;
+  const onAppLifecycleChanged = (state: AppState) => {
+    if ((state === 'hidden' || state === 'paused') && !away) {
+      away = true;
+      im.onAppPaused({ keepConnection: push.notifiesItself });
+    } else if (state === 'resumed' && away) {
+      away = false;
+      im.onAppResumed();
+      TrackOnline.saveDataWithProvinceCode().catch(reportError);
+    } else {
+      return;
+    }
+    notifications.setBadge(im.totalUnread).catch(reportError);
+  };
+  return device.lifecycle.listen(onAppLifecycleChanged);
+}

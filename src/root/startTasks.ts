@@ -1,0 +1,32 @@
+import { TrackOnline } from '@/api/client/track';
+import type { Services } from '@/app/services';
+import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
+
+interface StartTask {
+  run(services: Services): Promise<unknown>;
+  /** The tasks after it need its result. */
+  first?: boolean;
+}
+
+/** What begins once the signed-in user reaches the root screen, in this order. */
+const tasks: StartTask[] = [
+  { first: true, run: ({ im }) => im.ensureStarted() },
+  { run: () => TrackOnline.saveDataWithProvinceCode() },
+  { run: checkAppVersionAtStart },
+  { run: ({ currentUser }) => currentUser.refreshUserSetting() },
+  { run: ({ currentUser }) => currentUser.refreshPrivacySetting() },
+  { run: ({ push }) => push.initPushService() },
+  { run: ({ bans }) => bans.refresh() },
+  {
+    run: ({ device, currentUser }) => device.crashReporting.setUserId({ userId: String(currentUser.userId) }),
+  },
+  { run: ({ device }) => device.gallery.tidy() },
+];
+
+/** One task that fails leaves the others as they are. */
+export async function runStartTasks(services: Services): Promise<void> {
+  for (const { run, first } of tasks) {
+    const running = run(services).catch(services.reportError);
+    if (first) await running;
+  }
+}

@@ -1,0 +1,13 @@
+import type { RootTab } from '@/app/navigation/RootTab';
+import { messagesTab } from '@/messages/messagesTab';
+
+const load = () => import('./EmptyTab');
+
+/** The root screen's tabs, from left to right. */
+export const rootTabs: readonly RootTab[] = [
+  { label: 'home', icon: 'map', load },
+  { label: 'city', icon: 'near', load },
+  { label: 'posts', icon: 'post', load: () => import('@/feed/page/CommunityPage') },
+  messagesTab,
+  { label: 'meTab', icon: 'me', load },
+];

@@ -1,0 +1,68 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { routeAfterStart } from '@/account/startGate';
+import { TermsLink } from '@/account/TermsLink';
+import { useServices } from '@/app/services';
+import { t, texts } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { RoundedSheet } from '@/ui_kit/dialogs/RoundedSheet';
+import styles from './ConsentSheet.module.css';
+import { recordConsentAccepted, startAfterConsent } from './consent';
+
+/** Asks for the privacy consent, once. Without it the app ends. */
+export const ConsentSheet = observer(function ConsentSheet() {
+  const services = useServices();
+  const [agreed, setAgreed] = useState(false);
+  const agree = async () => {
+    setAgreed(true);
+    recordConsentAccepted(services.store);
+    await startAfterConsent(services);
+    await routeAfterStart(services).finally(() => setAgreed(false));
+  };
+  return (
+    <RoundedSheet radius={20}>
+      <div className={styles.sheet} data-testid="consent">
+        <h1 className={styles.title}>{t('consentGreeting')}</h1>
+        <ConsentText />
+        <footer className={styles.answers}>
+          <GradientActionButton busy={agreed} onClick={agree}>
+            {t('agreeAndContinue')}
+          </GradientActionButton>
+          <Pressable className={styles.quit} onClick={services.leaveApp}>
+            {t('disagreeAndQuit')}
+          </Pressable>
+        </footer>
+      </div>
+    </RoundedSheet>
+  );
+});
+
+const ConsentText = observer(function ConsentText() {
+  // Chinese sentences are put together without spaces.
+  const space = texts.language === 'en' ? ' ' : '';
+  const [explanation = '', ...points] = t('consentDetails').split('\n');
+  return (
+    <div className={styles.text}>
+      <p>
+        {t('consentIntro') + space}
+        <TermsLink page="terms" text="userTermsLink" />、
+        <TermsLink page="privacy" text="consentPrivacyLink" />
+        {space + t('consentTapToRead') + space}
+        <TermsLink page="privacy" text="consentSummaryLink" />
+        {explanation}
+      </p>
+      <ol>
+        {points.map((point) => {
+          const [, number = '', text = point] = point.match(/^(\d+[、.])\s*(.*)$/) ?? [];
+          return (
+            <li key={point} className={styles.point}>
+              <span className={styles.number}>{number}</span>
+              <p>{text}</p>
+            </li>
+          );
+        })}
+      </ol>
+    </div>
+  );
+});

@@ -1,0 +1,106 @@
+import { reaction } from 'mobx';
+import { configureApi } from '@/api/client/environment';
+import { AppLinks } from '@/app/links/AppLinks';
+import { LocationService } from '@/app/location/LocationService';
+import { navigator } from '@/app/navigation/Navigator';
+import { AdController } from '@/app/phone/AdController';
+import { AnalyticsService } from '@/app/phone/AnalyticsService';
+import { DeviceInfoService } from '@/app/phone/DeviceInfoService';
+import { PushService } from '@/app/phone/PushService';
+import { errorReporter } from '@/app/phone/reportErrors';
+import type { Services } from '@/app/services';
+import { Bans } from '@/app/session/Bans';
+import { CurrentUserController } from '@/app/session/CurrentUserController';
+import { AppSettingsService, type PhoneSettings } from '@/app/settings/AppSettingsService';
+import { KeyValueStore } from '@/app/stores/KeyValueStore';
+import { LocalCacheService } from '@/app/stores/LocalCacheService';
+import { t, texts } from '@/app/texts/texts';
+import type { Device } from '@/device/device';
+import type { readDeviceModel } from '@/device/info';
+import type { Notifications } from '@/device/notifications';
+import type { Table } from '@/device/storage/Table';
+import { LazyIm } from '@/im/service/LazyIm';
+import { openMedia } from '@/media/openMedia';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { hasAcceptedConsent, startAfterConsent } from './consent';
+import { openAppLink } from './openAppLink';
+import { tellUnopened } from './tellUnopened';
+
+/** The phone as start-up needs it. */
+export interface Phone {
+  device: Device;
+  display: PhoneSettings;
+  openTable(name: string): Promise<Table<string>>;
+  openNotifications(onTap: (payload: string) => void): Notifications;
+  readDeviceModel: typeof readDeviceModel;
+  leaveApp(): void;
+}
+
+/**
+ * Makes the permanent services, each after those that it needs. What touches the phone's identity, ads, analytics
+ * or crash reports is only made here: it starts with the user's consent, now or once it is given.
+ */
+export async function bootstrapServices(phone: Phone): Promise<Services> {
+  const { device, leaveApp } = phone;
+  const reportError = errorReporter(device.crashReporting);
+  const [store, replies, imUsers] = await Promise.all([
+    KeyValueStore.load(device.preferences, device.protectedPreferences),
+    phone.openTable('api_cache'),
+    phone.openTable('im_user'),
+  ]);
+  const cache = new LocalCacheService(replies, imUsers);
+  const settings = new AppSettingsService(store, phone.display);
+  const deviceInfo = new DeviceInfoService(store, device.channel, phone.readDeviceModel);
+  const currentUser = new CurrentUserController(store, cache, reportError);
+  configureApi({
+    transport: device.gateway,
+    session: currentUser,
+    device: deviceInfo,
+    store,
+    cache,
+    ui: {
+      toast: showToast,
+      text: t,
+      get language() {
+        return texts.language;
+      },
+    },
+  });
+  reaction(
+    () => currentUser.loggingOut,
+    (isLeaving) => (isLeaving ? showLoading() : hideLoading()),
+  );
+  navigator.tellUnopened = tellUnopened;
+
+  const im = new LazyIm(async () => (await import('@/im/service/imOf')).imOf(services));
+  const links = new AppLinks(currentUser, openAppLink);
+  const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
+  const services: Services = {
+    device,
+    notifications,
+    store,
+    cache,
+    settings,
+    location: new LocationService(store, device.positioning),
+    currentUser,
+    bans: new Bans(currentUser, cache),
+    deviceInfo,
+    im,
+    ads: new AdController(device.ads, store, currentUser, settings),
+    analytics: new AnalyticsService(device.analytics),
+    links,
+    push: new PushService(device.push, notifications, links),
+    openMedia: (reference, onlyKept) => openMedia({ device, currentUser }, reference, onlyKept),
+    reportError,
+    leaveApp,
+  };
+  await Promise.all([settings.loadTexts(), currentUser.restore()]);
+  links.listen(device.appLinks);
+  device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));
+  if (hasAcceptedConsent(store)) {
+    // A phone whose own part fails still gets its app.
+    await device.channel.agreeInit().catch(reportError);
+    await startAfterConsent(services);
+  }
+  return services;
+}

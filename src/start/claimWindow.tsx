@@ -1,0 +1,23 @@
+import type { Root } from 'react-dom/client';
+import { AppSettingsService } from '@/app/settings/AppSettingsService';
+import { drawTheme } from '@/app/settings/drawTheme';
+import { KeyValueStore } from '@/app/stores/KeyValueStore';
+import type { Device } from '@/device/device';
+import { display } from '@/device/display';
+import { singleInstance } from '@/device/singleInstance';
+import { OtherWindowPage } from './OtherWindowPage';
+
+/**
+ * Resolves once this is the window in which the app runs. Two would write to the same messages, so the user says
+ * which; the other one then starts anew and asks in its turn.
+ */
+export async function claimWindow(screen: Root, device: Device): Promise<void> {
+  const stop = () => location.reload();
+  if (await singleInstance.claim(stop)) return;
+  const store = await KeyValueStore.load(device.preferences, device.protectedPreferences);
+  const settings = new AppSettingsService(store, display);
+  await settings.loadTexts();
+  drawTheme(settings.isDark);
+  await new Promise<void>((resolve) => screen.render(<OtherWindowPage onUseHere={resolve} />));
+  await singleInstance.takeOver(stop);
+}

@@ -1,0 +1,112 @@
+import type { ConnectRouter } from '@connectrpc/connect';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { Club } from '@/api/schema/gen/club/v1/club_pb';
+import { parseAppLink } from '@/app/links/AppLink';
+import { navigator } from '@/app/navigation/Navigator';
+import type { RouteName } from '@/app/navigation/routeTable';
+import { openAppLink } from './openAppLink';
+import { startTestApp } from './testApp';
+
+const load = async () => ({ default: () => null });
+const linked: RouteName[] = [
+  '/community_post_image',
+  '/community_post_video',
+  '/convo_calling_done',
+  '/convo_convo_person',
+  '/convo_message_fans',
+  '/me_coin_history',
+  '/me_vip_center',
+  '/me_vip_pop',
+  '/nearby_club_index',
+  '/nearby_club_update',
+  '/other_common_website',
+  '/user_user_home',
+];
+
+beforeEach(async () => {
+  navigator.register([{ name: '/', load }, ...linked.map((name) => ({ name, load }))]);
+  await navigator.replaceAll('/');
+});
+
+const follow = (text: string, isVip = false) => {
+  openAppLink(parseAppLink(text)!, isVip);
+  return navigator.top;
+};
+
+describe('a link', () => {
+  it.each<[link: string, name: RouteName, props: object]>([
+    ['quonapp://post/video?id=12', '/community_post_video', { postId: 12 }],
+    ['quonapp://post?id=12', '/community_post_image', { postId: 12 }],
+    ['quonapp://user/anything?id=5', '/user_user_home', { userId: 5 }],
+    ['quonapp://club?id=3', '/nearby_club_index', { clubId: 3 }],
+    ['quonapp://spotilight?id=4', '/convo_calling_done', { callId: 4 }],
+    ['quonapp://spark/record', '/me_coin_history', {}],
+    ['quonapp://convo/fans', '/convo_message_fans', {}],
+    ['quonapp://convo/chat?imid=quon-8', '/convo_convo_person', { channelID: 'quon-8' }],
+    ['https://example.org/a?b=c', '/other_common_website', { title: '', url: 'https://example.org/a?b=c' }],
+  ])('%s opens %s', (link, name, props) => {
+    expect(follow(link)).toMatchObject({ name, props });
+  });
+
+  it.each([
+    'quonapp://post?id=abc',
+    'quonapp://post',
+    'quonapp://Post?id=12',
+    'quonapp://convo/chat',
+    'quonapp://setting/unknown',
+    'quonapp://constructor?id=1',
+    'wx123://oauth?code=1',
+  ])('%s opens nothing', (link) => {
+    expect(follow(link)?.name).toBe('/');
+  });
+
+  it('to the membership depends on having one', () => {
+    expect(follow('quonapp://setting/vip', true)?.name).toBe('/me_vip_center');
+    expect(follow('quonapp://setting/vip')?.name).toBe('/me_vip_pop');
+  });
+
+  it('to another person takes the place of the page on top', () => {
+    follow('quonapp://user?id=5');
+    follow('quonapp://user?id=6');
+    expect(navigator.open.map(({ props }) => props.userId)).toEqual([undefined, 6]);
+  });
+});
+
+describe('links that arrive early', () => {
+  it('wait for the root screen, and only the last one opens', async () => {
+    const { services, openLink } = await startTestApp();
+    openLink('quonapp://user?id=5');
+    services.links.handlePushClick({ data: '{"link":"quonapp://user?id=6"}' });
+    services.links.handlePushClick({ data: 'not JSON' });
+    expect(navigator.currentRouteName).toBe('/');
+    services.links.openGate();
+    expect(navigator.top?.props).toEqual({ userId: 6 });
+    openLink('quonapp://user?id=7');
+    expect(navigator.top?.props).toEqual({ userId: 7 });
+    openLink('https://www.quon.test/user/8');
+    expect(navigator.top?.props).toEqual({ userId: 7 });
+    services.links.openWeChatExtMsg(' user?id=9 ');
+    expect(navigator.top?.props).toEqual({ userId: 9 });
+    openLink('/me_coin_history');
+    expect(navigator.top?.name).toBe('/me_coin_history');
+  });
+
+  it('open no form for a place that could not be loaded', async () => {
+    const backEnd = (router: ConnectRouter) =>
+      router.service(Club, {
+        getClubDetail: ({ clubId }) => {
+          if (clubId === 2) throw new Error('gone');
+          return { name: '蓝' };
+        },
+      });
+    const { services } = await startTestApp({ backEnd });
+    services.links.openGate();
+    const place = async (id: number) => {
+      await openAppLink(parseAppLink(`quonapp://club/create?id=${id}`)!, false);
+    };
+    await place(2);
+    expect(navigator.currentRouteName).toBe('/');
+    place(3);
+    await expect.poll(() => navigator.top?.props).toMatchObject({ clubInfo: { name: '蓝' }, isCreate: true });
+  });
+});

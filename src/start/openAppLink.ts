@@ -1,0 +1,70 @@
+import { ClubClub } from '@/api/client/club';
+import { type AppLink, isWeChatLink } from '@/app/links/AppLink';
+import { navigator } from '@/app/navigation/Navigator';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { RouteName } from '@/app/navigation/routeTable';
+import { ChannelType } from '@/im/client/store/records';
+import { openChannel } from '@/im/service/openChannel';
+
+/** Links to pages that need nothing but their name. */
+const pages = {
+  'spark/record': '/me_coin_history',
+  'setting/privacy': '/me_setting_privacy',
+  'setting/account': '/me_setting_account',
+  'setting/notify': '/me_setting_notify',
+  'setting/about': '/me_setting_about',
+  'setting/blacklist': '/me_black_list',
+  'setting/theme': '/me_setting_theme',
+  'setting/spark': '/me_coin_center',
+  'setting/edit': '/me_edit_profile',
+  'setting/verify': '/me_verify_face',
+  'setting/font': '/me_setting_font',
+  'convo/visit': '/convo_message_visit',
+  'convo/reply': '/convo_message_reply',
+  'convo/liked': '/convo_message_belike',
+  'convo/fans': '/convo_message_fans',
+  'convo/service': '/convo_message_service',
+} as const satisfies Record<string, RouteName>;
+
+/** The same page may lie on top already, with another post or person. */
+const anew = { replaceCurrent: true };
+
+/** Links to the page of one thing. What is named by its host alone takes every path that isn't listed. */
+const things = new Map<string, (id: number) => unknown>(
+  Object.entries({
+    'post/video': (postId) => openNamedRoute('/community_post_video', { postId }, anew),
+    post: (postId) => openNamedRoute('/community_post_image', { postId }, anew),
+    user: (userId) => openNamedRoute('/user_user_home', { userId }, anew),
+    'club/create': openNewPlace,
+    club: (clubId) => openNamedRoute('/nearby_club_index', { clubId }, anew),
+    spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, anew),
+  }),
+);
+
+/** Opens the page that a link names; a link that names none opens nothing. */
+export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> {
+  const { scheme, host, path, query, text } = link;
+  const name = host + path;
+  if (isWeChatLink(link)) return;
+  if (scheme === 'http' || scheme === 'https') {
+    await openNamedRoute('/other_common_website', { title: '', url: text });
+  } else if (name === 'setting/vip') {
+    await openNamedRoute(isVip ? '/me_vip_center' : '/me_vip_pop');
+  } else if (Object.hasOwn(pages, name)) {
+    await openNamedRoute(pages[name as keyof typeof pages]);
+  } else if (host === 'convo') {
+    const channelId = query.get('imid');
+    const channelType = Number(query.get('type')) || ChannelType.person;
+    if (channelId) await openChannel({ channelId, channelType });
+  } else {
+    const id = Number(query.get('id'));
+    if (Number.isInteger(id) && id > 0) await (things.get(name) ?? things.get(host))?.(id);
+  }
+}
+
+/** A place that its owner may still complete. Someone who is editing one right now isn't disturbed. */
+async function openNewPlace(clubId: number): Promise<void> {
+  if (navigator.open.some(({ name }) => name === '/nearby_club_update')) return;
+  const clubInfo = await ClubClub.getClubDetail(clubId);
+  if (clubInfo) await openNamedRoute('/nearby_club_update', { clubInfo, isCreate: true });
+}

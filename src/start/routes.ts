@@ -1,0 +1,28 @@
+import { accountRoutes } from '@/account/routes';
+import { page } from '@/app/navigation/page';
+import { chatRoutes } from '@/chat/routes';
+import { feedRoutes } from '@/feed/routes';
+import { mapRoutes } from '@/map/routes';
+import { messagesRoutes } from '@/messages/routes';
+import { postRoutes } from '@/post/routes';
+import { websiteRoutes } from '@/ui_kit/website/routes';
+import { SplashPage } from './SplashPage';
+
+const appRoutes = [
+  // Always the first: it comes with the app itself.
+  page('/other_splash', async () => ({ default: SplashPage })),
+  page('/', () => import('@/root/RootPage')),
+  page('/other_main', () => import('@/root/RootPage')),
+];
+
+/** Every page of the app, as the subsystems register them. */
+export const routes = [
+  ...appRoutes,
+  ...accountRoutes,
+  ...chatRoutes,
+  ...feedRoutes,
+  ...mapRoutes,
+  ...messagesRoutes,
+  ...postRoutes,
+  ...websiteRoutes,
+];

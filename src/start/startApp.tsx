@@ -1,0 +1,43 @@
+import type { Root } from 'react-dom/client';
+import { navigator as pages } from '@/app/navigation/Navigator';
+import { errorReporter, reportUncaughtErrors } from '@/app/phone/reportErrors';
+import { drawSettings } from '@/app/settings/drawSettings';
+import { fetchCommonCharacters, prepareChineseFont } from '@/app/theme/chineseFont';
+import { prepareEmojiFont } from '@/app/theme/emojiFont';
+import { BackButton } from '@/device/backButton';
+import { openDevice } from '@/device/device';
+import { display } from '@/device/display';
+import { readDeviceModel } from '@/device/info';
+import { Notifications } from '@/device/notifications';
+import { openTable } from '@/device/storage/Table';
+import { AppRoot } from './AppRoot';
+import { bootstrapServices } from './bootstrapServices';
+import { claimWindow } from './claimWindow';
+import { routes } from './routes';
+
+/** Opens the phone's parts and the app's services, and puts the first page on the screen. */
+export async function startApp(screen: Root): Promise<void> {
+  const fonts = prepareChineseFont();
+  const device = await openDevice();
+  const reportError = errorReporter(device.crashReporting);
+  reportUncaughtErrors(reportError);
+  await claimWindow(screen, device);
+  const backButton = new BackButton(() => pages.back());
+  const services = await bootstrapServices({
+    device,
+    display,
+    openTable,
+    readDeviceModel,
+    openNotifications: (onTap) => new Notifications(onTap),
+    leaveApp: () => backButton.leave(),
+  });
+  drawSettings(services.settings);
+  await fonts;
+  pages.register(routes);
+  await pages.replaceAll('/other_splash');
+  screen.render(<AppRoot services={services} />);
+  requestIdleCallback(() => {
+    prepareEmojiFont();
+    fetchCommonCharacters();
+  });
+}

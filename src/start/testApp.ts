@@ -1,0 +1,128 @@
+import { type ConnectRouter, createRouterTransport, type Transport } from '@connectrpc/connect';
+import type { Services } from '@/app/services';
+import type { Device } from '@/device/device';
+import { LocalFiles } from '@/device/files';
+import { Gallery } from '@/device/gallery';
+import type { AppState } from '@/device/lifecycle';
+import type { Notifications } from '@/device/notifications';
+import type { AdSettings } from '@/device/sdk/ads';
+import { MemoryTable } from '@/device/storage/MemoryTable';
+import { PlainStorage } from '@/device/storage/TextStorage';
+import { bootstrapServices } from './bootstrapServices';
+
+export interface TestAppOptions {
+  /** What the phone kept from earlier, by key. */
+  preferences?: Record<string, unknown>;
+  /** Cached replies as JSON objects, by key. */
+  replies?: Record<string, unknown>;
+  /** The back end; whatever it doesn't answer is refused. */
+  backEnd?: (router: ConnectRouter) => void;
+  /** The way to a real one, in its place. */
+  gateway?: Transport;
+  language?: string;
+  isDark?: boolean;
+}
+
+/** For tests: the app's services on a phone in memory. `told` lists in order what the phone and the SDKs were asked. */
+export async function startTestApp(options: TestAppOptions = {}) {
+  const { preferences = {}, replies = {}, backEnd = () => {}, language = 'zh-CN', isDark = false } = options;
+  const told: string[] = [];
+  const tell = (what: string) => async () => void told.push(what);
+  const tables = {
+    preferences: tableOf(preferences),
+    protected: tableOf({}),
+    api_cache: tableOf(replies),
+    im_user: tableOf({}),
+  };
+  const files = new LocalFiles(new MemoryTable());
+  const stateListeners = new Set<(state: AppState) => void>();
+  let followDark = (_isDark: boolean) => {};
+  let openLink = (_link: string) => {};
+
+  const device = {
+    gateway:
+      options.gateway ??
+      createRouterTransport(backEnd, {
+        transport: {
+          interceptors: [
+            (next) => (call) => {
+              told.push(call.method.name);
+              return next(call);
+            },
+          ],
+        },
+      }),
+    preferences: new PlainStorage(tables.preferences),
+    protectedPreferences: new PlainStorage(tables.protected),
+    files,
+    gallery: new Gallery(files, new MemoryTable()),
+    channel: {
+      agreeInit: tell('agreeInit'),
+      getAndroidId: async () => 'guid-1',
+      getTotalMemory: async () => 4096,
+    },
+    lifecycle: {
+      state: 'resumed',
+      listen(listener: (state: AppState) => void) {
+        stateListeners.add(listener);
+        return () => stateListeners.delete(listener);
+      },
+    },
+    appLinks: {
+      initial: undefined,
+      listen: (listener: typeof openLink) => {
+        openLink = listener;
+      },
+    },
+    ads: {
+      register: async ({ deviceGuid }: AdSettings) => {
+        told.push(`ads for ${deviceGuid}`);
+        return true;
+      },
+    },
+    analytics: {
+      platformVersion: tell('analytics'),
+      initialise: async () => {},
+      collectPagesManually: async () => {},
+    },
+    crashReporting: {
+      initialise: tell('crash reporting'),
+      setUserId: async ({ userId }: { userId: string }) => void told.push(`crash user ${userId}`),
+      postCatchedException: async ({ crash_message }: { crash_message: string }) =>
+        void told.push(`crash: ${crash_message}`),
+    },
+    positioning: { isAllowed: async () => false, locate: async () => undefined },
+    push: { initialise: tell('push'), token: async () => '' },
+    qq: { setIsPermissionGranted: async () => {}, registerApp: tell('QQ') },
+    weChat: { registerApp: tell('WeChat'), onLaunchMessage: () => {} },
+  } as unknown as Device;
+
+  const services: Services = await bootstrapServices({
+    device,
+    display: {
+      isDark,
+      language,
+      onDarkChange: (listener) => {
+        followDark = listener;
+      },
+    },
+    openTable: async (name) => tables[name as keyof typeof tables],
+    openNotifications: () =>
+      ({ requestPermission: async () => true, setBadge: async () => {} }) as unknown as Notifications,
+    readDeviceModel: async () => ({ osVersion: '14', manufacturer: 'Maker', model: 'One' }),
+    leaveApp: () => told.push('left'),
+  });
+  return {
+    services,
+    told,
+    tables,
+    enterState(state: AppState) {
+      for (const listener of stateListeners) listener(state);
+    },
+    turnDark: (dark: boolean) => followDark(dark),
+    openLink: (link: string) => openLink(link),
+  };
+}
+
+const tableOf = (values: Record<string, unknown>) =>
+  new MemoryTable(new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)])));

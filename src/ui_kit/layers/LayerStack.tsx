@@ -1,0 +1,95 @@
+import { observer } from 'mobx-react-lite';
+import { Activity, useEffect, useLayoutEffect, useRef } from 'react';
+import type { Layer } from '@/app/navigation/Layer';
+import { navigator } from '@/app/navigation/Navigator';
+import { LayerContext } from '@/app/navigation/useLayer';
+import { LoadingMark } from '../feedback/LoadingMark';
+import styles from './LayerStack.module.css';
+import { PageBoundary } from './PageBoundary';
+
+/** Draws the stack. What lies under a settled page keeps its state but does nothing. */
+export const LayerStack = observer(function LayerStack() {
+  const { layers } = navigator;
+  return layers.map((layer, index) => {
+    const above = layers.slice(index + 1);
+    const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.closed);
+    return (
+      <Activity key={layer.id} mode={pageAbove?.settled && !layer.closed ? 'hidden' : 'visible'}>
+        <LayerView
+          layer={layer}
+          covered={pageAbove !== undefined}
+          blocked={above.some((other) => !other.closed && other.kind !== 'page')}
+        />
+      </Activity>
+    );
+  });
+});
+
+interface LayerViewProps {
+  layer: Layer;
+  covered: boolean;
+  blocked: boolean;
+}
+
+const LayerView = observer(function LayerView({ layer, covered, blocked }: LayerViewProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const wasCovered = useRef(false);
+  const View = layer.view;
+  const drawn = View !== undefined;
+
+  useLayoutEffect(() => {
+    if (!drawn) return;
+    layer.attach();
+    if (!layer.animated) layer.settle();
+  }, [drawn, layer]);
+  useEffect(() => {
+    // A field in it may have called the keyboard already.
+    const { current } = box;
+    if (!covered && drawn && !current?.contains(document.activeElement))
+      current?.focus({ preventScroll: true });
+  }, [covered, drawn]);
+
+  if (!View)
+    return (
+      <div className={`${styles.shield} ${styles.coming}`}>
+        <LoadingMark size={50} />
+      </div>
+    );
+  const motion = layer.closed ? 'leave' : covered ? 'cover' : wasCovered.current ? 'uncover' : 'enter';
+  wasCovered.current ||= covered;
+  return (
+    <LayerContext value={layer}>
+      {/* The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page. */}
+      {layer.kind === 'page' && !layer.settled && !layer.closed && <div className={styles.shield} />}
+      <div
+        ref={box}
+        className={`${styles.layer} ${styles[layer.kind]}`}
+        data-motion={layer.animated || motion !== 'enter' ? motion : undefined}
+        data-route={layer.name}
+        {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true })}
+        tabIndex={-1}
+        inert={blocked || layer.closed}
+        onAnimationEnd={(event) => {
+          if (event.target !== box.current) return;
+          if (layer.closed) navigator.drop(layer);
+          else layer.settle();
+        }}
+      >
+        {layer.kind !== 'page' && (
+          // The barrier is for pointers; the keyboard and screen readers have the back button and the sheet's own.
+          // The second half of a double tap that opened the layer must not close it.
+          <div
+            className={styles.barrier}
+            onPointerDown={() => layer.barrierCloses && layer.settled && navigator.close(layer)}
+            aria-hidden
+          />
+        )}
+        <div className={styles.content}>
+          <PageBoundary>
+            <View {...layer.props} />
+          </PageBoundary>
+        </div>
+      </div>
+    </LayerContext>
+  );
+});
