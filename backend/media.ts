@@ -122,8 +122,17 @@ export class Media {
   /** The object that a user puts into a profile, post or message: their own, or one of the seed data. */
   claim(reference: string, userId: number): string {
     const path = this.pathOf(reference);
+    if (this.objects.get(path)?.review === 'refused')
+      throw invalid(
+        '这张图片未通过审核，请换一张',
+        'This picture did not pass the review, choose another one',
+      );
     if (!path || isSeedFile(path) || this.objects.get(path)?.owner === userId) return path;
     throw invalid('图片上传失败，请重新选择', 'This picture did not arrive, choose it again');
+  }
+
+  isApproved(path: string): boolean {
+    return isSeedFile(path) || this.objects.get(path)?.review === 'approved';
   }
 
   /** Lets a user upload for an hour. It holds all that is needed to check it, so nothing has to be kept. */

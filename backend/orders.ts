@@ -55,20 +55,15 @@ export class Orders {
   }
 
   create(userId: number, product: string): Order {
-    const { now, pins } = this.backend;
-    const goods = findProduct(product);
-    if (!goods) throw invalid('商品不存在', 'There is no such product');
-    if (product === newcomerOffer && this.hasBought(userId, product)) {
-      throw notNow('该优惠每人限购一次', 'This offer is for one purchase only');
-    }
-    if (goods.pin && pins.countOf(userId) >= mostPins)
-      throw notNow(`最多拥有${mostPins}个分身`, `${mostPins} pins at most`);
+    const { now } = this.backend;
+    this.check(userId, product);
     const num = `${now()}${randomInt(1e6, 1e7)}`;
     return this.orders.put(num, { num, userId, product, at: now() });
   }
 
-  hasBought(userId: number, product?: string): boolean {
-    return this.byUser.of(userId).some((order) => order.paidAt && (!product || order.product === product));
+  /** Whether the offer for newcomers holds for this person: no member, and never bought anything. */
+  isNewcomer(userId: number): boolean {
+    return !this.backend.memberships.of(userId) && !this.byUser.of(userId).some(({ paidAt }) => paidAt);
   }
 
   isPaid(userId: number, num: string): boolean {
@@ -76,15 +71,28 @@ export class Orders {
     return order?.userId === userId && order.paidAt !== undefined;
   }
 
-  /** The payment service's word that the money is there. Hands over the goods, once. */
+  /**
+   * The payment service's word that the money is there. Hands over the goods, once. Refuses money for what the
+   * buyer may not have any more: of several orders that were open side by side, the first one paid counts.
+   */
   paid(num: string): boolean {
     const order = this.orders.get(num);
     if (!order) return false;
     if (order.paidAt === undefined) {
+      this.check(order.userId, order.product);
       this.orders.patch(num, { paidAt: this.backend.now() });
       this.handOver(order);
     }
     return true;
+  }
+
+  private check(userId: number, product: string): void {
+    const goods = findProduct(product);
+    if (!goods) throw invalid('商品不存在', 'There is no such product');
+    if (product === newcomerOffer && !this.isNewcomer(userId))
+      throw notNow('该优惠仅限新人购买一次', 'This offer is for newcomers, once');
+    if (goods.pin && this.backend.pins.countOf(userId) >= mostPins)
+      throw notNow(`最多拥有${mostPins}个分身`, `${mostPins} pins at most`);
   }
 
   private handOver({ userId, product }: Order): void {

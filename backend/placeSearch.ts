@@ -1,4 +1,4 @@
-import { distanceKm, findCity } from './regions';
+import { type City, distanceKm, searchCity } from './regions';
 import { readJson, sendJson, WebError, type WebRequest } from './web';
 
 interface Place {
@@ -61,15 +61,19 @@ async function searchWorld({ backend, request, response }: WebRequest): Promise<
 function find({ clubs }: WebRequest['backend'], word: string, here: Point, shops: Shops): Place[] {
   const wanted = word.trim().toLowerCase();
   const known = clubs.open().filter(({ name }) => wanted && name.toLowerCase().includes(wanted));
-  const city = wanted ? findCity(word.trim()) : undefined;
+  const city = searchCity(word.trim());
   const around = shopsAround(here, shops).filter(({ name, address }) =>
     `${name}${address}`.toLowerCase().includes(wanted),
   );
   // Whatever somebody types, they get something to choose from.
   const made =
     wanted && around.length === 0 ? [{ ...shopsAround(here, shops)[0]!, name: word.trim() }] : around;
-  return [...(city ? [{ ...city, address: city.region }] : []), ...known, ...made].slice(0, most);
+  const cities = city ? [{ ...city, name: nameOf(city, word), address: city.region }] : [];
+  return [...cities, ...known, ...made].slice(0, most);
 }
+
+/** In the language that it was asked for. */
+const nameOf = ({ name, english }: City, word: string) => (/\p{Script=Han}/u.test(word) ? name : english);
 
 interface Shops {
   kinds: string[];

@@ -8,6 +8,7 @@ export interface City {
   region: string;
   name: string;
   code: string;
+  english: string;
 }
 
 /** Greatest first. */
@@ -16,8 +17,9 @@ export const cities: City[] = readFileSync(new URL('./regions/cities.tsv', impor
   .split('\n')
   .slice(1)
   .map((line) => {
-    const [lat = '', lng = '', adminCode = '', region = '', name = '', code = ''] = line.split('\t');
-    return { lat: Number(lat), lng: Number(lng), adminCode, region, name, code };
+    const [lat = '', lng = '', adminCode = '', region = '', name = '', code = '', english = ''] =
+      line.split('\t');
+    return { lat: Number(lat), lng: Number(lng), adminCode, region, name, code, english };
   });
 
 /** Somewhere on earth. 0, 0 stands for an unknown position. */
@@ -48,6 +50,20 @@ export function cityAt(lat: number, lng: number): City | undefined {
 export function findCity(name: string): City | undefined {
   return cities.find((city) => city.name === name);
 }
+
+/** The greatest city that somebody may mean: by its whole Chinese name, or by how its English one begins. */
+export function searchCity(word: string): City | undefined {
+  const wanted = plain(word);
+  return (
+    findCity(word) ?? cities.find(({ english }) => wanted.length > 2 && plain(english).startsWith(wanted))
+  );
+}
+
+const plain = (name: string) =>
+  name
+    .normalize('NFD')
+    .replace(/[^\w ]/g, '')
+    .toLowerCase();
 
 const earthRadiusKm = 6378.137;
 

@@ -62,14 +62,27 @@ export class Reviews {
     media.objects.patch(path, { review: approved ? 'approved' : 'refused' });
     const owner = users.get(object.owner);
     if (owner?.profile.avatar !== path) return;
-    messenger.command(owner.id, CmdType.Avatar);
     if (approved) announceUser(this.backend, owner);
+    else {
+      // Others see the last good one again. Left in place, the refused one would look as if it still waited.
+      users.patchProfile(owner.id, { avatar: owner.approvedAvatar ?? '' });
+      this.tell(owner.id, {
+        zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',
+        en: 'Your avatar did not pass the review, please choose another photo. <uri=quonapp://setting/edit>Change it</uri>',
+      });
+    }
+    messenger.command(owner.id, CmdType.Avatar);
   }
 
   private decideFace(userId: number, approved: boolean): void {
     const { FaceAuthStatus_Success: success, FaceAuthStatus_Failed: failed } = FaceAuthStatus;
     this.backend.users.patch(userId, { faceStatus: approved ? success : failed });
     if (approved) this.backend.messenger.command(userId, CmdType.FaceSuccess);
+    else
+      this.tell(userId, {
+        zh: '真人认证未通过：请确认头像是你本人，并在光线充足处重试。',
+        en: 'The face check failed. Make sure that your avatar shows you, and try again in good light.',
+      });
   }
 
   private decidePost(postId: number, approved: boolean): void {
@@ -78,8 +91,8 @@ export class Reviews {
     if (!post || post.status > PostStatus.SENSITIVE) return;
     posts.all.patch(postId, { status: approved ? PostStatus.NORMAL : PostStatus.SENSITIVE });
     const files = [...post.images.map(({ path }) => path), post.video?.path, post.video?.cover.path];
-    for (const path of files) if (path) this.decide('picture', path, approved);
-    if (!approved) {
+    if (approved) this.approvePictures(files);
+    else {
       this.tell(post.author, {
         zh: '你的动态未通过审核，目前仅自己可见。',
         en: 'Your post did not pass the review. Only you can see it.',
@@ -96,7 +109,7 @@ export class Reviews {
     const refused = club.status === first ? offline : normal;
     const changed = { ...club, ...(approved && club.changes), changes: undefined };
     clubs.all.put(clubId, { ...changed, status: approved ? normal : refused });
-    for (const path of [changed.logo, changed.cover]) if (path) this.decide('picture', path, approved);
+    if (approved) this.approvePictures([changed.logo, changed.cover]);
     if (approved && club.status === first) announceClub(this.backend, clubs.get(clubId)!);
     const link = `<uri=quonapp://club/create?id=${clubId}>`;
     this.tell(
@@ -108,6 +121,11 @@ export class Reviews {
             en: `Your place “${club.name}” did not pass the review. ${link}Edit it</uri>`,
           },
     );
+  }
+
+  /** With what they belong to. Refused together, they would be gone for their owner and wherever else they stand. */
+  private approvePictures(paths: (string | undefined)[]): void {
+    for (const path of paths) if (path) this.decide('picture', path, true);
   }
 
   private tell(userId: number, texts: Record<Language, string>): void {

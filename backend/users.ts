@@ -32,6 +32,8 @@ export interface User {
   /** Whether the first profile was handed in: without it the account can't be used yet. */
   profileComplete: boolean;
   faceStatus: FaceAuthStatus;
+  /** The last avatar that passed the review, while a newer one waits. */
+  approvedAvatar?: string;
   settings: UserSettings;
   privacy: PrivacySettings;
   contacts: Record<string, string>;

@@ -27,8 +27,9 @@ export class Visits {
   record(visitor: number, host: number, byPin = false): void {
     if (visitor === host) return;
     this.add(visitor, host, this.backend.now(), byPin);
-    const { users, messenger } = this.backend;
-    if (users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
+    const { users, relations, messenger } = this.backend;
+    const isShown = !relations.separated(visitor, host);
+    if (isShown && users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
   }
 
   add(visitor: number, host: number, at: number, byPin = false): void {

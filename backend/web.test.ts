@@ -40,13 +40,15 @@ test('both place searches know cities and what is around', async () => {
     lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/),
   });
 
-  const body = JSON.stringify({
-    textQuery: 'door',
-    locationBias: { circle: { center: { latitude: 51.5, longitude: 0 } } },
-  });
-  const answer = await fetch(`${world.web}/search/v1/places:searchText`, { method: 'POST', body });
-  const { places } = (await answer.json()) as { places: { location: { latitude: number } }[] };
-  expect(places[0]?.location.latitude).toBeCloseTo(51.5, 1);
+  const abroad = async (textQuery: string) => {
+    const locationBias = { circle: { center: { latitude: 51.5, longitude: 0 } } };
+    const body = JSON.stringify({ textQuery, locationBias });
+    const answer = await fetch(`${world.web}/search/v1/places:searchText`, { method: 'POST', body });
+    type Found = { displayName: { text: string }; location: { latitude: number } };
+    return ((await answer.json()) as { places: Found[] }).places[0]!;
+  };
+  expect((await abroad('door')).location.latitude).toBeCloseTo(51.5, 1);
+  expect(await abroad('são pau')).toMatchObject({ displayName: { text: 'São Paulo' } });
 });
 
 test('names and texts can’t bring markup into a shared page', async () => {

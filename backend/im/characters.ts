@@ -1,5 +1,8 @@
+import type { JsonObject } from '@bufbuild/protobuf';
+import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from '../backend';
 import type { Collection } from '../store';
+import { userIdOf } from '../users';
 import type { Message } from './messageLog';
 import { replyTo } from './replies';
 import type { ImServer } from './server';
@@ -8,6 +11,11 @@ const READING_TIME = 600;
 const SHORTEST_TYPING = 600;
 const LONGEST_TYPING = 2400;
 const TIME_PER_LETTER = 40;
+
+const SNAP = 17;
+const ALBUM_REQUEST = 18;
+const ALBUM_OPENED = 19;
+const SWAP = 26;
 
 /** Lets people behind whom nobody sits read and answer, so that one window alone is lively. */
 export class Characters {
@@ -19,12 +27,13 @@ export class Characters {
 
   constructor(
     private readonly server: ImServer,
-    backend: Backend,
+    private readonly backend: Backend,
   ) {
     this.uids = backend.store.collection('im_characters');
     server.chats.followers.push((message) => {
-      const isForCharacter = this.uids.has(message.to) && !this.uids.has(message.from);
-      if (this.isOn && isForCharacter) this.answer(message);
+      if (!this.isOn || this.uids.has(message.from) || !userIdOf(message.from)) return;
+      const character = this.listenerOf(message);
+      if (character) this.answer(message, character);
     });
   }
 
@@ -41,16 +50,50 @@ export class Characters {
     for (const timer of this.next.values()) clearTimeout(timer);
   }
 
+  /** Whoever answers: the receiver, or one after the other in a group. Nobody speaks for an account in use. */
+  private listenerOf(message: Message): string | undefined {
+    const { devices } = this.server.chats;
+    const isIdle = (uid: string) => this.uids.has(uid) && devices.of(uid).length === 0;
+    const idle = this.server.chats.members(message).filter(isIdle);
+    return idle[message.seq % idle.length];
+  }
+
   /** Several messages in a row get one answer, after the last. */
-  private answer(message: Message): void {
-    const { from, to, room } = message;
-    const turn = this.server.chats.log.in(room).filter((earlier) => earlier.from === to).length;
-    const content = replyTo(message, turn);
-    const typingTime = Math.min(SHORTEST_TYPING + content.length * TIME_PER_LETTER, LONGEST_TYPING);
+  private answer(message: Message, character: string): void {
+    const { from, room } = message;
+    const isGroup = message.channelType === ChannelType.ChannelTypeGroup;
+    const channel = isGroup ? message.to : from;
+    const answer = this.reactionTo(message, character);
+    const typingTime = Math.min(
+      SHORTEST_TYPING + JSON.stringify(answer).length * TIME_PER_LETTER,
+      LONGEST_TYPING,
+    );
     this.later(room, READING_TIME, () => {
-      this.server.actions.read(to, from, String(message.id));
-      this.later(room, typingTime, () => this.server.sendAs(to, from, { type: 11, text: { content } }));
+      if (!isGroup) this.server.actions.read(character, from, String(message.id));
+      if (message.kind === SNAP) this.server.actions.flame(character, channel, String(message.id));
+      this.later(room, typingTime, () => this.say(character, channel, answer));
     });
+  }
+
+  private reactionTo(message: Message, character: string): JsonObject {
+    const turn = this.server.chats.log.in(message.room).filter(({ from }) => from === character).length;
+    const { users } = this.backend;
+    const album = users.get(userIdOf(character)!)!.profile.privateAlbum;
+    if (message.kind === SWAP) {
+      const { exchange } = JSON.parse(message.content) as { exchange?: { id?: unknown } };
+      const id = String(exchange?.id);
+      const url = this.backend.media.address(album[turn % album.length] ?? 'seed/photos/espresso.jpg', 0);
+      if (this.server.swaps.canAnswer(id, character).canSend) return { type: SWAP, exchange: { id, url } };
+    }
+    if (message.kind === ALBUM_REQUEST && album.length > 0 && turn % 3 !== 2) return { type: ALBUM_OPENED };
+    const language = users.presence(userIdOf(message.from)!)?.language ?? 'zh';
+    return { type: 11, text: { content: replyTo(message, turn, language) } };
+  }
+
+  private say(character: string, channel: string, content: JsonObject): void {
+    const [owner, guest] = [userIdOf(character), userIdOf(channel)];
+    if (content.type === ALBUM_OPENED && owner && guest) this.backend.relations.albumGrants.add(owner, guest);
+    this.server.sendAs(character, channel, content);
   }
 
   private later(room: string, delay: number, action: () => void): void {

@@ -1,3 +1,4 @@
+import type { Language } from '../labels';
 import type { Message } from './messageLog';
 
 /** What the characters of the seed data say: by the kind of message, first in Chinese, then in English. */
@@ -58,19 +59,32 @@ const toOthers: Record<number, Replies> = {
     zh: ['这里我知道，附近有家很好吃的面馆'],
     en: ['I know that place, there’s a great noodle shop next door.'],
   },
+  17: { zh: ['看到了！还没看够就没了'], en: ['Saw it! Gone too fast.'] },
+  18: { zh: ['先聊聊天再说吧～'], en: ['Let’s talk a little first.'] },
+  19: { zh: ['谢谢信任，这就去看'], en: ['Thank you for the trust. Having a look!'] },
+  20: { zh: ['加好了，备注是你的名字'], en: ['Added you!'] },
+  23: { zh: ['这条我点过赞'], en: ['I liked that one, too.'] },
+  24: { zh: ['看起来人很好，你们认识？'], en: ['Seems nice. Do you know each other?'] },
+  25: { zh: ['这家我去过，下次一起？'], en: ['I have been there. Next time together?'] },
+  26: { zh: ['这次先不换，下次一定'], en: ['Not this time, but soon.'] },
 };
 const toAnythingElse: Replies = { zh: ['收到，我看看'], en: ['Got it, having a look.'] };
 
-/** A fitting answer. `turn` counts the answers given before, so that nobody repeats himself at once. */
-export function replyTo(message: Message, turn: number): string {
+/** A fitting answer in the message's language, or in the one that its writer's app is in. `turn` counts the answers given before, so that nobody repeats himself at once. */
+export function replyTo(message: Message, turn: number, writers: Language): string {
   const text = message.kind === 11 ? textOf(message) : undefined;
   const fitting =
     text === undefined
       ? (toOthers[message.kind] ?? toAnythingElse)
       : toText.find(({ about }) => !about || about.test(text))!;
-  const isChinese = text === undefined || /\p{Script=Han}/u.test(text);
-  const choice = isChinese ? fitting.zh : fitting.en;
+  const choice = fitting[languageOf(text) ?? writers];
   return choice[turn % choice.length]!;
+}
+
+/** None for a text without a letter. */
+function languageOf(text = ''): Language | undefined {
+  if (/\p{Script=Han}/u.test(text)) return 'zh';
+  return /\p{Letter}/u.test(text) ? 'en' : undefined;
 }
 
 function textOf({ content }: Message): string {

@@ -53,6 +53,22 @@ test('the offer for newcomers can be bought once', async () => {
   await expect(buy(token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
 });
 
+test('orders that lay open side by side bring no more than one alone', async () => {
+  const { token } = world.person();
+  const order = async (productIdentity: string) => {
+    const { orderInfo } = await world.call(Wechat, token).appPay({ productIdentity });
+    const body = JSON.stringify({ prepayId: orderInfo!.prepayId });
+    return async () => (await fetch(`${world.web}/sdk/pay`, { method: 'POST', body })).status;
+  };
+  const offers = [await order('Quon_vip_disc_1'), await order('Quon_vip_disc_1')];
+  const pins = [];
+  for (let n = 0; n < 7; n++) pins.push(await order('quon_shadow'));
+  const answers = [];
+  for (const pay of [...offers, ...pins]) answers.push(await pay());
+  expect(answers).toEqual([200, 409, 200, 200, 200, 200, 200, 409, 409]);
+  expect((await world.call(Product, token).getShadowList({})).list).toHaveLength(5);
+});
+
 test('switches for members can’t be turned on without a membership, but always off', async () => {
   const { token } = world.person();
   const settings = world.call(UserSetting, token);

@@ -25,7 +25,7 @@ export function productService(backend: Backend): Partial<ServiceImpl<typeof Pro
 
     getActivityList(_, context) {
       const { userId, language } = callerOf(context);
-      if (memberships.of(userId) || orders.hasBought(userId)) return { list: [] };
+      if (!orders.isNewcomer(userId)) return { list: [] };
       const zh = language === 'zh';
       const offer = {
         productIdentity: newcomerOffer,

@@ -1,5 +1,5 @@
 import type { ServiceImpl } from '@connectrpc/connect';
-import type { User } from '@/api/schema/gen/user/v1/user_pb';
+import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { contactCards, isContactKind } from '../contacts';
@@ -9,7 +9,7 @@ import { ageOn, isVerified, personCard, zodiacOf } from '../people';
 import { invalid, notAllowed, notFound } from '../refusal';
 import { cityAt } from '../regions';
 import { webAddress } from '../settings';
-import { imUidOf, userIdOf } from '../users';
+import { type User as Account, imUidOf, userIdOf } from '../users';
 import { given } from './given';
 import { statusOf } from './login';
 import { accountMethods } from './userAccount';
@@ -37,6 +37,17 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     const age = /^\d{4}-\d{2}-\d{2}$/.test(birthday) ? ageOn(birthday, now()) : 0;
     if (age < 18 || age > 120) throw invalid('需年满18周岁才能使用', 'You must be 18 or older');
     return birthday;
+  };
+
+  /** Notes what a new avatar means for the account, before the profile takes it. */
+  const prepareAvatar = ({ id, profile, faceStatus }: Account, avatar: string, isFace: boolean) => {
+    if (avatar === profile.avatar) return;
+    const { FaceAuthStatus_UnVerified: unverified } = FaceAuthStatus;
+    users.patch(id, {
+      ...(media.isApproved(profile.avatar) && { approvedAvatar: profile.avatar }),
+      // Nobody can vouch for a face that isn't there.
+      faceStatus: isFace ? faceStatus : unverified,
+    });
   };
 
   return {
@@ -98,14 +109,17 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
 
     updateInfo(request, context) {
       const caller = callerOf(context);
-      const { profile } = editor(caller);
+      const user = editor(caller);
+      const { profile } = user;
+      const avatar = media.claim(request.avatar, caller.userId);
+      prepareAvatar(user, avatar, request.isFace);
       // The album has a method of its own: it comes empty here and must not be emptied by that.
       const { $typeName, $unknown, ...changes } = request;
       users.patchProfile(caller.userId, {
         ...changes,
         nickname: checkNickname(changes.nickname),
         birthday: changes.birthday === profile.birthday ? profile.birthday : checkBirthday(changes.birthday),
-        avatar: media.claim(changes.avatar, caller.userId),
+        avatar,
         backgroundImage: media.claim(changes.backgroundImage, caller.userId),
         privateAlbum: profile.privateAlbum,
       });

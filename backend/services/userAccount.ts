@@ -87,7 +87,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       const list = Object.entries(banTypes).flatMap(([kind, banType]) => {
         const ban = bans.of(userId, kind as keyof typeof banTypes);
         if (!ban) return [];
-        const endTime = ban.until === undefined ? '永久' : dateTimeText(ban.until);
+        const endTime = ban.until === undefined ? '' : dateTimeText(ban.until);
         return [{ banType, isBan: true, reason: ban.reason, isPermanent: ban.until === undefined, endTime }];
       });
       return { list };

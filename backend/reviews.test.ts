@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { FaceAuthStatus, User } from '@/api/schema/gen/user/v1/user_pb';
+import { TestWorld } from './testWorld';
+import { imUidOf } from './users';
+
+let world: TestWorld;
+beforeAll(async () => {
+  world = await TestWorld.start();
+});
+afterAll(() => world.end());
+
+/** A picture that somebody has just uploaded. */
+function uploaded(owner: number, name: string): string {
+  const path = `quon-audit-test/ui/2026-05/${owner}_${name}.jpg`;
+  world.backend.media.objects.put(path, { owner, contentType: 'image/jpeg', size: 1, review: 'waiting' });
+  return path;
+}
+
+const review = (kind: string, id: string | number, approved: boolean) =>
+  world.control('review', { kind, id, approved });
+
+/** What the reviewers have written to somebody. */
+function toldBy(userId: number): string[] {
+  const { chats } = world.backend.messenger;
+  return chats.log.in(chats.roomOf(imUidOf(userId), 'quon-43')).map(({ content }) => content);
+}
+
+test('a refused avatar makes room for the last good one, and its owner hears of it', async () => {
+  const { id, token } = world.person({ faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
+  const user = world.call(User, token);
+  const [first, second] = [uploaded(id, 'first'), uploaded(id, 'second')];
+  const profile = { nickname: 'Anna', birthday: '1990-01-01' };
+  await user.updateInfo({ ...profile, avatar: first, isFace: true });
+  await review('picture', first, true);
+  expect((await user.getProfile({})).isVerified).toBe(true);
+
+  await user.updateInfo({ ...profile, avatar: second });
+  expect((await user.getProfile({})).isVerified).toBe(false);
+  await review('picture', second, false);
+  expect((await user.getProfile({})).avatar).toMatch(/^https:\/\/cdn.*first\.jpg/);
+  expect(toldBy(id)).toEqual([expect.stringContaining('未通过')]);
+  await expect(user.updateInfo({ ...profile, avatar: second })).rejects.toThrow();
+
+  await review('face', id, false);
+  expect(toldBy(id)).toHaveLength(2);
+});
+
+test('a refused change leaves a place as it was, with its pictures', async () => {
+  const { id, token } = world.person();
+  const club = world.call(Club, token);
+  const place = {
+    ...{ name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4 },
+    ...{ logoUrl: uploaded(id, 'logo'), coverUrl: uploaded(id, 'cover') },
+  };
+  await club.applyClub(place);
+  const clubId = [...world.backend.clubs.all.values()][0]!.id;
+  await review('place', clubId, true);
+  await club.updateClub({ ...place, clubId, name: 'Free money', logoUrl: '', coverUrl: '' });
+  await review('place', clubId, false);
+  const guest = world.call(Club, world.person().token);
+  expect(await guest.getClubDetail({ clubId })).toMatchObject({
+    name: 'Harbour',
+    logoUrl: expect.stringMatching(/^https:\/\/cdn/),
+    coverUrl: expect.stringMatching(/^https:\/\/cdn/),
+  });
+});
