@@ -9,6 +9,7 @@ import { MediaAddresses } from './mediaAddresses';
 import { MediaCache } from './mediaCache';
 import { positioning } from './positioning';
 import { type Ads, SampleAds } from './sdk/ads';
+import { type AlipaySdk, StandInAlipay } from './sdk/alipay';
 import { type Analytics, ConsoleAnalytics } from './sdk/analytics';
 import { type CarrierLoginSdk, StandInCarrierLogin } from './sdk/carrier';
 import { ConsoleCrashReporting, type CrashReporting } from './sdk/crashReporting';
@@ -42,6 +43,7 @@ export interface Device {
   smsMessages: SmsMessages;
   carrierLogin: CarrierLoginSdk;
   weChat: WeChatSdk;
+  alipay: AlipaySdk;
   qq: QqSdk;
 }
 
@@ -77,6 +79,7 @@ export async function openDevice(): Promise<Device> {
     smsMessages: new FetchedSmsMessages(),
     carrierLogin: new StandInCarrierLogin(owner),
     weChat: new StandInWeChat(owner),
+    alipay: new StandInAlipay(),
     qq: new StandInQq(owner),
   };
 }

@@ -1,11 +1,12 @@
 import type { RootTab } from '@/app/navigation/RootTab';
+import { homeTab } from '@/map/homeTab';
 import { messagesTab } from '@/messages/messagesTab';
 
 const load = () => import('./EmptyTab');
 
 /** The root screen's tabs, from left to right. */
 export const rootTabs: readonly RootTab[] = [
-  { label: 'home', icon: 'map', load },
+  homeTab,
   { label: 'city', icon: 'near', load },
   { label: 'posts', icon: 'post', load: () => import('@/feed/page/CommunityPage') },
   messagesTab,

@@ -46,10 +46,13 @@ export const Search = {
     ),
 };
 
-/** A picture under review (still at the object store's own address) or the one everybody starts with. */
-export function isDefaultAvatar({ avatar }: { avatar: string }): boolean {
-  return avatar.startsWith('https://oss') || avatar.includes('avatar.jpg');
-}
+/** Nobody has approved the picture yet: it is still at the object store's own address. */
+export const isUnderReview = ({ avatar }: { avatar: string }): boolean =>
+  avatar.toLowerCase().startsWith('https://oss');
+
+/** A picture under review, or the one everybody starts with. */
+export const isDefaultAvatar = (user: { avatar: string }): boolean =>
+  isUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 
 /** In degrees. A map zoomed far out may name a region that reaches beyond the poles or the date line. */
 export interface MapRegion {

@@ -41,29 +41,36 @@ function ignoreSecondTap(event: MouseEvent): void {
   if (event.detail > 1) event.stopPropagation();
 }
 
-export interface Consent {
+export interface VendorLook {
   company: string;
   colour: string;
   /** A picture of the app, by its address under the app's own. */
   icon: string;
 }
 
-/** What WeChat and QQ ask their user before they tell an app who it is. */
+interface Consent extends VendorLook {
+  question: string;
+  detail: string;
+  yes: string;
+  no: string;
+}
+
+/** What a company asks its user before it does what an app wants. */
 export function askForConsent<Proof>(
-  { company, colour, icon }: Consent,
-  identify: () => Promise<Proof>,
+  { company, colour, icon, question, detail, yes, no }: Consent,
+  consent: () => Promise<Proof>,
 ): Promise<Proof | undefined> {
   return showVendorScreen<Proof>((answer) => {
     const picture = build('img', styles.icon);
     picture.src = import.meta.env.BASE_URL + icon;
     picture.style.background = colour;
-    const allow = button(styles.main, say('允许', 'Allow'), () => answer(identify()));
+    const allow = button(styles.main, yes, () => answer(consent()));
     allow.style.background = colour;
     return build('section', styles.sheet, [
       build('header', styles.company, [picture, company]),
-      build('h2', styles.question, [say('Quon 申请使用', 'Quon would like to use')]),
-      build('p', styles.detail, [say(`你的${company}昵称和头像`, `Your ${company} name and picture`)]),
-      build('footer', styles.answers, [button(styles.other, say('拒绝', 'Reject'), () => answer()), allow]),
+      build('h2', styles.question, [question]),
+      build('p', styles.detail, [detail]),
+      build('footer', styles.answers, [button(styles.other, no, () => answer()), allow]),
       standInNote(company),
     ]);
   });

@@ -1,11 +1,23 @@
 import { Answers, isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
+import { payAtVendor } from './vendorPay';
 import { say } from './vendorScreen';
 
 export interface WeChatAuthResponse {
   errCode: number;
   /** Lets the back end ask WeChat who the user is, once. Missing unless the user agreed. */
   code?: string;
+}
+
+/** An order as the back end has made it out with WeChat. */
+export interface WeChatOrder {
+  appId: string;
+  partnerId: string;
+  prepayId: string;
+  packageValue: string;
+  nonceStr: string;
+  timeStamp: number;
+  sign: string;
 }
 
 export interface WeChatSdk {
@@ -15,12 +27,15 @@ export interface WeChatSdk {
   sendAuth(request: { scope: string; state: string; nonAutomatic: boolean }): Promise<void>;
   /** Returns the way to stop listening. */
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
+  /** Brings up WeChat, and answers once the user has left it: with 0 when he has paid. */
+  pay(order: WeChatOrder): Promise<{ errCode: number }>;
   /** Whenever the user opens the app from a message in WeChat: what the message wants it to show. */
   onLaunchMessage(listener: (extMsg: string) => void): void;
 }
 
 const weChat = { company: say('微信', 'WeChat'), colour: '#07c160', icon: 'svgs/login_by_wechat.svg' };
 const USER_DENIED = -4;
+const USER_CANCELLED = -2;
 
 export class StandInWeChat implements WeChatSdk {
   private readonly responses = new Answers<WeChatAuthResponse>();
@@ -41,6 +56,10 @@ export class StandInWeChat implements WeChatSdk {
 
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void {
     return this.responses.listen(listener);
+  }
+
+  async pay({ prepayId }: WeChatOrder): Promise<{ errCode: number }> {
+    return { errCode: (await payAtVendor(weChat, { prepayId })) ? 0 : USER_CANCELLED };
   }
 
   /** To see it: http://localhost:8080/?extMsg=user?id=5 opens the app as such a message does. */

@@ -1,0 +1,191 @@
+import { makeAutoObservable, reaction } from 'mobx';
+import { isWithinPastWeek } from '@/app/dates';
+import type { PageController } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { openAppSettings } from '@/device/appSettings';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
+import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import type { NearbyFilter } from '../NearbyFilter';
+import { makeNearbyList } from '../near/makeNearbyList';
+import { nearbyFilterOf, pinsOf } from '../ofAccount';
+import type { Pin, Pins } from '../pins/Pins';
+import { findsTheSame, mayBrowseNearby } from '../UserFilter';
+import { HomeMap } from './HomeMap';
+
+const HIDDEN_SINCE = 'hide_shadow_button_time';
+const PIN_ZOOM = 15;
+
+export type HomeView = 'map' | 'near';
+
+const homes = new WeakMap<Services, HomeController>();
+
+/** The first tab, while the root screen is open. */
+export const homeOf = (services: Services) => homes.get(services);
+
+/** The first tab: who is around, on a map and in a list. */
+export class HomeController implements PageController {
+  view: HomeView = 'map';
+  /** Near has been opened; from then on it keeps its place. */
+  hasNear = false;
+  isFilterPanelOpen = false;
+  readonly map: HomeMap;
+  readonly filter: NearbyFilter;
+  readonly pins: Pins;
+  readonly near: ReturnType<typeof makeNearbyList>;
+  private isStarted = false;
+  private readonly endings: (() => void)[];
+
+  constructor(private readonly services: Services) {
+    this.filter = nearbyFilterOf(services);
+    this.pins = pinsOf(services);
+    this.map = new HomeMap(services, this.filter);
+    this.near = makeNearbyList(services, this.filter);
+    // Whoever comes back from the phone's settings may have changed his mind there.
+    const stopListening = services.device.lifecycle.listen((state) => {
+      if (state === 'resumed' && this.access === 'refused') void services.location.check({ mayAsk: false });
+    });
+    this.endings = [stopListening];
+    makeAutoObservable<this, 'services' | 'isStarted' | 'endings'>(this, {
+      isStarted: false,
+      map: false,
+      filter: false,
+      pins: false,
+      near: false,
+      services: false,
+      endings: false,
+    });
+  }
+
+  ready(): void {
+    homes.set(this.services, this);
+    void this.filter.restore().then(() => this.followFilter());
+    void this.map.markers.restore();
+    void this.pins.load();
+    if (this.isExplained) void this.services.location.check();
+  }
+
+  close(): void {
+    homes.delete(this.services);
+    for (const end of this.endings) end();
+    this.map.close();
+  }
+
+  /** Whether the app may know where the user is. */
+  get access(): 'unknown' | 'refused' | 'granted' {
+    if (!this.isExplained) return 'refused';
+    const { isAllowed } = this.services.location;
+    return isAllowed === undefined ? 'unknown' : isAllowed ? 'granted' : 'refused';
+  }
+
+  get isTeenMode(): boolean {
+    return this.services.store.getBool('teenage_mode');
+  }
+
+  get mayBrowse(): boolean {
+    return mayBrowseNearby(this.services.currentUser.profile);
+  }
+
+  /** The button that offers a pin here. Whoever has put it away sees it again next week, unless he has pins. */
+  get offersPin(): boolean {
+    return this.map.isAway && !this.hidesPinOffer;
+  }
+
+  get pinCount(): number {
+    return this.services.currentUser.profile.shadowCount;
+  }
+
+  hidePinOffer(isHidden: boolean): void {
+    const { store } = this.services;
+    void (isHidden ? store.setInt(HIDDEN_SINCE, Date.now()) : store.remove(HIDDEN_SINCE));
+  }
+
+  get hidesPinOffer(): boolean {
+    const hiddenSince = this.services.store.getInt(HIDDEN_SINCE);
+    return hiddenSince !== 0 && (this.pinCount > 0 || isWithinPastWeek(hiddenSince));
+  }
+
+  /** Puts a pin where the map looks. */
+  async placePin(pin: Pin): Promise<void> {
+    const { latitude, longitude } = this.map.camera.position;
+    const position = { latitude: round(latitude), longitude: round(longitude) };
+    if (this.pins.isTaken(position)) return showTipDialog(t('pinTooClose'));
+    showLoading();
+    await this.pins.place(pin, position).finally(hideLoading);
+  }
+
+  /** Leads to the map, from wherever the user is. */
+  async showPin({ position }: Pin): Promise<void> {
+    this.view = 'map';
+    this.services.root?.showTab(0);
+    if (position) await this.map.flyTo(position, PIN_ZOOM);
+  }
+
+  /** The way out of the page that asks for the user's position. */
+  async allowLocation(): Promise<void> {
+    const { location } = this.services;
+    if (!(await explainPermission(this.services, 'nearbyUsers'))) return;
+    if (await location.check()) return;
+    await openAppSettings();
+    await location.check({ mayAsk: false });
+  }
+
+  show(view: HomeView): void {
+    this.view = view;
+    if (view === 'map') return;
+    if (!this.hasNear) void this.near.start();
+    this.hasNear = true;
+    const { root, store } = this.services;
+    if (!this.mayBrowse && !store.getBool('is_show_guid_near')) root?.showGuide('near');
+  }
+
+  toggleFilterPanel(): void {
+    this.isFilterPanelOpen = !this.isFilterPanelOpen;
+  }
+
+  closeFilterPanel(): void {
+    this.isFilterPanelOpen = false;
+  }
+
+  async openFilter(): Promise<void> {
+    this.isFilterPanelOpen = false;
+    await openNamedRoute('/map_filter_page', { selectedFilter: this.filter.current });
+  }
+
+  switchLayout(): void {
+    const { current } = this.filter;
+    this.isFilterPanelOpen = false;
+    this.filter.change({ ...current, isList: !current.isList });
+  }
+
+  /** The map has been drawn; it is drawn again whenever the user comes back to its tab. */
+  async startMap(): Promise<void> {
+    if (this.isStarted) return;
+    this.isStarted = true;
+    await this.map.start();
+    const { root, store } = this.services;
+    if (!store.getBool('is_show_guid_map')) root?.showGuide('map');
+  }
+
+  /** The filter can be changed on any page that shows people nearby. */
+  private followFilter(): void {
+    const stop = reaction(
+      () => this.filter.current,
+      (now, before) => {
+        if (findsTheSame(now, before)) return;
+        void this.map.showFiltered();
+        if (this.hasNear) void this.near.refresh();
+      },
+    );
+    this.endings.push(stop);
+  }
+
+  private get isExplained(): boolean {
+    return this.services.store.getBool('permission_location');
+  }
+}
+
+/** Five decimals are about a metre. */
+const round = (degrees: number) => Number(degrees.toFixed(5));

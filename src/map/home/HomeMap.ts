@@ -1,0 +1,212 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { MapRegion } from '@/api/client/search';
+import { distanceBetween } from '@/app/location/distances';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import type { Position } from '@/device/positioning';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { MapCamera } from '@/ui_kit/map/MapCamera';
+import { toPosition, toWorld } from '@/ui_kit/map/mercator';
+import type { NearbyFilter } from '../NearbyFilter';
+import { orShanghai } from '../places/coordinates';
+import { MapMarkers } from './MapMarkers';
+
+const ZOOM = 13;
+const CLOSE_ZOOM = 17;
+/** In metres: from here on the middle of the map is another place than the user's own. */
+const AWAY = 500;
+/** Whoever has moved the map may go on at once. */
+const RELOAD_PAUSE = 1000;
+/** Markers make room for each other once a zoom has ended, and only after one that is worth it. */
+const ZOOM_PAUSE = 200;
+const ZOOM_STEP = 0.05;
+/** A search that finds nobody looks further around, twice. */
+const SEARCHES = 3;
+/** What lies so near the edge, in pixels, is hidden by its marker or half out of sight. */
+const EDGE = 50;
+/** A busy sign that only flickers tells nothing. */
+const LEAST_BUSY = 2000;
+const FIXES = 5;
+const FIX_PAUSE = 2000;
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** The map of the first tab: where it looks, and what it searches there. */
+export class HomeMap {
+  readonly camera: MapCamera;
+  readonly markers: MapMarkers;
+  isHeld = false;
+  isLoading = false;
+  isLocating = false;
+  /** The middle of the map is another place than the user's own. */
+  isAway = false;
+  private loads = 0;
+  private reload?: ReturnType<typeof setTimeout>;
+  private rezoom?: ReturnType<typeof setTimeout>;
+  private readonly endings: (() => void)[];
+
+  constructor(
+    private readonly services: Services,
+    filter: NearbyFilter,
+  ) {
+    this.markers = new MapMarkers(services, filter);
+    const start = services.location.position ?? { latitude: Number.NaN, longitude: Number.NaN };
+    this.camera = new MapCamera(orShanghai(start), ZOOM, { least: 6, most: 17 });
+    this.endings = [
+      this.camera.follow(() => this.onCameraMoved()),
+      services.device.lifecycle.listen((state) => state !== 'resumed' && this.rest()),
+    ];
+    makeAutoObservable<this, 'services' | 'loads' | 'reload' | 'rezoom' | 'endings'>(this, {
+      camera: false,
+      services: false,
+      loads: false,
+      reload: false,
+      rezoom: false,
+      endings: false,
+    });
+  }
+
+  /** The first time ever the phone says where it is; later the map begins where the user was last. */
+  async start(): Promise<void> {
+    const { store } = this.services;
+    const isKnown = store.getBool('alreay_show_map') && this.services.location.position !== undefined;
+    await this.locate({ isFresh: !isKnown, zoom: ZOOM });
+    if (!isKnown) void store.setBool('alreay_show_map', true);
+  }
+
+  close(): void {
+    this.rest();
+    this.camera.stop();
+    for (const end of this.endings) end();
+  }
+
+  locateMe(): Promise<void> {
+    return this.locate({ isFresh: true, zoom: CLOSE_ZOOM });
+  }
+
+  /** Looks for people in sight, and around if there is nobody. */
+  async refresh({ isKept = false } = {}): Promise<void> {
+    const load = this.beginLoad();
+    let region = this.regionInSight();
+    for (let search = 1; search <= SEARCHES; search++) {
+      const isDone = await this.markers.load(region, { isKept });
+      // Whoever has moved the map meanwhile isn't taken back.
+      if (load !== this.loads) return;
+      if (isDone) {
+        if (search > 1) await this.fit(region);
+        break;
+      }
+      region = widen(region);
+    }
+    this.endLoad(load);
+  }
+
+  /** Another filter finds other people. */
+  async showFiltered(): Promise<void> {
+    this.markers.forgetPeople();
+    await this.refresh();
+  }
+
+  onHold(isHeld: boolean): void {
+    this.isHeld = isHeld;
+    if (isHeld) this.rest();
+  }
+
+  /** The user has moved the map. */
+  onRest(): void {
+    const load = this.beginLoad();
+    clearTimeout(this.reload);
+    this.reload = setTimeout(async () => {
+      await this.markers.load(this.regionInSight(), { isKept: false });
+      this.endLoad(load);
+    }, RELOAD_PAUSE);
+  }
+
+  flyTo(position: Position, zoom: number): Promise<void> {
+    return this.camera.flyTo({ centre: toWorld(position), zoom });
+  }
+
+  private async locate({ isFresh, zoom }: { isFresh: boolean; zoom: number }): Promise<void> {
+    if (this.isLocating) return;
+    this.isLocating = true;
+    const shown = wait(LEAST_BUSY);
+    const position = isFresh ? await this.findMe() : this.services.location.position;
+    if (position) await this.flyTo(position, zoom);
+    else showToast(t('locationUnavailable'));
+    await this.refresh({ isKept: true });
+    await shown;
+    runInAction(() => {
+      this.isLocating = false;
+    });
+  }
+
+  private async findMe(): Promise<Position | undefined> {
+    for (let tried = 1; tried <= FIXES; tried++) {
+      const position = await this.services.location.locate();
+      if (position) return position;
+      if (tried < FIXES) await wait(FIX_PAUSE);
+    }
+    return undefined;
+  }
+
+  /** What is being loaded still arrives, but the map no longer waits for it. */
+  private rest(): void {
+    clearTimeout(this.reload);
+    this.loads++;
+    this.isLoading = false;
+  }
+
+  private beginLoad(): number {
+    this.isLoading = true;
+    return ++this.loads;
+  }
+
+  private endLoad(load: number): void {
+    if (load !== this.loads) return;
+    runInAction(() => {
+      this.isLoading = false;
+    });
+  }
+
+  private onCameraMoved(): void {
+    const { position, zoom } = this.camera;
+    const me = this.services.location.position;
+    this.isAway = me !== undefined && distanceBetween(me, position) > AWAY;
+    if (Math.abs(zoom - this.markers.zoom) <= ZOOM_STEP) return;
+    clearTimeout(this.rezoom);
+    this.rezoom = setTimeout(
+      () =>
+        runInAction(() => {
+          this.markers.zoom = this.camera.zoom;
+        }),
+      ZOOM_PAUSE,
+    );
+  }
+
+  private regionInSight(): MapRegion {
+    const { width, height } = this.camera;
+    const [x, y] = [Math.min(EDGE, width / 4), Math.min(EDGE, height / 4)];
+    const southWest = toPosition(this.camera.under(x, height - y));
+    const northEast = toPosition(this.camera.under(width - x, y));
+    return {
+      latMin: southWest.latitude,
+      latMax: northEast.latitude,
+      lngMin: southWest.longitude,
+      lngMax: northEast.longitude,
+    };
+  }
+
+  private fit({ latMin, latMax, lngMin, lngMax }: MapRegion): Promise<void> {
+    const corners = [
+      { latitude: latMin, longitude: lngMin },
+      { latitude: latMax, longitude: lngMax },
+    ];
+    return this.camera.flyTo(this.camera.viewOf(corners, EDGE));
+  }
+}
+
+/** The same middle, twice as wide and high. */
+function widen({ latMin, latMax, lngMin, lngMax }: MapRegion): MapRegion {
+  const [up, across] = [(latMax - latMin) / 2, (lngMax - lngMin) / 2];
+  return { latMin: latMin - up, latMax: latMax + up, lngMin: lngMin - across, lngMax: lngMax + across };
+}

@@ -1,0 +1,121 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { type TextKey, t } from '@/app/texts/texts';
+import { BusyRing } from '@/ui_kit/buttons/BusyRing';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { openPinList } from '../pins/PinListSheet';
+import type { HomeController } from './HomeController';
+import styles from './MapButtons.module.css';
+
+/** The column of round buttons at the map's edge. */
+export const MapButtons = observer(function MapButtons({ home }: { home: HomeController }) {
+  const { map, filter, pinCount } = home;
+  const { showsPeople, showsPlaces } = map.markers;
+  const [hasOptions, setHasOptions] = useState(false);
+  // The options make way as soon as the map moves.
+  useEffect(() => {
+    if (map.isHeld) setHasOptions(false);
+  }, [map.isHeld]);
+  return (
+    <div className={styles.buttons} data-faint={map.isHeld}>
+      {pinCount > 0 && (
+        <div className={styles.card}>
+          <MapButton icon="shadow" label="myQuonPin" onClick={() => void openPinList(home)} />
+        </div>
+      )}
+      <div className={`${styles.card} ${styles.two}`}>
+        <MapButton
+          icon="select"
+          label="users"
+          isOn={!(showsPeople && showsPlaces)}
+          onClick={() => setHasOptions(!hasOptions)}
+        />
+        <MapButton
+          icon="filter"
+          label="filters"
+          isOn={filter.current.isOpen}
+          onClick={() => void home.openFilter()}
+        />
+        <DisplayOptions home={home} isShown={hasOptions} />
+      </div>
+      <div className={styles.card}>
+        <MapButton
+          icon="reset"
+          label="currentLocation"
+          isBusy={map.isLocating}
+          onClick={() => void map.locateMe()}
+        />
+      </div>
+      <div className={styles.card}>
+        <MapButton icon="refresh" label="update" isBusy={map.isLoading} onClick={() => void map.refresh()} />
+      </div>
+    </div>
+  );
+});
+
+interface MapButtonProps {
+  icon: 'shadow' | 'select' | 'filter' | 'reset' | 'refresh';
+  label: TextKey;
+  isOn?: boolean;
+  isBusy?: boolean;
+  onClick: () => void;
+}
+
+const MapButton = observer(function MapButton({ icon, label, isOn, isBusy, onClick }: MapButtonProps) {
+  return (
+    <Pressable
+      className={styles.button}
+      label={t(label)}
+      aria-busy={isBusy}
+      data-on={isOn}
+      onClick={isBusy ? undefined : onClick}
+      data-testid={`home_${icon}`}
+    >
+      {isBusy ? <BusyRing /> : <Icon name={`assets/svgs/home_${icon}_36.svg`} width={36} />}
+    </Pressable>
+  );
+});
+
+interface DisplayOptionsProps {
+  home: HomeController;
+  isShown: boolean;
+}
+
+/** What the map shows: people, places or both. */
+const DisplayOptions = observer(function DisplayOptions({ home, isShown }: DisplayOptionsProps) {
+  const { markers } = home.map;
+  const toggle = (kind: 'people' | 'places', isOn: boolean) =>
+    markers.setShown(kind, !isOn) || showToast(t('keepOneCategory'));
+  return (
+    <div className={styles.options} data-shown={isShown} inert={!isShown}>
+      <DisplayOption
+        label="users"
+        isOn={markers.showsPeople}
+        onClick={() => toggle('people', markers.showsPeople)}
+      />
+      <DisplayOption
+        label="places"
+        isOn={markers.showsPlaces}
+        onClick={() => toggle('places', markers.showsPlaces)}
+      />
+    </div>
+  );
+});
+
+interface DisplayOptionProps {
+  label: TextKey;
+  isOn: boolean;
+  onClick: () => void;
+}
+
+const DisplayOption = observer(function DisplayOption({ label, isOn, onClick }: DisplayOptionProps) {
+  return (
+    <Pressable className={styles.option} role="checkbox" aria-checked={isOn} onClick={onClick}>
+      <AppImage source="asset" path={`assets/images/checkbox_${isOn}.svg`} width={13} />
+      {t(label)}
+    </Pressable>
+  );
+});

@@ -1,0 +1,127 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { messageToJsonMap } from '@/api/client/protoJson';
+import { isDefaultAvatar, type MapRegion, Search } from '@/api/client/search';
+import {
+  type ClubMeta,
+  type QueryMapHomeReply,
+  QueryMapHomeReplySchema,
+  type UserMeta,
+} from '@/api/schema/gen/search/v1/search_pb';
+import { restorePageState } from '@/app/restore';
+import type { Services } from '@/app/services';
+import type { Position } from '@/device/positioning';
+import type { NearbyFilter } from '../NearbyFilter';
+import { mostPeople, spacingAt, thinOut } from './crowding';
+
+const CACHED = 'map_marker_list';
+const MOST_PLACES = 100;
+/** Beside people, only the newest places have room. */
+const PLACES_BESIDE_PEOPLE = 15;
+
+interface OnMap extends Position {
+  /** It has come while the user watches, not with what the map showed last. */
+  isNew: boolean;
+}
+
+export interface MapPerson extends OnMap {
+  user: UserMeta;
+}
+
+export interface MapPlace extends OnMap {
+  place: ClubMeta;
+}
+
+/** Who and what is on the map: everything found so far, the oldest first, and of it what has room. */
+export class MapMarkers {
+  showsPeople: boolean;
+  showsPlaces: boolean;
+  /** Where people would stand on each other, the first one stands alone until the map is nearer. */
+  zoom = 13;
+  private people: readonly MapPerson[] = [];
+  private places: readonly MapPlace[] = [];
+  /** People who were found by another filter don't belong here. */
+  private round = 0;
+
+  constructor(
+    private readonly services: Pick<Services, 'cache' | 'store'>,
+    private readonly filter: NearbyFilter,
+  ) {
+    this.showsPeople = !services.store.getBool('is_hidden_user');
+    this.showsPlaces = !services.store.getBool('is_hidden_club');
+    makeAutoObservable<this, 'people' | 'places' | 'round' | 'services' | 'filter'>(this, {
+      people: observableRef,
+      places: observableRef,
+      round: false,
+      services: false,
+      filter: false,
+    });
+  }
+
+  get shownPeople(): readonly MapPerson[] {
+    return this.showsPeople ? thinOut(this.people, spacingAt(this.zoom)) : [];
+  }
+
+  get shownPlaces(): readonly MapPlace[] {
+    if (!this.showsPlaces) return [];
+    return this.places.slice(-(this.showsPeople ? PLACES_BESIDE_PEOPLE : this.mostPeople));
+  }
+
+  /** What the map showed last. */
+  restore(): Promise<void> {
+    const { cache } = this.services;
+    return restorePageState(cache, [
+      {
+        key: CACHED,
+        schema: QueryMapHomeReplySchema,
+        isUnset: () => this.people.length === 0,
+        fill: (kept) => this.add(kept as unknown as QueryMapHomeReply, false),
+      },
+    ]);
+  }
+
+  forgetPeople(): void {
+    this.round++;
+    this.people = [];
+  }
+
+  /** Finds out who and what is in a region. Answers whether that is the end of it: somebody is there, or it failed. */
+  async load(region: MapRegion, { isKept }: { isKept: boolean }): Promise<boolean> {
+    const { round } = this;
+    const reply = await Search.queryMapHome({ ...region, ...this.filter.criteria });
+    if (!reply || round !== this.round) return true;
+    runInAction(() => this.add(reply, true));
+    if (isKept) {
+      void this.services.cache.cacheReplyJson(CACHED, messageToJsonMap(QueryMapHomeReplySchema, reply));
+    }
+    return reply.userList.length > 0;
+  }
+  /** One of both stays. */
+  setShown(kind: 'people' | 'places', isShown: boolean): boolean {
+    const others = kind === 'people' ? this.showsPlaces : this.showsPeople;
+    if (!isShown && !others) return false;
+    if (kind === 'people') this.showsPeople = isShown;
+    else this.showsPlaces = isShown;
+    void this.services.store.setBool(kind === 'people' ? 'is_hidden_user' : 'is_hidden_club', !isShown);
+    return true;
+  }
+
+  private get mostPeople(): number {
+    return mostPeople(this.services.store.getDouble('device_memory_level'));
+  }
+
+  /** Whoever is there already stays as he is: markers don't jump. */
+  private add({ userList, clubList }: QueryMapHomeReply, isNew: boolean): void {
+    const newPeople = userList.filter(
+      (user, index) =>
+        !isDefaultAvatar(user) &&
+        userList.findIndex(({ userId }) => userId === user.userId) === index &&
+        !this.people.some((known) => known.user.userId === user.userId),
+    );
+    const people = newPeople.map((user) => ({ latitude: user.lat, longitude: user.lng, isNew, user }));
+    this.people = [...this.people, ...people].slice(-this.mostPeople);
+    const places = clubList
+      .filter(({ id }) => !this.places.some((known) => known.place.id === id))
+      .map((place) => ({ latitude: place.lat, longitude: place.lng, isNew, place }));
+    this.places = [...this.places, ...places].slice(-MOST_PLACES);
+  }
+}

@@ -1,0 +1,84 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { mapTiles } from '@/ui_kit/map/mapTiles';
+import { MapMarker, TileMap } from '@/ui_kit/map/TileMap';
+import { offerPin } from '../pins/offerPin';
+import { MapData } from '../places/mapOverlays';
+import type { HomeController } from './HomeController';
+import { MapButtons } from './MapButtons';
+import styles from './MapView.module.css';
+import { PersonMarker, PinMarker, PlaceMarker } from './markers';
+
+/** The map with everybody on it. Its middle is what the pointer shows: the map moves under it. */
+export const MapView = observer(function MapView({ home }: { home: HomeController }) {
+  const { map } = home;
+  const { settings } = useServices();
+  useEffect(() => void home.startMap(), [home]);
+  return (
+    <div className={styles.view} data-held={map.isHeld}>
+      <TileMap
+        className={styles.map}
+        camera={map.camera}
+        loadTile={mapTiles(settings.isDark)}
+        onHold={(isHeld) => map.onHold(isHeld)}
+        onRest={() => map.onRest()}
+      >
+        <Markers home={home} />
+      </TileMap>
+      <Centre home={home} />
+      <div className={styles.fade} />
+      <MapData className={styles.data} />
+      <MapButtons home={home} />
+    </div>
+  );
+});
+
+/** Drawn apart from the map, which stays as it is when somebody comes. */
+const Markers = observer(function Markers({ home }: { home: HomeController }) {
+  const { shownPeople, shownPlaces } = home.map.markers;
+  return (
+    <>
+      {shownPeople.map((person) => (
+        <MapMarker key={`user_${person.user.userId}`} {...person}>
+          <PersonMarker person={person} />
+        </MapMarker>
+      ))}
+      {shownPlaces.map((place) => (
+        <MapMarker key={`club_${place.place.id}`} {...place}>
+          <PlaceMarker place={place} />
+        </MapMarker>
+      ))}
+      {home.pins.list.map(
+        ({ number, position, isOn }) =>
+          position &&
+          isOn && (
+            <MapMarker key={`shadow_${number}`} {...position}>
+              <PinMarker />
+            </MapMarker>
+          ),
+      )}
+    </>
+  );
+});
+
+const Centre = observer(function Centre({ home }: { home: HomeController }) {
+  const { settings } = useServices();
+  const theme = settings.isDark ? '_dark' : '';
+  return (
+    <div className={styles.centre}>
+      <AppImage source="asset" path={`assets/images/home_location_self${theme}.svg`} width={23} height={32} />
+      <Pressable
+        className={styles.bubble}
+        data-shown={home.offersPin}
+        inert={!home.offersPin}
+        onClick={() => void offerPin(home)}
+      >
+        {t('pinAdd')}
+      </Pressable>
+    </div>
+  );
+});

@@ -1,0 +1,94 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { formatDistanceFromMe } from '@/app/location/distances';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { VipBadge } from '@/ui_kit/users/VipBadge';
+import type { MapPerson, MapPlace } from './MapMarkers';
+import styles from './markers.module.css';
+
+export const PersonMarker = observer(function PersonMarker({ person }: { person: MapPerson }) {
+  const { user, isNew } = person;
+  const { store } = useServices();
+  return (
+    <Marker className={styles.person} isNew={isNew}>
+      <UserAvatar
+        className={styles.face}
+        avatar={user.avatar}
+        size={37}
+        userId={user.userId}
+        shadowNumber={user.shadowNumber}
+        distance={formatDistanceFromMe(store, user.lat, user.lng)}
+        clickable
+      />
+      <span className={styles.badge}>
+        <VipBadge height={13} level={user.showVip ? user.vipLevel : 0} verified={user.isVerified} />
+      </span>
+    </Marker>
+  );
+});
+
+export const PlaceMarker = observer(function PlaceMarker({ place: { place, isNew } }: { place: MapPlace }) {
+  return (
+    <Marker className={styles.place} isNew={isNew}>
+      <Pressable
+        className={styles.logo}
+        press="none"
+        label={t('places')}
+        onClick={() => openNamedRoute('/nearby_club_index', { clubId: place.id })}
+      >
+        <AppImage source="network" path={place.logoUrl} width={44.7} radius={16.8} fit="cover" />
+      </Pressable>
+      <AppImage className={styles.kind} source="asset" path="assets/images/icon_pub_15.svg" width={15} />
+    </Marker>
+  );
+});
+
+/** One's own second place on the map. */
+export const PinMarker = observer(function PinMarker() {
+  const { settings } = useServices();
+  const theme = settings.isDark ? 'dark' : 'light';
+  return (
+    <Marker isNew>
+      <AppImage
+        source="asset"
+        path={`assets/source/shadow_map_self_${theme}.webp`}
+        width={42}
+        height={50.65}
+      />
+    </Marker>
+  );
+});
+
+const entrance = [{ transform: 'scale(0)' }, { transform: 'scale(1)' }];
+const timing: KeyframeAnimationOptions = {
+  delay: 500,
+  duration: 500,
+  fill: 'backwards',
+  easing: 'cubic-bezier(0.175, 0.885, 0.32, 1.275)',
+};
+
+interface MarkerProps {
+  isNew: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+/** Whoever is new grows into his place, once: a style sheet would do it again whenever the tab is shown. */
+function Marker({ isNew, className, children }: MarkerProps) {
+  const marker = useRef<HTMLDivElement>(null);
+  const isThere = useRef(!isNew);
+  useLayoutEffect(() => {
+    if (!isThere.current) marker.current!.animate(entrance, timing);
+    isThere.current = true;
+  }, []);
+  return (
+    <div ref={marker} className={className}>
+      {children}
+    </div>
+  );
+}

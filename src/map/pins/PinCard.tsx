@@ -1,0 +1,98 @@
+import { observer } from 'mobx-react-lite';
+import { formatDistanceFromMe } from '@/app/location/distances';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
+import styles from './PinCard.module.css';
+import type { Pin, Pins } from './Pins';
+
+interface PinCardProps {
+  pins: Pins;
+  pin: Pin;
+  /** On the page of the pins, where there is room for a name. */
+  title?: string;
+  onPlace: () => void;
+  onShow: () => void;
+}
+
+/** A pin: where it is, whether others see it, and what can be done with it. */
+export const PinCard = observer(function PinCard({ pins, pin, title, onPlace, onShow }: PinCardProps) {
+  const { position, isOn } = pin;
+  const remove = async () => {
+    if (await showConfirmDialog({ content: t('pinRemoveQuestion') })) await pins.remove(pin);
+  };
+  return (
+    <section className={styles.card} data-ground={title ? 'surface' : 'fill'} data-testid="shadow_card">
+      {title && (
+        <header className={styles.head}>
+          <h2 className={styles.title}>{title}</h2>
+          <p className={styles.second}>{t(isOn ? 'pinIsActive' : 'pinIsOff')}</p>
+        </header>
+      )}
+      <div className={styles.top}>
+        <PinPicture />
+        <PinPlace pin={pin} />
+        {position ? (
+          <AppSwitch value={isOn} onChange={(next) => pin.turn(next)} label={t('myQuonPin')} />
+        ) : (
+          <span className={styles.off}>{t('pinIsOff')}</span>
+        )}
+      </div>
+      <footer className={styles.actions}>
+        {position ? (
+          <>
+            <PinButton onClick={onShow}>{t('pinShowOnMap')}</PinButton>
+            <PinButton onClick={() => void remove()}>{t('pinRemove')}</PinButton>
+          </>
+        ) : (
+          <PinButton isMain onClick={onPlace}>
+            {t(title ? 'pinSetUpNow' : 'pinAdd')}
+          </PinButton>
+        )}
+      </footer>
+    </section>
+  );
+});
+
+export const PinPicture = observer(function PinPicture() {
+  const theme = useServices().settings.isDark ? 'dark' : 'light';
+  return <AppImage source="asset" path={`assets/source/shadow_map_${theme}.svg`} width={56} height={54} />;
+});
+
+const PinPlace = observer(function PinPlace({ pin: { position, city } }: { pin: Pin }) {
+  const { store } = useServices();
+  if (!position) return <div className={styles.place} />;
+  const { latitude, longitude } = position;
+  const distance = formatDistanceFromMe(store, latitude, longitude, { showFar: true });
+  return (
+    <div className={styles.place}>
+      <p className={styles.distance}>{distance && t('pinDistance', { x: distance })}</p>
+      <p className={styles.second}>{city}</p>
+      <p className={styles.second}>
+        {longitude},{latitude}
+      </p>
+    </div>
+  );
+});
+
+interface PinButtonProps {
+  isMain?: boolean;
+  onClick: () => void;
+  children: string;
+}
+
+const PinButton = ({ isMain = false, onClick, children }: PinButtonProps) => (
+  <AppButton
+    className={styles.action}
+    height={32}
+    radius={8}
+    labelSize={10.5}
+    {...(!isMain && { labelColor: 'var(--text)', background: 'var(--button)' })}
+    onClick={onClick}
+  >
+    {children}
+  </AppButton>
+);

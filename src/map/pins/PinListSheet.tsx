@@ -1,0 +1,68 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
+import type { HomeController } from '../home/HomeController';
+import { PinCard } from './PinCard';
+import styles from './PinListSheet.module.css';
+import { MOST_PINS } from './Pins';
+
+export async function openPinList(home: HomeController): Promise<void> {
+  // Whoever starts without a network has them later.
+  if (home.pins.list.length === 0) await home.pins.load();
+  if (home.pins.list.length > 0) await showRoundedBottomSheet(<PinListSheet home={home} />);
+}
+
+const PinListSheet = observer(function PinListSheet({ home }: { home: HomeController }) {
+  const close = useClose();
+  const { list } = home.pins;
+  return (
+    <div className={styles.sheet} data-testid="shadow_list">
+      <header className={styles.head}>
+        <div>
+          <h2 className={styles.title}>{t('myQuonPin')}</h2>
+          <p className={styles.state}>{t(list.some(({ isOn }) => isOn) ? 'pinIsActive' : 'pinIsOff')}</p>
+        </div>
+        <AppCheckbox
+          checked={home.hidesPinOffer}
+          onChange={(isHidden) => home.hidePinOffer(isHidden)}
+          size={14}
+        >
+          <span className={styles.hide}>{t('hidePinButton')}</span>
+        </AppCheckbox>
+      </header>
+      {list.map((pin) => (
+        <PinCard
+          key={pin.number}
+          pins={home.pins}
+          pin={pin}
+          onPlace={() => void home.placePin(pin)}
+          onShow={() => {
+            close();
+            void home.showPin(pin);
+          }}
+        />
+      ))}
+      {list.length < MOST_PINS && (
+        <AppButton
+          kind="secondary"
+          className={styles.more}
+          height={44}
+          radius={22}
+          labelSize={15}
+          labelColor="var(--primary)"
+          borderColor="var(--primary)"
+          onClick={() => {
+            close();
+            void openNamedRoute('/map_shadow_info');
+          }}
+        >
+          {t('pinGetMore')}
+        </AppButton>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,19 @@
+import { navigator } from '@/app/navigation/Navigator';
+import { t } from '@/app/texts/texts';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import type { HomeController } from '../home/HomeController';
+import { openPinList } from './PinListSheet';
+import { PinOfferDialog } from './PinOfferDialog';
+import { MOST_PINS } from './Pins';
+
+/** The user wants a pin where the map looks: he has one to spare, or could buy one. */
+export async function offerPin(home: HomeController): Promise<void> {
+  const { pins, pinCount } = home;
+  if (pins.spare) return home.placePin(pins.spare);
+  if (pinCount === 0) {
+    await navigator.openLayer({ kind: 'dialog', view: () => <PinOfferDialog home={home} /> });
+    return;
+  }
+  showToast(t(pinCount < MOST_PINS ? 'pinsUsedUpGetMore' : 'pinsUsedUp'));
+  await openPinList(home);
+}
