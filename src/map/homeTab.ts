@@ -1,4 +1,4 @@
-import type { RootTab } from '@/app/root/RootTab';
+import type { RootTab } from '@/app/navigation/RootTab';
 
 export const homeTab: RootTab = {
   label: 'home',

@@ -1,6 +1,7 @@
 import { TrackOnline } from '@/api/client/track';
 import type { Services } from '@/app/services';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
+import { locateUser } from './locateUser';
 
 interface StartTask {
   run(services: Services): Promise<unknown>;
@@ -12,6 +13,7 @@ interface StartTask {
 const tasks: StartTask[] = [
   { first: true, run: ({ im }) => im.ensureStarted() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
+  { run: locateUser },
   { run: checkAppVersionAtStart },
   { run: ({ currentUser }) => currentUser.refreshUserSetting() },
   { run: ({ currentUser }) => currentUser.refreshPrivacySetting() },

@@ -10,9 +10,9 @@ type Make<Part> = (services: Services) => Part;
 
 /** One login, from its beginning to its end. */
 export class Session {
-  private readonly parts = new Map<Make<SessionPart>, SessionPart>();
+  private readonly parts = new Map<Make<object>, SessionPart>();
 
-  part<Part extends SessionPart>(make: Make<Part>, services: Services): Part {
+  part<Part extends object>(make: Make<Part>, services: Services): Part {
     const part = (this.parts.get(make) as Part | undefined) ?? make(services);
     this.parts.set(make, part);
     return part;
@@ -31,7 +31,7 @@ export class Session {
  * `export const postStoreOf = ofSession((services) => new PostStore(services))`: the same store for everybody who
  * asks while an account is signed in, and an empty one for the next account.
  */
-export function ofSession<Part extends SessionPart>(make: Make<Part>) {
+export function ofSession<Part extends object>(make: Make<Part>) {
   return (services: Services): Part => services.currentUser.session.part(make, services);
 }
 

@@ -10,8 +10,8 @@ import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
-import { nearbyFilterOf, pinsOf } from '../ofAccount';
 import type { Pin, Pins } from '../pins/Pins';
+import { nearbyFilterOf, pinsOf } from '../stores';
 import { findsTheSame, mayBrowseNearby } from '../UserFilter';
 import { HomeMap } from './HomeMap';
 

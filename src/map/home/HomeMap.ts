@@ -1,12 +1,12 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { MapRegion } from '@/api/client/search';
-import { distanceBetween } from '@/app/location/distances';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
+import { distanceBetween } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { orShanghai } from '../places/coordinates';
 import { MapMarkers } from './MapMarkers';

@@ -1,5 +1,5 @@
-import { distanceBetween } from '@/app/location/distances';
 import type { Position } from '@/device/positioning';
+import { distanceBetween } from '../distances';
 
 /** How far apart people stand on the map at least, in metres, so that their faces stay apart. */
 export function spacingAt(zoom: number): number {

@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { formatDistanceFromMe } from '@/app/location/distances';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -8,6 +7,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
+import { formatDistanceFromMe } from '../distances';
 import type { MapPerson, MapPlace } from './MapMarkers';
 import styles from './markers.module.css';
 

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
-import { formatDistanceFromMe } from '@/app/location/distances';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
+import { formatDistanceFromMe } from '../distances';
 import styles from './PinCard.module.css';
 import type { Pin, Pins } from './Pins';
 

@@ -1,11 +1,11 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { Product } from '@/api/client/product';
 import { GetShadowListReplySchema, type ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
-import { distanceBetween } from '@/app/location/distances';
+import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
 import { restorePageState } from '@/app/restore';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
-import { DebouncedSwitch } from '@/feed/store/DebouncedSwitch';
+import { distanceBetween } from '../distances';
 
 export const MOST_PINS = 5;
 /** In metres. */
@@ -50,6 +50,11 @@ export class Pins {
 
   constructor(private readonly services: Pick<Services, 'cache' | 'currentUser'>) {
     makeAutoObservable<this, 'services'>(this, { list: observableRef, services: false });
+  }
+
+  /** The account leaves: what was switched last still counts. */
+  async end(): Promise<void> {
+    await Promise.all(this.list.map((pin) => pin.flush()));
   }
 
   get spare(): Pin | undefined {
