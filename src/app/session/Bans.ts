@@ -32,20 +32,33 @@ export class Bans {
     return this.fetching;
   }
 
-  /** Never nothing: an item whose `isBan` is false restricts nothing. */
+  /**
+   * Never nothing: an item whose `isBan` is false restricts nothing. Whoever is free waits for no server. A ban may
+   * have ended, and nobody tells of that: it only holds if the server says so again.
+   */
   async getBanInfo(type: UserBanType): Promise<BanInfoItem> {
-    if (!this.held) await this.refresh();
-    this.held ??= await this.cache.readMessage(
-      this.currentUser.userKey('_ban_info'),
-      GetBanInfoListReplySchema,
-    );
-    return this.held?.list.find((item) => item.banType === type) ?? create(BanInfoItemSchema);
+    await this.restore();
+    if (!this.held || this.find(type).isBan) await this.refresh();
+    return this.find(type);
   }
 
   getPostBan = () => this.getBanInfo(UserBanType.BAN_POST);
   getCommentBan = () => this.getBanInfo(UserBanType.BAN_COMMENT);
   checkImBan = () => this.getBanInfo(UserBanType.BAN_IM);
   getProfileEditBan = () => this.getBanInfo(UserBanType.BAN_UPDATE_PROFILE);
+
+  private find(type: UserBanType): BanInfoItem {
+    return this.held?.list.find((item) => item.banType === type) ?? create(BanInfoItemSchema);
+  }
+
+  /** What the server said in an earlier run. */
+  private async restore(): Promise<void> {
+    const { token } = this.currentUser;
+    if (this.held) return;
+    const key = this.currentUser.userKey('_ban_info');
+    const kept = await this.cache.readMessage(key, GetBanInfoListReplySchema);
+    if (this.currentUser.token === token) this.held ??= kept;
+  }
 
   private async fetch(): Promise<void> {
     const { token } = this.currentUser;

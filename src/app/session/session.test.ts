@@ -81,6 +81,23 @@ describe('the signed-in user', () => {
   });
 });
 
+it('a ban holds as long as the server says so, and nobody else waits for the server', async () => {
+  const ban = { banType: UserBanType.BAN_IM, isBan: true };
+  let answer: () => object = () => new Promise<object>(() => {});
+  const backEnd = (router: ConnectRouter) => router.service(User, { getBanInfoList: () => answer() });
+  const openWith = async (list: object[]) =>
+    (await startTestApp({ ...signedIn, replies: { ...signedIn.replies, '7_ban_info': { list } }, backEnd }))
+      .services.bans;
+  expect((await (await openWith([])).checkImBan()).isBan).toBe(false);
+  const bans = await openWith([ban]);
+  answer = () => ({ list: [ban] });
+  vi.advanceTimersByTime(3000);
+  expect((await bans.checkImBan()).isBan).toBe(true);
+  answer = () => ({ list: [] });
+  vi.advanceTimersByTime(3000);
+  expect((await bans.checkImBan()).isBan).toBe(false);
+});
+
 describe('a logout', () => {
   const backEnd = (router: ConnectRouter) => {
     router.service(User, {

@@ -5,7 +5,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { w } from '@/ui_kit/layout/units';
 import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
 import { formatCount } from '@/ui_kit/text/formatCount';
-import { checkCommentPermission, checkPostVisibility } from '../store/permissions';
+import { checkPostVisibility } from '../store/permissions';
 import { openPostPage } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorAvatar, AuthorName } from './Author';
@@ -40,9 +40,6 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
   const relation = posts.relationTo(post.authorId);
   if (checkPostVisibility(post, relation) !== 'ok') return null;
 
-  const open = () => {
-    if (checkCommentPermission(post, relation) === 'ok') openPostPage(post.postId, post.type);
-  };
   const setLike = (event: MouseEvent, wanted: boolean) => {
     if (wanted === like) return;
     if (wanted) burst(event);
@@ -66,7 +63,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
         type="button"
         className={styles.open}
         aria-label={content || t('posts')}
-        onClick={open}
+        onClick={() => openPostPage(post.postId, post.type)}
         onContextMenu={hold}
       />
       <WaterfallCover post={post} />

@@ -47,7 +47,7 @@ const PhotoSaveSheet = observer(function PhotoSaveSheet({ postId }: SettingSheet
     FeedPost.modifyFreeDownload(value, id),
   );
   return (
-    <ActionSheet>
+    <ActionSheet isSetting>
       <div className={styles.switch}>
         <div>
           {t('noImageSaving')}
@@ -86,7 +86,7 @@ interface ChoiceSheetProps<Value> {
 const ChoiceSheet = observer(function ChoiceSheet<Value extends number>(props: ChoiceSheetProps<Value>) {
   const { choices, setting } = props;
   return (
-    <ActionSheet>
+    <ActionSheet isSetting>
       {choices.map(([value, label]) => (
         <ActionRow key={value} checked={value === setting.value} onClick={() => setting.choose(value)}>
           {t(label)}

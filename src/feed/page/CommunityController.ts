@@ -39,6 +39,8 @@ export class CommunityController implements PageController {
 
   selectTab(tab: number): void {
     this.currentTab = tab;
+    // Whoever found nobody's posts there may follow somebody by now.
+    if (tab === FOLLOW && this.follow.empty) void this.follow.refresh();
     this.start(tab);
   }
 

@@ -7,21 +7,21 @@ const arrange = (...ids: number[]) => new WaterfallLayout(ids, (id) => heights[i
 const placesOf = (layout: WaterfallLayout) =>
   layout.between(0, layout.height).map(({ id, column, top }) => [id, column, top]);
 
-it('fills the shorter column, and moves nobody sideways when tiles come or go', () => {
+it('fills the shorter column, tells the tiles from the top down, and moves nobody sideways when tiles come or go', () => {
   const first = arrange(1, 2, 3, 4, 6);
   expect(placesOf(first)).toEqual([
     [1, 0, 0],
-    [3, 0, 105],
     [2, 1, 0],
+    [3, 0, 105],
     [4, 1, 205],
   ]);
-  expect(first.between(110, 190).map(({ id }) => id)).toEqual([3, 2]);
+  expect(first.between(110, 190).map(({ id }) => id)).toEqual([2, 3]);
   expect(placesOf(arrange(7, 8, 2, 3, 4, 5))).toEqual([
     [7, 0, 0],
-    [3, 0, 305],
-    [5, 0, 410],
     [8, 1, 0],
     [2, 1, 85],
     [4, 1, 290],
+    [3, 0, 305],
+    [5, 0, 410],
   ]);
 });

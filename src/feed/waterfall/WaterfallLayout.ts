@@ -38,13 +38,14 @@ export class WaterfallLayout {
     this.height = Math.max(...ends);
   }
 
-  /** The tiles that reach into a stretch. */
+  /** The tiles that reach into a stretch, from the top down: in this order keys and screen readers meet them. */
   between(top: number, bottom: number): Tile[] {
-    return this.columns.flatMap((column) => {
+    const tiles = this.columns.flatMap((column) => {
       const first = firstIndex(column, (tile) => tile.top + tile.height > top);
       const end = firstIndex(column, (tile) => tile.top >= bottom);
       return column.slice(first, end);
     });
+    return tiles.sort((one, other) => one.top - other.top || one.column - other.column);
   }
 
   tile(id: number): Tile | undefined {

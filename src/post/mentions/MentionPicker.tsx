@@ -36,7 +36,7 @@ export const MentionPicker = observer(function MentionPicker() {
         start={<Icon name="assets/svgs/icon_search.svg" width={17} color="var(--placeholder)" />}
       />
       {!searching && <h2 className={styles.title}>{t('mentionSomeone')}</h2>}
-      <RefreshListView list={picker.suggestions} refreshes={false} loads={!searching} lowFooter>
+      <RefreshListView list={picker.list} refreshes={false} loads={!searching} lowFooter>
         {picker.nobody && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
         {picker.users.map((user) => (
           <Pressable key={user.userId} press="row" className={styles.row} onClick={() => pick(user)}>

@@ -1,3 +1,4 @@
+import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { startTestApp } from '@/start/testApp';
@@ -13,7 +14,7 @@ afterEach(() => {
 const user = (userId: number) => ({ userId, nickname: `user ${userId}` });
 
 /** A back end that suggests the users 1 to 3, then 3 and 4, and finds 9 under any keyword. */
-async function openPicker(replies: Record<string, unknown> = {}, answers = true) {
+async function openPicker(replies: Record<string, unknown> = {}, { answers = true, fails = '' } = {}) {
   const asked: string[] = [];
   const app = await startTestApp({
     replies,
@@ -22,6 +23,7 @@ async function openPicker(replies: Record<string, unknown> = {}, answers = true)
       router.service(Relation, {
         getMentionList({ keyword, page }) {
           asked.push(`${keyword}:${page}`);
+          if (keyword && keyword === fails) throw new ConnectError('busy', Code.Unavailable);
           if (!answers) return new Promise(() => {});
           if (keyword) return { users: [user(9)] };
           return { users: [[1, 2, 3], [3, 4], []][page - 1]!.map(user) };
@@ -75,8 +77,17 @@ it('searches once nobody has typed for a second, and keeps the found ones out of
   expect(ids(picker)).toEqual([1, 2, 3]);
 });
 
+it('offers to search again when nobody answered', async () => {
+  const { picker } = await openPicker({}, { fails: 'a' });
+  picker.search('a');
+  await vi.advanceTimersByTimeAsync(1000);
+  await vi.waitFor(() => expect(picker.list).toMatchObject({ loaded: false, failed: true }));
+  picker.search('b');
+  expect(picker.list.failed).toBe(false);
+});
+
 it('shows the last visit while the back end is silent, and a damaged memory as none', async () => {
   const memory = { at_users_nearly: [{ userId: 'x' }], at_users_list: { users: [user(5)] } };
-  const { picker } = await openPicker(memory, false);
+  const { picker } = await openPicker(memory, { answers: false });
   expect(ids(picker)).toEqual([5]);
 });

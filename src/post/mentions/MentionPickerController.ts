@@ -4,6 +4,7 @@ import { SnsRelation } from '@/api/client/sns';
 import { GetMentionListReplySchema, type UserMeta, UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import { PagedList } from '@/ui_kit/lists/PagedList';
+import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 
 const RECENT = 'at_users_nearly';
 const SEARCH_DELAY = 1000;
@@ -15,6 +16,7 @@ export class MentionPickerController {
   searchText = '';
   /** Whom the last search found; they stay until the next one is answered. */
   found?: { keyword: string; users: UserMeta[] } = undefined;
+  private hasSearchFailed = false;
   private searchTimer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly cache: LocalCacheService) {
@@ -38,6 +40,13 @@ export class MentionPickerController {
     clearTimeout(this.searchTimer);
   }
 
+  /** What stands below the search field. */
+  get list(): RefreshableList {
+    if (this.searchText === '') return this.suggestions;
+    const { found, hasSearchFailed: failed, searchText } = this;
+    return { loaded: !failed || found !== undefined, failed, refresh: () => this.searchKeyword(searchText) };
+  }
+
   /** Nobody is listed twice. */
   get users(): UserMeta[] {
     if (this.searchText !== '') return this.found?.users ?? [];
@@ -53,6 +62,7 @@ export class MentionPickerController {
 
   search(text: string): void {
     this.searchText = text;
+    this.hasSearchFailed = false;
     clearTimeout(this.searchTimer);
     if (text === '') this.found = undefined;
     else this.searchTimer = setTimeout(() => void this.searchKeyword(text), SEARCH_DELAY);
@@ -67,8 +77,10 @@ export class MentionPickerController {
   private async searchKeyword(keyword: string): Promise<void> {
     if (this.found?.keyword === keyword) return;
     const reply = await SnsRelation.getMentionList(keyword, 1);
+    if (this.searchText !== keyword) return;
     runInAction(() => {
-      if (reply && this.searchText === keyword) this.found = { keyword, users: reply.users };
+      this.hasSearchFailed = !reply;
+      this.found = reply && { keyword, users: reply.users };
     });
   }
 

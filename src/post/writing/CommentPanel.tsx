@@ -8,7 +8,7 @@ import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { LONGEST_COMMENT } from './CommentDraft';
 import styles from './CommentPanel.module.css';
 import type { CommentPanelController } from './CommentPanelController';
-import { useGrowingBox } from './useGrowingBox';
+import { useMarkedWhenTall } from './useMarkedWhenTall';
 
 /** In its last characters the field tells how many are left. */
 const NEARLY_FULL = 20;
@@ -18,7 +18,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
   const { draft } = panel;
   const { input, image } = draft;
   const foot = useRef<HTMLElement>(null);
-  const box = useGrowingBox(33);
+  const box = useMarkedWhenTall(33);
   useEffect(() => onTapBeside(foot.current!, () => panel.hide()), [panel]);
   const left = LONGEST_COMMENT - input.text.length;
   return (

@@ -114,7 +114,10 @@ export class CommentPanelController {
   async send(): Promise<void> {
     if (this.draft.isEmpty || (await this.isBanned())) return;
     const word = findBlockedWord(this.draft.input.text);
-    if (word) return showTipDialog(t('sensitiveWord', { x: word }));
+    if (word) {
+      await showTipDialog(t('sensitiveWord', { x: word }));
+      return this.draft.input.focus();
+    }
     await this.work.run(() => this.submitComment());
   }
 

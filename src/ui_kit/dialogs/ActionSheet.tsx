@@ -6,14 +6,20 @@ import { Pressable, type PressableProps } from '../buttons/Pressable';
 import { Icon } from '../images/Icon';
 import styles from './ActionSheet.module.css';
 
+interface ActionSheetProps {
+  children: ReactNode;
+  /** What is chosen here holds at once: there is nothing to cancel. */
+  isSetting?: boolean;
+}
+
 /** The content of a sheet that offers a few things to do: `ActionRow`s, and Cancel below them. */
-export const ActionSheet = observer(function ActionSheet({ children }: { children: ReactNode }) {
+export const ActionSheet = observer(function ActionSheet({ children, isSetting }: ActionSheetProps) {
   const close = useClose();
   return (
     <div className={styles.sheet} data-testid="action_sheet">
       {children}
       <div className={styles.band} />
-      <ActionRow onClick={() => close()}>{t('cancel')}</ActionRow>
+      <ActionRow onClick={() => close()}>{t(isSetting ? 'done' : 'cancel')}</ActionRow>
     </div>
   );
 });

@@ -39,10 +39,9 @@ const isFocused = (field: HTMLElement) => document.activeElement === field;
 /** Touches the element only where it differs: what was typed into it stands there already. */
 function draw(field: HTMLElement, input: RichInputState): void {
   const { text, tokens, start, end, composing } = input;
-  if (composing ? readText(field) !== text : !shows(field, text, tokens)) {
-    drawText(field, text, tokens);
-    if (end === text.length) field.scrollTop = Number.MAX_SAFE_INTEGER;
-  }
+  if (composing ? readText(field) !== text : !shows(field, text, tokens)) drawText(field, text, tokens);
+  // The browser scrolls only as far as the letters reach, and cuts off the rest of the last line.
+  if (end === text.length) field.scrollTop = Number.MAX_SAFE_INTEGER;
   colourTokens(field, tokens);
   // A selection would take the focus along.
   if (composing || !isFocused(field)) return;

@@ -20,7 +20,7 @@ import {
   type ReactionRecord,
 } from './records';
 import type { SqlHandle } from './SqlHandle';
-import { channelColumns, conversationColumns, IN_CHANNEL } from './tables';
+import { channelColumns, IN_CHANNEL } from './tables';
 
 /** Messages that changed, as they are now, and the conversations that show one of them. */
 export interface MessageChanges {
