@@ -1,11 +1,10 @@
-import { create } from '@bufbuild/protobuf';
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ImConversation } from '@/api/client/im';
 import { SnsSetting } from '@/api/client/sns';
-import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { peopleOf } from '@/people/People';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { HEAD_HEIGHT, MessagesController, ROW_HEIGHT } from './MessagesController';
 
@@ -108,7 +107,7 @@ it('says on the Messages tab, and once, that conversations went away by themselv
   Object.assign(app.services, { root });
   messages.end();
   messages = new MessagesController(app.services);
-  await app.im.users.keep(ben.uid, create(UserMetaExtendedSchema, { isInvalid: true }));
+  peopleOf(app.services).learn({ imUid: ben.uid, isInvalid: true });
   await eventually(() => expect(messages.list.keys).toEqual([]));
   overlay.closeToast();
   runInAction(() => {

@@ -104,7 +104,7 @@ export class MessagesController {
   }
 
   async open(conversation: ConversationItem): Promise<void> {
-    const answer = await openChannel(conversation, this.im.users.of(conversation.channelId));
+    const answer = await openChannel(conversation);
     if (answer?.isDelete) await this.list.delete(conversation);
   }
 

@@ -2,7 +2,7 @@ import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
 import type { GetDetailReply, PostPublicInfo, PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { CallingUserInfo, ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { GetHomepageReply, UserMetaExtended } from '@/api/schema/gen/user/v1/user_pb';
+import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { GalleryAsset } from '@/device/gallery';
 import type { UserFilter } from '@/map/UserFilter';
 
@@ -58,7 +58,7 @@ export interface RouteTable {
   '/other_common_video_show': Route<{ nickName: string; useCache: boolean; url?: string; path?: string }>;
 
   '/convo_message_main': Route;
-  '/convo_convo_person': Route<{ channelID: string; userBase: UserMetaExtended }, { isDelete: true }>;
+  '/convo_convo_person': Route<{ channelID: string }, { isDelete: true }>;
   '/convo_convo_group': Route<{ channelID: string }>;
   '/convo_message_service': Route;
   '/convo_message_search': Route;

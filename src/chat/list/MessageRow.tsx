@@ -68,7 +68,7 @@ function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined 
   const isMine = chat.isMine(message);
   if (message.status === 6) return t('messageAgainstRules');
   if (isMine && message.status === 4)
-    return t(chat.partner?.isBlocked ? 'messageYouBlockedHim' : 'messageRejected');
+    return t(chat.partner?.person.isBlocking ? 'messageYouBlockedHim' : 'messageRejected');
   if (isMine && message.status === 11) return t('messageLimit');
   return undefined;
 }

@@ -1,8 +1,6 @@
-import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, observableRef, when } from 'mobx';
 import { ImMessage } from '@/api/client/im';
 import { UserAlbumPermission } from '@/api/client/user';
-import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
@@ -28,8 +26,6 @@ import { TakeOver } from './TakeOver';
 
 export interface ChatOptions {
   channelId: string;
-  /** Whom a person's channel belongs to, as far as the opener knows. */
-  user?: UserMetaExtended;
   /** Closes the page. `isDelete` asks for the conversation to go, too. */
   leave(result?: { isDelete: true }): void;
 }
@@ -84,17 +80,17 @@ export class ChatModel implements OpenChat, PageController {
     const { store, currentUser, reportError } = services;
     const { channelId } = options;
     const im = imOf(services);
-    const user = options.user?.userId ? options.user : im.users.of(channelId);
     const context = { services, im, kind, channel: { channelId, channelType: kind.channelType } };
     this.context = context;
     this.history = new ChatHistory(context, this.messages);
     this.reads = new ReadReports(context, this.messages);
     this.composer = new Composer(context, {
-      nameOf: (message) => (!this.isMine(message) && this.partner?.alias) || this.senderOf(message).name,
+      nameOf: (message) =>
+        (!this.isMine(message) && this.partner?.person.alias) || this.senderOf(message).name,
       showMessage: (number) => this.scroller?.showMessage(number),
     });
     if (kind.hasPartner) {
-      this.partner = new ChatPartner(context, user ?? create(UserMetaExtendedSchema));
+      this.partner = new ChatPartner(context);
       if (currentUser.profile.imUid === SUPPORT) this.takeOver = new TakeOver(channelId);
     }
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
@@ -173,7 +169,7 @@ export class ChatModel implements OpenChat, PageController {
       return { userId, avatar, name, isVerified };
     }
     if (partner) {
-      const { userId, avatar, nickname: name, isVerified, distance } = partner;
+      const { userId, avatar, nickname: name, isVerified, distance } = partner.person;
       return { userId, avatar, name, isVerified, distance };
     }
     if (kind.title) return { ...nobody, avatar: 'convo_avatar_cs', name: t('quonSupport') };
@@ -184,17 +180,15 @@ export class ChatModel implements OpenChat, PageController {
   /** Those whom a text can mention, by name. */
   get people(): Mentions {
     const { profile } = this.context.services.currentUser;
-    const { nickname = '', userId = 0 } = this.partner ?? {};
+    const { nickname = '', userId = 0 } = this.partner?.person ?? {};
     return { [profile.nickname]: profile.userId, ...(nickname && { [nickname]: userId }) };
   }
 
   async report(): Promise<void> {
     const { partner } = this;
     if (!partner) return;
-    const { userId, isBlocked } = partner;
-    const imUid = this.options.channelId;
-    const result = await openNamedRoute('/user_user_report', { userId, imUid, isBlocked });
-    if (result?.isBlocked) partner.markBlocked();
+    const { userId, isBlocking: isBlocked } = partner.person;
+    await openNamedRoute('/user_user_report', { userId, imUid: this.options.channelId, isBlocked });
   }
 
   /** Whether a received text sounds like a fraud. */
@@ -273,11 +267,6 @@ export class ChatModel implements OpenChat, PageController {
 
   onChannelRefreshed(channel: ChannelRecord): void {
     this.channel = channel;
-    this.partner?.onChannelRefreshed(channel);
-  }
-
-  onFollowerChanged(isFollower: boolean): void {
-    this.partner?.onFollowerChanged(isFollower);
   }
 
   /** The phone's own copy comes first: nothing waits for the server that can be read without it. */

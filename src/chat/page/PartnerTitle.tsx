@@ -14,7 +14,8 @@ interface PartnerTitleProps {
 
 /** Who is on the other side, and how far away; a tap opens his page. */
 export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: PartnerTitleProps) {
-  const { userId, distance, vipLevel, isThere, mute } = partner;
+  const { person, isThere, mute } = partner;
+  const { userId, distance, vipLevel } = person;
   const open = () => void openUserPage({ userId, distance });
   return (
     <Pressable className={styles.title} press="none" disabled={!isThere || userId === 0} onClick={open}>

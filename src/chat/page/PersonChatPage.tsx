@@ -34,11 +34,11 @@ fetchIconsAhead(
 );
 
 /** A chat with one other person. */
-export default observer(function PersonChatPage({ channelID, userBase }: PageProps<'/convo_convo_person'>) {
+export default observer(function PersonChatPage({ channelID }: PageProps<'/convo_convo_person'>) {
   const layer = useLayer();
   const leave = useClose();
   const chat = usePageController((services) =>
-    openChat(services, personChat, { channelId: channelID, user: userBase, leave }),
+    openChat(services, personChat, { channelId: channelID, leave }),
   );
   useEffect(() => {
     const stopWaiting = when(

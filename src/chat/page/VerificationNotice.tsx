@@ -19,7 +19,7 @@ export const VerificationNotice = observer(function VerificationNotice({
         {t('chatVerifyRequested')}
       </AppText>
       <span className={styles.ring}>
-        <UserAvatar avatar={partner.avatar} size={147} />
+        <UserAvatar avatar={partner.person.avatar} size={147} />
       </span>
       <AppText size={14} weight="semibold" align="center" maxLines={2}>
         {t('chatVerifyFirst')}

@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite';
+import { usePeople } from '@/people/People';
 import { ListAvatar } from '@/ui_kit/images/ListAvatar';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
-import { useSelf } from '@/ui_kit/users/useSelf';
-import { usePostStore } from '../store/postStoreOf';
 
 interface AuthorProps {
   userId: number;
@@ -13,25 +12,22 @@ export const AuthorAvatar = observer(function AuthorAvatar(
   props: AuthorProps & { size: number; sealed?: boolean },
 ) {
   const { userId, size, sealed = false } = props;
-  const author = usePostStore().author(userId);
-  const avatar = useSelf(userId)?.avatar || author?.avatar || '';
-  return <ListAvatar avatar={avatar} userId={userId} size={size} isVerified={sealed && author?.isVerified} />;
+  const { avatar, isVerified } = usePeople().of(userId);
+  return <ListAvatar avatar={avatar} userId={userId} size={size} isVerified={sealed && isVerified} />;
 });
 
-/** Members may hide that they are. */
 export const AuthorName = observer(function AuthorName(
   props: AuthorProps & { badgeHeight: number; maxWidth: number; seal?: boolean; className?: string },
 ) {
   const { userId, badgeHeight, maxWidth, seal = true, className } = props;
-  const author = usePostStore().author(userId);
-  if (!author) return null;
+  const { nickname, vipLevel, isVerified } = usePeople().of(userId);
   return (
     <UserNameText
       className={className}
-      name={author.nickname}
+      name={nickname}
       userId={userId}
-      vipLevel={author.showVip ? author.vipLevel : 0}
-      verified={seal && author.isVerified}
+      vipLevel={vipLevel}
+      verified={seal && isVerified}
       badgeHeight={badgeHeight}
       maxWidth={maxWidth}
     />

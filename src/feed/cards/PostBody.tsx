@@ -2,11 +2,11 @@ import { observer } from 'mobx-react-lite';
 import type { ClubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import type { Post } from '../store/Post';
-import { usePostStore } from '../store/postStoreOf';
 import { ImageGrid, PostVideoCover } from './ImageGrid';
 import styles from './PostCard.module.css';
 import { isUnderReview } from './postCover';
@@ -32,7 +32,7 @@ export function PostBody({ post }: { post: Post }) {
 
 export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
   const { type, images, video } = post;
-  const { isSelf } = usePostStore().relationTo(post.authorId);
+  const { isSelf } = usePeople().of(post.authorId);
   const isHidden = !isSelf && [video?.coverUrl, images[0]?.url].some((url) => url && isUnderReview(url));
   return (
     <div className={styles.media}>

@@ -27,7 +27,7 @@ export const PostCard = observer(function PostCard({ postId, keepsLikes = false 
   const entry = posts.entry(postId);
   if (!entry) return null;
   const { post, forward } = entry;
-  const verdict = checkPostVisibility(post, posts.relationTo(post.authorId));
+  const verdict = checkPostVisibility(post, posts.people.of(post.authorId));
   const open = () => openPostPage(post.postId, post.type);
   return (
     <article className={styles.card} data-card data-testid={`list_post_${postId}`}>
@@ -73,7 +73,7 @@ const ForwardLine = observer(function ForwardLine(props: { entry: PostEntry; isH
         seal={false}
       />
       {t('forwarded')}
-      {isHidden && posts.relationTo(forwarderId).isSelf && (
+      {isHidden && posts.people.of(forwarderId).isSelf && (
         <Pressable className={styles.forwardMore} label={t('more')} onClick={() => openPostMoreSheet(entry)}>
           <Icon name="assets/images/icon_more_18.svg" width={18} />
         </Pressable>

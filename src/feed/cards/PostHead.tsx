@@ -1,12 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { formatDistanceFromMe } from '@/map/distances';
+import { usePeople } from '@/people/People';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import type { Post } from '../store/Post';
-import { followAuthor } from '../store/postHelpers';
-import { usePostStore } from '../store/postStoreOf';
 import { AuthorName } from './Author';
 import styles from './PostCard.module.css';
 
@@ -14,7 +12,7 @@ import styles from './PostCard.module.css';
 export const PostHead = observer(function PostHead(props: { post: Post; releaseTime: string }) {
   const { post, releaseTime } = props;
   const { store } = useServices();
-  const { isSelf, isFollowing } = usePostStore().relationTo(post.authorId);
+  const { isSelf, isFollowing } = usePeople().of(post.authorId);
   const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, post.address];
   return (
     <header className={styles.head}>
@@ -33,17 +31,8 @@ export const PostHead = observer(function PostHead(props: { post: Post; releaseT
   );
 });
 
-export const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
-  const posts = usePostStore();
-  const [busy, setBusy] = useState(false);
-  const follow = async () => {
-    setBusy(true);
-    try {
-      await followAuthor(posts, userId);
-    } finally {
-      setBusy(false);
-    }
-  };
+export function FollowButton({ userId }: { userId: number }) {
+  const people = usePeople();
   return (
     <AppButton
       kind="secondary"
@@ -53,10 +42,9 @@ export const FollowButton = observer(function FollowButton({ userId }: { userId:
       labelSize={10.5}
       labelColor="#2681ff"
       borderColor="#2681ff"
-      busy={busy}
-      onClick={follow}
+      onClick={() => people.follow(userId)}
     >
       {t('follow')}
     </AppButton>
   );
-});
+}

@@ -37,7 +37,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
   if (!entry) return null;
   const { post, forward } = entry;
   const { content, like, likeCount } = post;
-  const relation = posts.relationTo(post.authorId);
+  const relation = posts.people.of(post.authorId);
   if (checkPostVisibility(post, relation) !== 'ok') return null;
 
   const setLike = (event: MouseEvent, wanted: boolean) => {

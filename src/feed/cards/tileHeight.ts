@@ -16,7 +16,7 @@ export function tileHeight(posts: PostStore, postId: number): number {
   const entry = posts.entry(postId);
   if (!entry) return 0;
   const { post, forward } = entry;
-  const relation = posts.relationTo(post.authorId);
+  const relation = posts.people.of(post.authorId);
   if (checkPostVisibility(post, relation) !== 'ok') return 0;
   const cover = coverOf(post);
   const rows = [

@@ -16,8 +16,8 @@ export const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry:
   const posts = usePostStore();
   const close = useClose();
   const { post, forward } = entry;
-  const isOwnForward = forward && posts.relationTo(forward.forwarderId).isSelf;
-  const isAuthor = posts.relationTo(post.authorId).isSelf;
+  const isOwnForward = forward && posts.people.of(forward.forwarderId).isSelf;
+  const isAuthor = posts.people.of(post.authorId).isSelf;
   const remove = async () => {
     if (await deletePost(posts, isOwnForward ? entry.postId : post.postId)) close({ isDelete: true });
   };

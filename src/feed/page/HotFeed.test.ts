@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { People } from '@/people/People';
 import { PostStore } from '../store/PostStore';
 import { HotFeed } from './HotFeed';
 
@@ -26,7 +27,7 @@ function feedOf(
       },
     });
   });
-  const posts = new PostStore(api.session);
+  const posts = new PostStore(new People(api.session));
   const feed = new HotFeed(posts, {
     readMessage: async () => cached as never,
     readMap: async () => cachedFrom,

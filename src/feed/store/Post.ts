@@ -1,5 +1,6 @@
-import type { GetDetailReply, PostAuthor, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { GetDetailReply, PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Person } from '@/people/Person';
 
 const sharedFields = [
   'content',
@@ -40,16 +41,8 @@ export interface Forward {
   readonly releaseTime: string;
 }
 
-export type Author = PostAuthor;
-
 /** How the signed-in user and somebody else stand to each other. */
-export interface Relation {
-  readonly isSelf: boolean;
-  /** The signed-in user follows the other one. */
-  readonly isFollowing: boolean;
-  /** The other one follows him. */
-  readonly isFollower: boolean;
-}
+export type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 
 /** The post whose texts, pictures and likes a list's entry shows: its own, or the one that it forwards. */
 const sourceIdOf = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) => sourceId || postId;

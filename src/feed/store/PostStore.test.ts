@@ -5,10 +5,9 @@ import { fakeApi } from '@/api/client/fakeApi';
 import { FeedPost } from '@/api/client/feed';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
-import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { People } from '@/people/People';
 import { PostList } from './PostList';
 import { PostStore } from './PostStore';
-import { followAuthor } from './postHelpers';
 
 const author = { userId: 3, nickname: '南风' };
 const shown = { sourceId: 10, author, content: '早', likeCount: 4 };
@@ -21,16 +20,15 @@ const refuse = () => {
 };
 
 /** A store that has read one list: a post, somebody's forward of it, and another post of the same author. */
-async function filledStore(service: Partial<ServiceImpl<typeof PostService>> = {}, follow = () => ({})) {
+async function filledStore(service: Partial<ServiceImpl<typeof PostService>> = {}) {
   const api = fakeApi((router) => {
     router.service(PostService, {
       getListByPublic: () => ({ list: [original, forward, other] }),
       likePost: () => ({}),
       ...service,
     });
-    router.service(Relation, { follow });
   });
-  const posts = new PostStore(api.session);
+  const posts = new PostStore(new People(api.session));
   const list = new PostList(posts, { load: FeedPost.getListByPublic });
   await list.refresh();
   return { posts, list, ...api };
@@ -90,20 +88,6 @@ describe('a like', () => {
     // Whoever asks now hears the newest.
     await list.refresh();
     expect(like(posts, 10)).toEqual([false, 4]);
-  });
-});
-
-describe('following an author', () => {
-  it('shows on all his posts', async () => {
-    const { posts } = await filledStore();
-    await followAuthor(posts, 3);
-    expect(posts.relationTo(3)).toEqual({ isSelf: false, isFollowing: true, isFollower: false });
-  });
-
-  it('changes nothing when the server refuses', async () => {
-    const { posts } = await filledStore({}, refuse);
-    expect(await followAuthor(posts, 3)).toBe(false);
-    expect(posts.relationTo(3).isFollowing).toBe(false);
   });
 });
 

@@ -2,8 +2,10 @@ import { compareStructural, type ObservableMap, observable, runInAction } from '
 import { FeedPost } from '@/api/client/feed';
 import { type GetDetailReply, type PostPublicInfo, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Lifecycle } from '@/device/lifecycle';
+import { KEPT, nextMoment } from '@/people/moments';
+import type { People } from '@/people/People';
 import { LikeCommitter } from './LikeCommitter';
-import { type Author, type Forward, type Post, postOfDetail, postOfInfo, type Relation } from './Post';
+import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';
 
 /** What a list shows under one id. */
@@ -15,7 +17,7 @@ export interface PostEntry {
 }
 
 /**
- * Every post and author that the app has heard of, each once. Lists hold ids; a card that reads a post here is
+ * Every post that the app has heard of, each once; whoever wrote them lives in `people`. Lists hold ids; a card that reads a post here is
  * drawn anew when that post changes, and only then.
  */
 export class PostStore implements PostStateBroadcaster {
@@ -23,21 +25,17 @@ export class PostStore implements PostStateBroadcaster {
     send: (postId, like) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
     show: (postId, like) => this.syncPostLike(postId, like),
   });
-  /** Grows when a card that was drawn may have got another height: for those who remember heights. */
-  readonly reshaped = observable.box(0);
+  private readonly changedShapes = observable.box(0);
   private readonly posts = records<Post>();
   private readonly forwards = records<Forward>();
-  private readonly authors = records<Author>();
-  private readonly relations = records<Relation>();
   private readonly deleted = observable.set<number>();
   /** When the user himself last changed something. A reply to an older question knows less. */
   private readonly ownChanges = new Map<string, number>();
-  private moment = 0;
 
   private readonly stopListening?: () => void;
 
   constructor(
-    private readonly self: { readonly userId: number },
+    readonly people: People,
     lifecycle?: Pick<Lifecycle, 'listen'>,
   ) {
     this.stopListening = lifecycle?.listen((state) => {
@@ -61,13 +59,9 @@ export class PostStore implements PostStateBroadcaster {
     return post && { postId, post, forward };
   }
 
-  author(userId: number): Author | undefined {
-    return this.authors.get(userId);
-  }
-
-  relationTo(userId: number): Relation {
-    const known = this.relations.get(userId);
-    return { isFollowing: false, isFollower: false, ...known, isSelf: userId === this.self.userId };
+  /** Grows when a card that was drawn may have got another height: for those who remember heights. */
+  get reshaped(): number {
+    return this.changedShapes.get() + this.people.followChanges.get();
   }
 
   /** Lists leave out what this says. */
@@ -80,7 +74,7 @@ export class PostStore implements PostStateBroadcaster {
   async load<Page extends { list: PostPublicInfo[] }>(
     request: Promise<Page | undefined>,
   ): Promise<Page | undefined> {
-    const asked = ++this.moment;
+    const asked = nextMoment();
     const page = await request;
     if (page) this.addList(page.list, asked);
     return page;
@@ -88,7 +82,7 @@ export class PostStore implements PostStateBroadcaster {
 
   /** Takes in what the post's page asked for, as in `posts.loadDetail(FeedPost.getDetail(postId))`. */
   async loadDetail(request: Promise<GetDetailReply | undefined>): Promise<GetDetailReply | undefined> {
-    const asked = ++this.moment;
+    const asked = nextMoment();
     const detail = await request;
     if (detail) this.addDetail(detail, asked);
     return detail;
@@ -96,20 +90,23 @@ export class PostStore implements PostStateBroadcaster {
 
   /** A list from the phone's cache fills gaps only. */
   addCached(list: readonly PostPublicInfo[]): void {
-    this.addList(list.filter(({ postId }) => !this.entry(postId)));
+    this.addList(
+      list.filter(({ postId }) => !this.entry(postId)),
+      KEPT,
+    );
   }
 
   /** So does what a post's page was when it was last open. */
   addCachedDetail(detail: GetDetailReply): void {
-    if (!this.post(detail.sourceId)) this.addDetail(detail);
+    if (!this.post(detail.sourceId)) this.addDetail(detail, KEPT);
   }
 
   /** Changes what the user has changed: a setting of his post, or how many comments there are now. */
   change(postId: number, changes: Partial<Post>): void {
     const post = this.posts.get(postId);
     if (!post) return;
-    this.moment++;
-    for (const field of Object.keys(changes)) this.ownChanges.set(`${postId} ${field}`, this.moment);
+    const moment = nextMoment();
+    for (const field of Object.keys(changes)) this.ownChanges.set(`${postId} ${field}`, moment);
     this.put(this.posts, postId, { ...post, ...changes });
   }
 
@@ -127,8 +124,7 @@ export class PostStore implements PostStateBroadcaster {
   }
 
   syncAuthorFollow(isFollowing: boolean, userId: number): void {
-    this.ownChanges.set(`follow ${userId}`, ++this.moment);
-    this.put(this.relations, userId, { ...this.relationTo(userId), isFollowing });
+    this.people.note({ userId, isFollowing });
   }
 
   removeDeletedPost(postId: number): void {
@@ -136,16 +132,16 @@ export class PostStore implements PostStateBroadcaster {
     this.change(postId, { status: PostStatus.RECYCLED_BY_AUTHOR });
   }
 
-  private addList(list: readonly PostPublicInfo[], asked = this.moment): void {
+  private addList(list: readonly PostPublicInfo[], asked: number): void {
     runInAction(() => {
       for (const info of list) this.add(info, asked);
     });
   }
 
-  private addDetail(detail: GetDetailReply, asked = this.moment): void {
+  private addDetail(detail: GetDetailReply, asked: number): void {
     runInAction(() => {
       this.putPost(postOfDetail(detail), asked);
-      this.putAuthor(detail, asked);
+      this.learnAuthor(detail, asked);
     });
   }
 
@@ -153,9 +149,9 @@ export class PostStore implements PostStateBroadcaster {
     const { postId, releaseTime, forwardUser } = info;
     const post = postOfInfo(info);
     this.putPost(post, asked);
-    this.putAuthor(info, asked);
+    this.learnAuthor(info, asked);
     if (post.postId === postId) return;
-    if (forwardUser) this.put(this.authors, forwardUser.userId, forwardUser);
+    if (forwardUser) this.people.learn(forwardUser, asked);
     const forwarderId = forwardUser?.userId ?? 0;
     this.put(this.forwards, postId, { postId, sourceId: post.postId, forwarderId, releaseTime });
   }
@@ -173,19 +169,11 @@ export class PostStore implements PostStateBroadcaster {
     this.put(this.posts, postId, { releaseTime: '', ...known, ...told, ...Object.fromEntries(kept) });
   }
 
-  private putAuthor(
+  private learnAuthor(
     { author, isFollowing, isFollower }: PostPublicInfo | GetDetailReply,
     asked: number,
   ): void {
-    if (!author) return;
-    const { userId } = author;
-    const followed = (this.ownChanges.get(`follow ${userId}`) ?? 0) > asked;
-    this.put(this.authors, userId, author);
-    this.put(this.relations, userId, {
-      isSelf: userId === this.self.userId,
-      isFollowing: followed ? this.relationTo(userId).isFollowing : isFollowing,
-      isFollower,
-    });
+    if (author) this.people.learn({ ...author, isFollowing, isFollower }, asked);
   }
 
   /** A reply that brings nothing new draws nothing anew. */
@@ -194,13 +182,13 @@ export class PostStore implements PostStateBroadcaster {
     if (compareStructural(known, value)) return;
     runInAction(() => {
       map.set(id, value);
-      if (known && isReshaped(known, value)) this.reshaped.set(this.reshaped.get() + 1);
+      if (known && isReshaped(known, value)) this.changedShapes.set(this.changedShapes.get() + 1);
     });
   }
 }
 
-/** Of a post and of the relation to its author: what decides how high cards are, and whether they show at all. */
-const SHAPING = ['content', 'images', 'video', 'status', 'visible', 'isFollowing'];
+/** What decides how high a post's cards are, and whether they show at all. */
+const SHAPING = ['content', 'images', 'video', 'status', 'visible'];
 
 function isReshaped(before: object, after: object): boolean {
   const shapeOf = (record: object) => Object.entries(record).filter(([field]) => SHAPING.includes(field));

@@ -1,5 +1,4 @@
 import { create } from '@bufbuild/protobuf';
-import { SnsRelation } from '@/api/client/sns';
 import { type GetDetailReply, GetDetailReplySchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PostStore } from './PostStore';
@@ -10,18 +9,11 @@ export function openPostPage(postId: number, type: PostType, commentId = 0) {
   return openNamedRoute(route, { postId, ...(commentId && { commentId }) });
 }
 
-/** False when the server refused; the user has been told. */
-export async function followAuthor(posts: PostStore, userId: number): Promise<boolean> {
-  const follows = await SnsRelation.follow(userId);
-  if (follows) posts.syncAuthorFollow(true, userId);
-  return follows;
-}
-
 /** The record that pages outside of this store take as an argument. */
 function buildPostDetailRecord(posts: PostStore, postId: number): GetDetailReply {
   const { authorId = 0, ...post } = posts.post(postId) ?? {};
-  const { isFollowing, isFollower } = posts.relationTo(authorId);
-  const author = posts.author(authorId);
+  const author = posts.people.of(authorId);
+  const { isFollowing, isFollower } = author;
   return create(GetDetailReplySchema, { ...post, sourceId: postId, author, isFollowing, isFollower });
 }
 

@@ -3,11 +3,12 @@ import { expect, it } from 'vitest';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { mediaHosts } from '@/app/addresses';
+import { People } from '@/people/People';
 import { PostStore } from '../store/PostStore';
 import { layoutOf } from './layoutOf';
 
 it('follows what changes the height of a tile, and nothing else', async () => {
-  const posts = new PostStore({ userId: 7 });
+  const posts = new PostStore(new People({ userId: 7 }));
   const author = { userId: 3 };
   const pictureAt = (host: string) => [{ url: `${host}/a.jpg`, width: 300, height: 200 }];
   const post = { postId: 10, author, content: '早', images: pictureAt(mediaHosts.underReview) };

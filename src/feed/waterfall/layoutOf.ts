@@ -13,7 +13,7 @@ export function layoutOf(
 ): IComputedValue<WaterfallLayout> {
   const columnOf = new Map<number, number>();
   const heights = computed(() => {
-    posts.reshaped.get();
+    posts.reshaped;
     return new Map<number, number>();
   });
   return computed(() => {

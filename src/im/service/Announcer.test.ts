@@ -48,7 +48,6 @@ it('a banner names who wrote what, and opens that chat in place of another one',
   banner()!.onTap();
   expect(banners.message).toBeUndefined();
   expect(navigator.open.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
-  expect(navigator.top?.props.userBase).toMatchObject({ nickname: '本' });
 });
 
 it('in the background a notification takes its place, whose tap opens the right page', async () => {

@@ -74,19 +74,19 @@ export class Announcer {
     const { channelName: name, avatar } = channel;
     if (channel.channelType === ChannelType.group) return { name, avatar };
     const user = await this.im.users.get(channel.channelId);
-    return { name: user.nickname || name, avatar: user.avatar, user };
+    return { name: user.nickname || name, avatar: user.avatar };
   }
 
   private showBanner(
     message: MessageRecord,
-    { name, avatar, user }: Awaited<ReturnType<Announcer['senderOf']>>,
+    { name, avatar }: Awaited<ReturnType<Announcer['senderOf']>>,
     preview: string,
   ): void {
     const { root } = this.services;
     if (banners.message || !root || root.showsSplashAd || this.isShown(message)) return;
     const onTap = () => {
       banners.dismiss('message');
-      void openChannel(message, user);
+      void openChannel(message);
     };
     const content = (
       <MessageBanner

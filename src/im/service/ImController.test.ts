@@ -120,7 +120,6 @@ describe('after a logout', () => {
     await currentUser.logout({ skipServer: true });
     expect(await late).toBe(false);
     expect([app.im.totalUnread, app.shown.badge, app.im.isStoreOpen()]).toEqual([0, 0, false]);
-    expect(app.im.users.of(ben.uid)).toBeUndefined();
     expect(store.getString(`${ann.id}_im_token`)).toBe('');
     expect(await app.im.ensureStarted()).toBe(false);
 

@@ -4,6 +4,7 @@ import { untilReachable } from '@/api/client/untilReachable';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
+import { ofSession } from '@/app/session/Session';
 import { validateImTcpAddress } from '@/im/client/connection/address';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
@@ -11,6 +12,7 @@ import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
 import type { ChannelKey } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
+import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { Announcer } from './Announcer';
 import { askToReconnect } from './askToReconnect';
@@ -33,7 +35,6 @@ const START_AGAIN_AFTER = 3_000;
  */
 export class ImController implements ImSession {
   readonly openChats: OpenChats;
-  readonly users: ImUsers;
   readonly announcer: Announcer;
   readonly commands: CommandReceiver;
   readonly visits: UnseenVisits;
@@ -44,6 +45,10 @@ export class ImController implements ImSession {
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private wasSyncAnswered = false;
   private readonly client: ImClient;
+  private readonly usersOf = ofSession((services) => {
+    const { cache, reportError } = services;
+    return new ImUsers(peopleOf(services), cache, this.channels, reportError, () => this.untilOnline());
+  });
   private readonly unread: UnreadTotal;
   private readonly starting = new SharedRun(() => this.start());
   private readonly opening = new SharedRun(() => this.open());
@@ -58,7 +63,7 @@ export class ImController implements ImSession {
     ports: ImPorts,
     openStore: OpenStore,
   ) {
-    const { store, cache, currentUser, reportError } = services;
+    const { store, currentUser } = services;
     this.client = new ImClient(ports, openStore, {
       ...backEnd,
       syncConversations: async (syncKey) => {
@@ -69,7 +74,6 @@ export class ImController implements ImSession {
       uploadAttachment: (message) => uploadAttachment(services, message),
     });
     this.openChats = new OpenChats(this.events);
-    this.users = new ImUsers(cache, this.channels, reportError, () => this.untilOnline());
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
     this.announcer = new Announcer(services, this);
@@ -94,6 +98,10 @@ export class ImController implements ImSession {
 
   get connection() {
     return this.client.connection;
+  }
+
+  get users(): ImUsers {
+    return this.usersOf(this.services);
   }
 
   /** Listeners add themselves under a name of their own and remove it when they close. */
@@ -182,7 +190,6 @@ export class ImController implements ImSession {
     this.session = {};
     this.starting.forget();
     this.opening.forget();
-    this.users.clear();
     banners.dismiss('message');
     banners.dismiss('fresher');
     await this.connection.disconnect(true);

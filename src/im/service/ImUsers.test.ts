@@ -2,6 +2,7 @@ import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import type { ChannelManager } from '@/im/client/messages/ChannelManager';
+import { People } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { ImUsers } from './ImUsers';
 
@@ -26,14 +27,17 @@ async function start() {
     });
   const { services } = await startTestApp({ backEnd, preferences: { token: 'token-7' } });
   const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
-  const make = () => new ImUsers(services.cache, channels, services.reportError, async () => true);
+  const make = () => {
+    const people = new People({ userId: 7 });
+    const users = new ImUsers(people, services.cache, channels, services.reportError, async () => true);
+    return Object.assign(users, { nameOf: (uid: string) => people.ofUid(uid).nickname });
+  };
   const answer = async (isRefused = false) => {
     await vi.waitFor(() => expect(answers).not.toEqual([]));
     for (const resolve of answers.splice(0)) resolve(isRefused);
   };
-  return { asked, answer, make, users: make() };
+  return { asked, answer, make, users: make(), kept: (uid: string) => services.cache.readImUser(uid) };
 }
-const nameOf = (users: ImUsers, uid: string) => users.of(uid)?.nickname;
 
 it('many rows that ask for people cost one request, and the next start none', async () => {
   const { asked, answer, make, users } = await start();
@@ -46,11 +50,11 @@ it('many rows that ask for people cost one request, and the next start none', as
   await answer();
   await Promise.all(loads);
   expect(asked).toEqual([['a', 'b', 'c']]);
-  expect(nameOf(users, 'c')).toBe('name of c');
+  expect(users.nameOf('c')).toBe('name of c');
 
   const later = make();
   await later.load(['a', 'c']);
-  expect(nameOf(later, 'a')).toBe('name of a');
+  expect(later.nameOf('a')).toBe('name of a');
   expect(asked).toHaveLength(1);
 });
 
@@ -60,7 +64,7 @@ it('one who is needed now waits for nobody, and is an empty record when nobody k
   const nobody = users.get('nobody');
   await answer();
   expect((await nobody).nickname).toBe('');
-  expect(nameOf(users, 'a')).toBe('name of a');
+  expect(users.nameOf('a')).toBe('name of a');
 });
 
 it('those whom a failing server did not tell come once it answers', async () => {
@@ -68,18 +72,18 @@ it('those whom a failing server did not tell come once it answers', async () => 
   const load = users.load(['a']);
   await answer(true);
   await load;
-  expect(users.of('a')).toBeUndefined();
+  expect(users.nameOf('a')).toBe('');
   await vi.advanceTimersByTimeAsync(3000);
   await answer();
-  await vi.waitFor(() => expect(nameOf(users, 'a')).toBe('name of a'));
+  await vi.waitFor(() => expect(users.nameOf('a')).toBe('name of a'));
 });
 
-it('an answer that comes after the logout is for nobody', async () => {
-  const { asked, answer, users } = await start();
+it('an answer that comes after the logout leaves nothing on the phone', async () => {
+  const { asked, answer, users, kept } = await start();
   const load = users.load(['a']);
   await vi.waitFor(() => expect(asked).toHaveLength(1));
-  users.clear();
+  users.end();
   await answer();
   await load;
-  expect(users.of('a')).toBeUndefined();
+  expect(await kept('a')).toBeUndefined();
 });

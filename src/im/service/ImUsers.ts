@@ -1,11 +1,18 @@
 import { create } from '@bufbuild/protobuf';
-import { observable, runInAction } from 'mobx';
+import { runInAction } from 'mobx';
 import { untilReachable } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
-import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
+import {
+  type GetMetaByImUidsReply,
+  type UserMetaExtended,
+  UserMetaExtendedSchema,
+} from '@/api/schema/gen/user/v1/user_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { ChannelManager } from '@/im/client/messages/ChannelManager';
 import { ChannelType } from '@/im/client/store/records';
+import { KEPT } from '@/people/moments';
+import type { People } from '@/people/People';
+import type { Person } from '@/people/Person';
 
 /** Rows of a list ask one by one: after this long without another, one request goes out for all of them. */
 const GATHERING = 1000;
@@ -13,34 +20,38 @@ const GATHERING = 1000;
 const ASK_AGAIN_AFTER = 3000;
 
 /**
- * Who the people are that the user writes with, by their IM uid, which is also the id of their channel. Memory
- * comes first, then the phone's cache, then the server. Groups are nobody: never ask for them.
+ * Has the people there whom the user writes with, by their IM uid, which is also the id of their channel: from
+ * memory, then from the phone's cache, then from the server. Groups are nobody: never ask for them.
  */
 export class ImUsers {
-  private readonly records = observable.map<string, UserMetaExtended>(undefined, { deep: false });
+  /** Those whom the phone keeps for the next start. */
+  private readonly met = new Set<string>();
   private readonly gathered = new Set<string>();
+  private readonly unsaved = new Map<string, Person>();
   private waiting: (() => void)[] = [];
   private timer?: ReturnType<typeof setTimeout>;
-  /** Changes with the account. */
-  private round = 0;
+  private hasEnded = false;
   private pause = ASK_AGAIN_AFTER;
+  private readonly stopListening: () => void;
 
   constructor(
+    private readonly people: People,
     private readonly cache: LocalCacheService,
     private readonly channels: ChannelManager,
     private readonly reportError: (error: unknown) => void,
     private readonly untilOnline: () => Promise<boolean>,
-  ) {}
-
-  /** What is known now; a view that reads it is drawn again when that changes. */
-  of(uid: string): UserMetaExtended | undefined {
-    return this.records.get(uid);
+  ) {
+    this.stopListening = people.listen((person) => this.met.has(person.imUid) && this.saveSoon(person));
   }
 
-  /** For one that is needed now. Empty when the server doesn't know him. */
-  async get(uid: string): Promise<UserMetaExtended> {
+  isMet(uid: string): boolean {
+    return this.met.has(uid);
+  }
+
+  /** For one that is needed now. Without a name when the server doesn't know him. */
+  async get(uid: string): Promise<Person> {
     await this.load([uid]);
-    return this.of(uid) ?? create(UserMetaExtendedSchema);
+    return this.people.ofUid(uid);
   }
 
   /** Done when all that can be known of these people is there: without a network, what is on the phone comes first. */
@@ -58,29 +69,31 @@ export class ImUsers {
     await fetched;
   }
 
-  /** Somebody has learnt more of a person than is known here. */
-  async keep(uid: string, user: UserMetaExtended): Promise<void> {
-    await this.keepAll({ [uid]: user });
+  /** Somebody else has learnt who this is. */
+  meet(uid: string): void {
+    if (this.met.has(uid)) return;
+    this.met.add(uid);
+    this.saveSoon(this.people.ofUid(uid));
   }
 
   /** The account leaves. */
-  clear(): void {
-    this.round++;
+  end(): void {
+    this.hasEnded = true;
+    this.stopListening();
     clearTimeout(this.timer);
-    this.gathered.clear();
     for (const resolve of this.waiting.splice(0)) resolve();
-    runInAction(() => this.records.clear());
   }
 
   /** Gives those that only the server can know. */
   private async takeCachedUserRecords(uids: readonly string[]): Promise<string[]> {
-    const { round } = this;
-    const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.records.has(uid));
+    const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.met.has(uid));
     const cached = await Promise.all(unknown.map((uid) => this.cache.readImUser(uid)));
-    if (round !== this.round) return [];
+    if (this.hasEnded) return [];
     runInAction(() => {
       for (const [index, user] of cached.entries()) {
-        if (user) this.records.set(unknown[index]!, user);
+        if (!user) continue;
+        this.people.learn({ ...user, imUid: unknown[index] }, KEPT);
+        this.met.add(unknown[index]!);
       }
     });
     return unknown.filter((_, index) => !cached[index]);
@@ -96,7 +109,7 @@ export class ImUsers {
   private async flushUserRecordBatch(): Promise<void> {
     clearTimeout(this.timer);
     const waiting = this.waiting.splice(0);
-    const uids = [...this.gathered].filter((uid) => !this.records.has(uid));
+    const uids = [...this.gathered].filter((uid) => !this.met.has(uid));
     this.gathered.clear();
     try {
       if (uids.length > 0) await this.fetch(uids);
@@ -107,43 +120,52 @@ export class ImUsers {
   }
 
   private async fetch(uids: string[]): Promise<void> {
-    const { round } = this;
     if (!(await this.untilOnline())) return;
-    const reply = await User.getMetaByImUids(uids);
-    if (round !== this.round) return;
+    const peopleIn = ({ userMetaMap }: GetMetaByImUidsReply) =>
+      Object.entries(userMetaMap).map(([imUid, user]) => ({ ...user, imUid }));
+    const reply = await this.people.learnAll(User.getMetaByImUids(uids), peopleIn);
+    if (this.hasEnded) return;
     if (!reply) {
       void this.fetchLater(uids);
       return;
     }
     this.pause = ASK_AGAIN_AFTER;
-    await this.keepAll(reply.userMetaMap);
+    for (const uid of Object.keys(reply.userMetaMap)) this.meet(uid);
   }
 
   /** A list asks for its people once, and would stay without their names. */
   private async fetchLater(uids: string[]): Promise<void> {
-    const { round, pause } = this;
+    const { pause } = this;
     this.pause *= 2;
     await untilReachable(pause);
-    if (round === this.round) await this.load(uids);
+    if (!this.hasEnded) await this.load(uids);
+  }
+
+  /** What changes in one go is written in one go. */
+  private saveSoon(person: Person): void {
+    this.unsaved.set(person.imUid, person);
+    if (this.unsaved.size === 1) queueMicrotask(() => this.save().catch(this.reportError));
   }
 
   /** The channel gets the name too: the message search finds it there. */
-  private async keepAll(users: Record<string, UserMetaExtended>): Promise<void> {
-    const entries = Object.entries(users);
-    runInAction(() => {
-      for (const [uid, user] of entries) this.records.set(uid, user);
-    });
+  private async save(): Promise<void> {
+    const people = [...this.unsaved.values()];
+    this.unsaved.clear();
+    if (this.hasEnded) return;
     await Promise.all([
-      this.cache.writeImUsers(new Map(entries)),
+      this.cache.writeImUsers(new Map(people.map((person) => [person.imUid, recordOf(person)]))),
       this.channels.saveChannels(
-        entries.map(([channelId, { nickname, avatar, remark }]) => ({
-          channelId,
+        people.map(({ imUid, nickname, avatar, alias }) => ({
+          channelId: imUid,
           channelType: ChannelType.person,
           channelName: nickname,
-          channelRemark: remark,
+          channelRemark: alias,
           avatar,
         })),
       ),
     ]);
   }
 }
+
+const recordOf = (person: Person): UserMetaExtended =>
+  create(UserMetaExtendedSchema, { ...person, remark: person.alias, showVip: true });

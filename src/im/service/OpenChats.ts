@@ -12,8 +12,6 @@ export interface OpenChat {
   onHistoryCleared(): void;
   /** Its name, its settings or what the phone keeps with it changed. */
   onChannelRefreshed?(channel: ChannelRecord): void;
-  /** The other person began or ceased to follow the user. */
-  onFollowerChanged?(isFollower: boolean): void;
 }
 
 /** The chats that are on the screen or lie under another page; one channel can be open several times. */

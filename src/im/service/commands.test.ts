@@ -4,6 +4,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import type { MessageRecord } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
+import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
 
@@ -29,16 +30,13 @@ const command = (cmd: CmdType, param = {}) => world.backend.messenger.command(an
 /** A chat page that keeps what it hears. */
 function openChat({ im }: TestApp, { uid }: Person) {
   const messages = new Map<string, MessageRecord>();
-  const heard: string[] = [];
   const put = (message: MessageRecord) => messages.set(message.clientMsgNo, message);
   const chat = {
-    heard,
     only: () => [...messages.values()][0],
     onNewMessages: (arrived: readonly MessageRecord[]) => arrived.forEach(put),
     onMessageRefreshed: put,
     onMessageDeleted: (clientMsgNo: string) => messages.delete(clientMsgNo),
     onHistoryCleared: () => messages.clear(),
-    onFollowerChanged: (isFollower: boolean) => heard.push(isFollower ? 'follows' : 'follows no more'),
   };
   im.openChats.add({ channelId: uid, channelType: 1 }, chat);
   return chat;
@@ -61,7 +59,7 @@ describe('an open chat', () => {
     expect(other.only()).toBeUndefined();
   });
 
-  it('follows what becomes of a received message, and who follows whom', async () => {
+  it('follows what becomes of a received message', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app, ben);
     const { actions } = world.backend.messenger;
@@ -73,11 +71,19 @@ describe('an open chat', () => {
     actions.deleteMessages(ann.uid, ben.uid, [id]);
     await eventually(() => expect(chat.only()).toBeUndefined());
     expect((await app.im.conversations.getAll())[0]?.lastMessage).toBeUndefined();
-
-    command(CmdType.SyncFollow, { imUid: ben.uid });
-    command(CmdType.SyncUnFollow, { imUid: ben.uid });
-    await eventually(() => expect(chat.heard).toEqual(['follows', 'follows no more']));
   });
+});
+
+it('a new follower is one for posts and chats alike, until he follows no more', async () => {
+  const { services } = await world.startApp(ann);
+  const people = peopleOf(services);
+  const userId = ben.id;
+  people.learn({ userId, nickname: '本', isFollower: false });
+  const isFollower = () => [people.of(userId).isFollower, people.ofUid(ben.uid).isFollower];
+  command(CmdType.SyncFollow, { imUid: ben.uid });
+  await eventually(() => expect(isFollower()).toEqual([true, true]));
+  command(CmdType.SyncUnFollow, { imUid: ben.uid });
+  await eventually(() => expect(isFollower()).toEqual([false, false]));
 });
 
 it('a chat read on another phone is read here too', async () => {

@@ -2,8 +2,9 @@ import { runInAction } from 'mobx';
 import { Product } from '@/api/client/product';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
-import { type ChannelKey, ChannelType } from '@/im/client/store/records';
+import type { ChannelKey } from '@/im/client/store/records';
 import { type JsonMap, readIntFromJson, readStringFromJson } from '@/im/contents/json';
+import { peopleOf } from '@/people/People';
 import type { ImController } from './ImController';
 import { showNewUserOrClubBanner } from './showNewUserOrClubBanner';
 
@@ -88,9 +89,13 @@ function inChannel(effect: ChannelEffect): Effect {
   };
 }
 
+/** Somebody began or ceased to follow the user. */
 function showFollower(isFollower: boolean): Effect {
-  return ({ im }, param) => {
-    const channel = { channelId: readStringFromJson(param, 'imUid'), channelType: ChannelType.person };
-    for (const chat of im.openChats.of(channel)) chat.onFollowerChanged?.(isFollower);
+  return async ({ im, services }, param) => {
+    const imUid = readStringFromJson(param, 'imUid');
+    if (!imUid) return;
+    // Posts know him by his other number only.
+    await im.users.load([imUid]);
+    peopleOf(services).note({ imUid, isFollower });
   };
 }

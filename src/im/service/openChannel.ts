@@ -1,5 +1,3 @@
-import { create } from '@bufbuild/protobuf';
-import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type ChannelKey, ChannelType } from '@/im/client/store/records';
@@ -10,12 +8,12 @@ const anew = { replaceCurrent: true };
 
 /**
  * Opens the page of a conversation, whichever kind it is, and answers with what the page returns: `isDelete` when
- * the user deleted the conversation there. `user` is whom a person's channel belongs to, if that is known.
+ * the user deleted the conversation there.
  */
-export async function openChannel(
-  { channelId, channelType }: ChannelKey,
-  user: UserMetaExtended = create(UserMetaExtendedSchema),
-): Promise<{ isDelete: true } | undefined> {
+export async function openChannel({
+  channelId,
+  channelType,
+}: ChannelKey): Promise<{ isDelete: true } | undefined> {
   const page = navigator.open.findLast(({ kind }) => kind === 'page');
   if (page?.props.channelID === channelId) return undefined;
   const system = systemChannelOf(channelId);
@@ -24,7 +22,7 @@ export async function openChannel(
   } else if (system) {
     await openNamedRoute(system.route);
   } else {
-    return openNamedRoute('/convo_convo_person', { channelID: channelId, userBase: user }, anew);
+    return openNamedRoute('/convo_convo_person', { channelID: channelId }, anew);
   }
   return undefined;
 }

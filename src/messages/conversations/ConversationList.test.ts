@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImConversation } from '@/api/client/im';
 import type { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { peopleOf } from '@/people/People';
 import { type ConversationList, conversationsOf } from './ConversationList';
 
 let world: AppWorld;
@@ -56,7 +57,7 @@ describe('the conversations', () => {
     await eventually(() => expect(shown(list)).toEqual([fromCat, fromBen]));
     await app.im.channels.saveChannel({ ...channelOf(ben), top: true });
     expect(shown(list)).toEqual([fromBen, fromCat]);
-    await eventually(() => expect(app.im.users.of(cat.uid)?.nickname).toBe('猫'));
+    await eventually(() => expect(peopleOf(app.services).ofUid(cat.uid).nickname).toBe('猫'));
   });
 
   it('keep what happens while the database is being read', async () => {

@@ -12,6 +12,7 @@ import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { SharedRun } from '@/im/service/SharedRun';
 import { systemChannelOf } from '@/im/service/systemChannels';
+import { peopleOf } from '@/people/People';
 
 /** Names a conversation: a group may have the id of a person. */
 export const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelType}:${channelId}`;
@@ -38,7 +39,7 @@ export class ConversationList {
 
   constructor(
     private readonly im: ImController,
-    private readonly services: Pick<Services, 'currentUser' | 'reportError'>,
+    private readonly services: Services,
   ) {
     makeObservable<this, Unobserved>(this, {
       hasRemovedInvalid: observable,
@@ -187,7 +188,7 @@ export class ConversationList {
   private async learnNames(items: readonly ConversationItem[]): Promise<void> {
     const { im } = this;
     const people = items.filter(isPerson).map((item) => item.channelId);
-    const unknown = people.filter((uid) => !im.users.of(uid));
+    const unknown = people.filter((uid) => !im.users.isMet(uid));
     // Messages come one by one, and lists at once.
     if (unknown.length > 0) void (items.length > 1 ? im.users.load(unknown) : im.users.loadSoon(unknown));
     for (const { channel } of items) {
@@ -201,7 +202,7 @@ export class ConversationList {
   }
 
   private isInvalid(item: ConversationItem): boolean {
-    return isPerson(item) && (this.im.users.of(item.channelId)?.isInvalid ?? false);
+    return isPerson(item) && peopleOf(this.services).ofUid(item.channelId).isInvalid;
   }
 
   private get invalid(): readonly string[] {

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { conversationTimeLabel } from '@/app/timeLabels';
-import { useIm } from '@/im/service/imOf';
+import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -19,11 +19,11 @@ interface ConversationRowProps {
 
 /** One conversation: with whom, what was said last, and how much of it the user hasn't read. */
 export const ConversationRow = observer(function ConversationRow({ messages, id }: ConversationRowProps) {
-  const im = useIm();
+  const people = usePeople();
   const conversation = messages.list.get(id);
   if (!conversation) return null;
   const { channel, unreadCount } = conversation;
-  const { name, avatar, user } = partnerOf(conversation, im);
+  const { name, avatar, user } = partnerOf(conversation, people);
   return (
     <SwipeRow
       onDelete={() => messages.list.delete(conversation)}
@@ -43,7 +43,7 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
             <UserNameText
               className={styles.name}
               name={name}
-              vipLevel={user?.showVip ? user.vipLevel : 0}
+              vipLevel={user?.vipLevel}
               badgeHeight={14}
               maxWidth={180}
             />

@@ -1,15 +1,15 @@
 import { observer } from 'mobx-react-lite';
-import type { UserMetaExtended } from '@/api/schema/gen/user/v1/user_pb';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { ConversationItem } from '@/im/client/store/records';
 import { listPreview, type Preview } from '@/im/service/previews';
+import type { Person } from '@/people/Person';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import styles from './PreviewLine.module.css';
 
 interface PreviewLineProps {
   conversation: ConversationItem;
-  user?: UserMetaExtended;
+  user?: Person;
 }
 
 /** How far away somebody is, and what was said last or is still to be sent. */
@@ -18,7 +18,7 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
   const { channel, lastMessage } = conversation;
   const draft = channel.extra?.draftText;
   const isOwn = lastMessage?.fromUid === imUid;
-  const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.vipLevel === 0;
+  const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.isMember === false;
   const distance = user?.hiddenLocation ? '' : user?.distance;
   const preview: Preview | undefined =
     typeof draft === 'string' && draft !== ''

@@ -19,8 +19,8 @@ export const CommentMoreSheet = observer(function CommentMoreSheet(props: Commen
   const { comment, postId } = props;
   const posts = usePostStore();
   const close = useClose();
-  const isOwn = posts.relationTo(comment.author?.userId ?? 0).isSelf;
-  const isUnderOwnPost = posts.relationTo(posts.post(postId)?.authorId ?? 0).isSelf;
+  const isOwn = posts.people.of(comment.author?.userId ?? 0).isSelf;
+  const isUnderOwnPost = posts.people.of(posts.post(postId)?.authorId ?? 0).isSelf;
   const remove = async () => {
     if (await deleteComment(comment.id)) close({ isDeleted: true });
   };

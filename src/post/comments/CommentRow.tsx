@@ -4,6 +4,7 @@ import { t } from '@/app/texts/texts';
 import { LikeButton } from '@/feed/cards/LikeButton';
 import { isUnderReview } from '@/feed/cards/postCover';
 import { usePostStore } from '@/feed/store/postStoreOf';
+import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -92,7 +93,7 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
   const { author, releaseTime, ipRegion } = comment;
   const { userId = 0, nickname = '', vipLevel = 0, showVip } = author ?? {};
   const isPostAuthor = userId === posts.post(comments.postId)?.authorId;
-  const region = ipRegion && !posts.relationTo(userId).isSelf && ` · IP: ${ipRegion}`;
+  const region = ipRegion && !posts.people.of(userId).isSelf && ` · IP: ${ipRegion}`;
   const more = async () => {
     if (await openCommentMoreSheet(comment, comments.postId)) comments.remove(comment);
   };
@@ -120,7 +121,7 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
 
 /** Until somebody has approved it, only whoever sent the picture sees it. */
 const CommentPicture = observer(function CommentPicture({ comment }: { comment: Comment }) {
-  const { isSelf } = usePostStore().relationTo(comment.author?.userId ?? 0);
+  const { isSelf } = usePeople().of(comment.author?.userId ?? 0);
   const isHidden = !isSelf && isUnderReview(comment.image);
   return (
     <AppImage

@@ -11,6 +11,7 @@ import { FollowButton } from '@/feed/cards/PostHead';
 import type { Post } from '@/feed/store/Post';
 import { sharePost } from '@/feed/store/postHelpers';
 import { usePostStore } from '@/feed/store/postStoreOf';
+import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -51,7 +52,7 @@ interface PartProps {
 }
 
 const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } }: PartProps) {
-  const { isSelf, isFollowing } = usePostStore().relationTo(authorId);
+  const { isSelf, isFollowing } = usePeople().of(authorId);
   if (!authorId) return null;
   return (
     <header className={styles.author}>
@@ -66,7 +67,7 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } 
 });
 
 const Media = observer(function Media({ post }: PartProps) {
-  const author = usePostStore().author(post.authorId);
+  const author = usePeople().of(post.authorId);
   if (post.type !== PostType.VIDEO) return post.images.length > 0 && <PostMedia post={post} />;
   const play = () => {
     const { videoUrl: url } = post.video!;

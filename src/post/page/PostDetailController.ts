@@ -36,7 +36,7 @@ export class PostDetailController {
   /** "ok", or why the post isn't shown. */
   get visibility(): string {
     const { post } = this;
-    return post ? checkPostVisibility(post, this.posts.relationTo(post.authorId)) : 'ok';
+    return post ? checkPostVisibility(post, this.posts.people.of(post.authorId)) : 'ok';
   }
 
   /** Its author or the house has removed it: nothing can be said about it any more. */

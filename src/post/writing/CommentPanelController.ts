@@ -53,12 +53,12 @@ export class CommentPanelController {
   get permission(): string {
     if (this.ban?.isBan) return '暂无评论权限';
     const post = this.posts.post(this.comments.postId);
-    return post ? checkCommentPermission(post, this.posts.relationTo(post.authorId)) : 'ok';
+    return post ? checkCommentPermission(post, this.posts.people.of(post.authorId)) : 'ok';
   }
 
   get answeredName(): string {
     const { authorId = 0 } = this.posts.post(this.comments.postId) ?? {};
-    const author = this.answered ? this.answered.author : this.posts.author(authorId);
+    const author = this.answered ? this.answered.author : this.posts.people.of(authorId);
     const isSelf = author?.userId === this.services.currentUser.userId;
     return isSelf ? t('me') : (author?.nickname ?? '');
   }

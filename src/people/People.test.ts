@@ -1,0 +1,115 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { autorun } from 'mobx';
+import { expect, it, vi } from 'vitest';
+import { fakeApi } from '@/api/client/fakeApi';
+import { makePostPublicInfo } from '@/api/client/feedRecords';
+import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { PostStore } from '@/feed/store/PostStore';
+import { checkCommentPermission } from '@/feed/store/permissions';
+import { KEPT } from './moments';
+import { People } from './People';
+
+/** A server that answers to follows when the test says so. */
+function start() {
+  const answers: ((isAccepted: boolean) => void)[] = [];
+  const answer = async () => {
+    if (await new Promise<boolean>((resolve) => answers.push(resolve))) return {};
+    throw new ConnectError('不行', Code.FailedPrecondition);
+  };
+  const { session } = fakeApi((router) => {
+    router.service(Relation, { follow: answer, unfollow: answer });
+    router.service(Blacklist, { add: answer });
+  });
+  const people = new People(session);
+  people.learn({ userId: 3, imUid: 'quon-3', nickname: '南风', isFollower: true });
+  const accept = async (isAccepted = true) => {
+    await vi.waitFor(() => expect(answers).not.toEqual([]));
+    answers.shift()!(isAccepted);
+  };
+  return { people, accept, refuse: () => accept(false) };
+}
+
+it('a follow reaches posts, chats and the rules for comments at once, and goes back when it is refused', async () => {
+  const { people, refuse } = start();
+  const posts = new PostStore(people);
+  const author = { userId: 3, nickname: '南风' };
+  const post = makePostPublicInfo({ postId: 10, author, replyPerm: PostReplyPerm.FOR_FOLLOWER });
+  await posts.load(Promise.resolve({ list: [post] }));
+  const seen: unknown[] = [];
+  const stop = autorun(() =>
+    seen.push([
+      people.ofUid('quon-3').isFollowing,
+      checkCommentPermission(posts.post(10)!, people.of(3)) === 'ok',
+    ]),
+  );
+  const following = people.follow(3);
+  expect(seen).toEqual([
+    [false, false],
+    [true, true],
+  ]);
+  await refuse();
+  expect(await following).toBe(false);
+  expect(seen.at(-1)).toEqual([false, false]);
+  stop();
+});
+
+it('of several changes in a row the last one that the server accepted holds', async () => {
+  const { people, accept, refuse } = start();
+  const changes = [people.follow(3), people.unfollow(3)];
+  await accept();
+  await refuse();
+  await Promise.all(changes);
+  expect(people.of(3).isFollowing).toBe(true);
+});
+
+it('a reply to an older question undoes nothing that the user has done since', async () => {
+  const { people, accept } = start();
+  let reply = (_list: { userId: number; isFollowing: boolean }[]) => {};
+  const asked = new Promise<{ userId: number; isFollowing: boolean }[]>((resolve) => {
+    reply = resolve;
+  });
+  const late = people.learnAll(asked, (list) => list);
+  const following = people.follow(3);
+  await accept();
+  await following;
+  reply([{ userId: 3, isFollowing: false }]);
+  await late;
+  expect(people.of(3).isFollowing).toBe(true);
+});
+
+it('a block parts both, also where he is known by his other number', async () => {
+  const { people, accept } = start();
+  const blocking = people.block(3);
+  await accept();
+  await blocking;
+  expect(people.ofUid('quon-3')).toMatchObject({ isBlocking: true, isFollowing: false, isFollower: false });
+});
+
+it('whoever was known by his IM account alone is one person as soon as both numbers are told', () => {
+  const { people } = start();
+  people.learn({ uid: 'quon-5', remark: '小五' });
+  people.learn({ userId: 5, nickname: '五', isFollowing: true });
+  people.learn({ userId: 5, imUid: 'quon-5' });
+  expect(people.ofUid('quon-5')).toBe(people.of(5));
+  expect(people.of(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
+});
+
+it('what the phone kept fills gaps only, and who hides his membership has none for others', () => {
+  const { people } = start();
+  people.learn({ userId: 3, nickname: '北风', intro: '你好', vipLevel: 2, showVip: false }, KEPT);
+  expect(people.of(3)).toMatchObject({ nickname: '南风', intro: '你好', vipLevel: 0, isMember: true });
+});
+
+it('a view is drawn anew for its own person only, and not by a reply that says nothing new', () => {
+  const { people } = start();
+  let drawn = 0;
+  const stop = autorun(() => {
+    people.of(3);
+    drawn++;
+  });
+  people.learn({ userId: 4, nickname: '北风' });
+  people.learn({ userId: 3, nickname: '南风' });
+  expect(drawn).toBe(1);
+  stop();
+});

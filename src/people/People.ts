@@ -1,0 +1,193 @@
+import { autorun, compareStructural, observable, runInAction } from 'mobx';
+import { ImUser } from '@/api/client/im';
+import { SnsBlacklist, SnsRelation } from '@/api/client/sns';
+import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
+import { inSession, ofSession } from '@/app/session/Session';
+import { KEPT, nextMoment } from './moments';
+import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
+
+/** His user id, or his IM uid as long as no more is known. */
+type Key = number | string;
+
+/** What the user has changed about somebody, while the server hasn't answered to all of it. */
+interface Pending {
+  /** What holds if the server refuses the rest. */
+  value: unknown;
+  open: number;
+}
+
+/**
+ * Everybody whom the app has heard of, each once. Lists, posts and chats hold ids; a view that reads somebody here
+ * is drawn anew when he changes, and only then. What the user does to a relation shows everywhere at once.
+ */
+export class People {
+  /** Grows when the user begins or ceases to follow somebody: for those who remember what that decides. */
+  readonly followChanges = observable.box(0);
+  private readonly records = observable.map<Key, Person>([], { deep: false });
+  private readonly userIds = observable.map<string, number>();
+  private readonly known = new Map<Key, Known>();
+  /** When something about somebody last changed for certain. A reply to an older question knows less. */
+  private readonly changes = new Map<string, number>();
+  private readonly pending = new Map<string, Pending>();
+  private readonly listeners = new Set<(person: Person) => void>();
+  private readonly stopFollowingProfile: () => void;
+
+  constructor(private readonly self: { readonly userId: number; readonly profile?: GetProfileReply }) {
+    this.stopFollowingProfile = autorun(() => {
+      if (!self.profile?.userId) return;
+      const { userId, imUid, nickname, avatar, vipLevel, showVip, isVerified } = self.profile;
+      this.learn({ userId, imUid, nickname, avatar, vipLevel, showVip, isVerified });
+    });
+  }
+
+  end(): void {
+    this.stopFollowingProfile();
+  }
+
+  of(userId: number): Person {
+    return this.records.get(userId) ?? { ...nobody, userId, isSelf: userId === this.self.userId };
+  }
+
+  ofUid(imUid: string): Person {
+    return this.records.get(this.userIds.get(imUid) ?? imUid) ?? { ...nobody, imUid };
+  }
+
+  /** Takes in the people of a reply: `people.learnAll(SnsRelation.getFollower(last), ({ list }) => list)`. */
+  async learnAll<Reply>(
+    request: Promise<Reply | undefined>,
+    peopleIn: (reply: Reply) => readonly Told[],
+  ): Promise<Reply | undefined> {
+    const asked = nextMoment();
+    const reply = await request;
+    if (reply) {
+      runInAction(() => {
+        for (const told of peopleIn(reply)) this.learn(told, asked);
+      });
+    }
+    return reply;
+  }
+
+  /**
+   * Takes in what somebody was told to be: a record of any reply, with his user id or his IM uid. `asked` is the
+   * moment of the question; what was only `KEPT` on the phone fills gaps.
+   */
+  learn(told: Told, asked = nextMoment()): void {
+    const facts = factsOf(told);
+    const key = this.keyOf(facts);
+    if (!key) return;
+    const before = this.known.get(key) ?? {};
+    for (const field of Object.keys(facts) as (keyof Known)[]) {
+      if (this.isNewer(key, field, asked)) delete (facts as Record<string, unknown>)[field];
+    }
+    this.put(key, asked === KEPT ? { ...facts, ...before } : { ...before, ...facts });
+  }
+
+  /** For what has just happened, whoever did it: a late reply doesn't undo it. */
+  note({ userId = 0, imUid = '', ...changes }: Told): void {
+    const facts = factsOf(changes);
+    const key = this.keyOf({ userId, imUid });
+    if (!key) return;
+    const moment = nextMoment();
+    for (const field of Object.keys(facts)) this.changes.set(`${key} ${field}`, moment);
+    this.put(key, { ...this.known.get(key), ...facts });
+  }
+
+  /** Tells of everybody who changes, with what he is now. */
+  listen(listener: (person: Person) => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  // What the user does. Each shows at once, goes back when the server refuses, and then answers false: the user has
+  // been told why.
+
+  follow = (userId: number) => this.change(userId, { isFollowing: true }, SnsRelation.follow(userId));
+
+  unfollow = (userId: number) => this.change(userId, { isFollowing: false }, SnsRelation.unfollow(userId));
+
+  removeFollower = (userId: number) =>
+    this.change(userId, { isFollower: false }, SnsRelation.unfollowReverse(userId));
+
+  /** Neither follows the other any more. */
+  block(userId: number): Promise<boolean> {
+    const { imUid } = this.of(userId);
+    if (imUid) void ImUser.addBlacklist(imUid);
+    const apart = { isBlocking: true, isFollowing: false, isFollower: false };
+    return this.change(userId, apart, SnsBlacklist.add(userId));
+  }
+
+  unblock(userId: number): Promise<boolean> {
+    const { imUid } = this.of(userId);
+    if (imUid) void ImUser.removeBlacklist(imUid);
+    return this.change(userId, { isBlocking: false }, SnsBlacklist.delete(userId));
+  }
+
+  /** An empty alias gives him his own name back. */
+  setAlias = (userId: number, alias: string) =>
+    this.change(userId, { alias }, ImUser.setRemark(alias, this.of(userId).imUid));
+
+  private async change(
+    userId: number,
+    changes: Partial<Person>,
+    request: Promise<boolean>,
+  ): Promise<boolean> {
+    const person = this.of(userId);
+    const fields = Object.keys(changes) as (keyof Person)[];
+    for (const field of fields) {
+      const pending = this.pending.get(`${userId} ${field}`) ?? { value: person[field], open: 0 };
+      pending.open++;
+      this.pending.set(`${userId} ${field}`, pending);
+    }
+    this.note({ userId, ...changes });
+    const isAccepted = await request.catch(() => false);
+    const settled: Record<string, unknown> = {};
+    for (const field of fields) {
+      const pending = this.pending.get(`${userId} ${field}`)!;
+      if (isAccepted) pending.value = changes[field];
+      if (--pending.open > 0) continue;
+      this.pending.delete(`${userId} ${field}`);
+      settled[field] = pending.value;
+    }
+    this.note({ userId, ...settled });
+    return isAccepted;
+  }
+
+  private isNewer(key: Key, field: string, asked: number): boolean {
+    return this.pending.has(`${key} ${field}`) || (this.changes.get(`${key} ${field}`) ?? 0) > asked;
+  }
+
+  /** Joins what was known by the IM uid alone to the person, once both are told. */
+  private keyOf({ userId = 0, imUid = '' }: Known): Key {
+    if (!userId) return this.userIds.get(imUid) ?? imUid;
+    if (!imUid || this.userIds.has(imUid)) return userId;
+    const apart = this.known.get(imUid);
+    runInAction(() => {
+      this.userIds.set(imUid, userId);
+      if (apart) this.records.delete(imUid);
+    });
+    if (apart) {
+      this.known.delete(imUid);
+      this.known.set(userId, { ...this.known.get(userId), ...apart, userId });
+    }
+    return userId;
+  }
+
+  /** A reply that brings nothing new draws nothing anew. */
+  private put(key: Key, known: Known): void {
+    this.known.set(key, known);
+    const before = this.records.get(key);
+    const person = personOf(known, this.self.userId);
+    if (compareStructural(before, person)) return;
+    runInAction(() => {
+      this.records.set(key, person);
+      if (before && before.isFollowing !== person.isFollowing) {
+        this.followChanges.set(this.followChanges.get() + 1);
+      }
+    });
+    for (const listener of this.listeners) listener(person);
+  }
+}
+
+export const peopleOf = ofSession(({ currentUser }) => new People(currentUser));
+
+export const usePeople = inSession(peopleOf);
