@@ -3,6 +3,8 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from './backend';
 import { day } from './clock';
 import type { Club } from './clubs';
+import { maySee } from './postRules';
+import type { Post } from './posts';
 import { distanceKm } from './regions';
 import type { User } from './users';
 
@@ -23,6 +25,21 @@ export function announceUser(backend: Backend, user: User): void {
 export function announceClub(backend: Backend, club: Club): void {
   const logo = backend.media.address(club.logo, 0, 300);
   tellNeighbours(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
+}
+
+/** Tells the author's followers, as far as they may see it. */
+export function announcePost(backend: Backend, post: Post): void {
+  const { users, relations, notices } = backend;
+  // An angle bracket in the name would begin a link, and the message speaks for the product.
+  const nickname = users.get(post.author)!.profile.nickname.replace(/[<>]/g, '');
+  const link = `<uri=quonapp://post${post.video ? '/video' : ''}?id=${post.id}>`;
+  const texts = {
+    zh: `${nickname} 发布了新动态，${link}去看看</uri>`,
+    en: `${nickname} posted something new. ${link}Have a look</uri>`,
+  };
+  for (const { from: follower } of relations.follows.to(post.author)) {
+    if (maySee(backend, follower, post)) notices.tell('post', follower, post.author, post.id, texts);
+  }
 }
 
 function tellNeighbours(

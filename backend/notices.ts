@@ -4,7 +4,7 @@ import type { Language } from './labels';
 import type { Collection } from './store';
 import type { UserSettings } from './users';
 
-export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply';
+export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply' | 'post';
 
 /** Each kind has a channel in the receiver's list of chats, and a switch that silences it. */
 const kinds: Record<NoticeKind, { channel: SystemChannel; wantedIf: keyof UserSettings }> = {
@@ -12,6 +12,7 @@ const kinds: Record<NoticeKind, { channel: SystemChannel; wantedIf: keyof UserSe
   follow: { channel: 'QUON_PUSH_FOLLOW', wantedIf: 'pushFollow' },
   unfollow: { channel: 'QUON_PUSH_FOLLOW', wantedIf: 'pushUnfollow' },
   reply: { channel: 'QUON_PUSH_REPLY', wantedIf: 'pushReply' },
+  post: { channel: 'QUON_ADMIN', wantedIf: 'pushPost' },
 };
 
 /** Tells people what others did with them and their posts. The lists behind it are made from the deeds themselves. */

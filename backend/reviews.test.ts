@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { FaceAuthStatus, User } from '@/api/schema/gen/user/v1/user_pb';
 import { TestWorld } from './testWorld';
 import { imUidOf } from './users';
@@ -20,10 +21,10 @@ function uploaded(owner: number, name: string): string {
 const review = (kind: string, id: string | number, approved: boolean) =>
   world.control('review', { kind, id, approved });
 
-/** What the reviewers have written to somebody. */
-function toldBy(userId: number): string[] {
+/** What the reviewers, or another channel, have written to somebody. */
+function toldBy(userId: number, channel = 'quon-43'): string[] {
   const { chats } = world.backend.messenger;
-  return chats.log.in(chats.roomOf(imUidOf(userId), 'quon-43')).map(({ content }) => content);
+  return chats.log.in(chats.roomOf(imUidOf(userId), channel)).map(({ content }) => content);
 }
 
 test('a refused avatar makes room for the last good one, and its owner hears of it', async () => {
@@ -44,6 +45,18 @@ test('a refused avatar makes room for the last good one, and its owner hears of 
 
   await review('face', id, false);
   expect(toldBy(id)).toHaveLength(2);
+});
+
+test('followers hear of a new post once it is approved, unless they may not see it', async () => {
+  const [author, follower] = [world.person(), world.person()];
+  world.backend.relations.follows.add(follower.id, author.id);
+  const posts = world.call(Post, author.token);
+  for (const visible of [PostVisible.PUBLIC, PostVisible.PRIVATE]) {
+    const { postId } = await posts.publish({ content: `Seen by ${visible}`, visible });
+    expect(toldBy(follower.id, 'QUON_ADMIN')).toHaveLength(visible === PostVisible.PUBLIC ? 0 : 1);
+    await review('post', postId, true);
+  }
+  expect(toldBy(follower.id, 'QUON_ADMIN')).toHaveLength(1);
 });
 
 test('a refused change leaves a place as it was, with its pictures', async () => {

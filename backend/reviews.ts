@@ -5,7 +5,7 @@ import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from './backend';
 import { second } from './clock';
 import type { Language } from './labels';
-import { announceClub, announceUser } from './newcomers';
+import { announceClub, announcePost, announceUser } from './newcomers';
 import type { Collection } from './store';
 import { imUidOf, systemUserId } from './users';
 
@@ -89,7 +89,9 @@ export class Reviews {
     const { posts } = this.backend;
     const post = posts.all.get(postId);
     if (!post || post.status > PostStatus.SENSITIVE) return;
+    const isNew = post.status === PostStatus.INIT;
     posts.all.patch(postId, { status: approved ? PostStatus.NORMAL : PostStatus.SENSITIVE });
+    if (approved && isNew) announcePost(this.backend, posts.all.get(postId)!);
     const files = [...post.images.map(({ path }) => path), post.video?.path, post.video?.cover.path];
     if (approved) this.approvePictures(files);
     else {

@@ -1,5 +1,5 @@
 /**
- * Draws the portraits of the seed people, one for each name in people.ts that has none yet:
+ * Draws the portraits of the seed people, one for each name in people.tsv and travellers.tsv that has none yet:
  * `npx tsx backend/seed/drawFaces.ts`. Heads are "Lorelei" by Lisa Wischofsky, CC0 1.0.
  */
 import { existsSync, mkdirSync, readdirSync } from 'node:fs';
@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { createAvatar } from '@dicebear/core';
 import * as lorelei from '@dicebear/lorelei';
 import sharp from 'sharp';
-import { people } from './people';
+import { people, travellers } from './people';
 
 const folder = (name: string) => fileURLToPath(new URL(`./${name}/`, import.meta.url));
 const shortHair = [1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 20, 22, 28, 37, 38, 39, 43, 44, 46, 47];
@@ -72,6 +72,6 @@ async function draw(name: string, n: number, hasLongHair: boolean): Promise<void
 }
 
 mkdirSync(folder('faces'), { recursive: true });
-for (const [n, { face, marks }] of people.entries()) {
+for (const [n, { face, marks }] of [...people, ...travellers].entries()) {
   if (!existsSync(`${folder('faces')}${face}.jpg`)) await draw(face, n, marks.includes('long-hair'));
 }

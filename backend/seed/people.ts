@@ -21,11 +21,17 @@ export interface SeedPerson {
 }
 
 /** The demo accounts come first, then those of the tests. */
-export const people: SeedPerson[] = readFileSync(new URL('./people.tsv', import.meta.url), 'utf8')
-  .trimEnd()
-  .split('\n')
-  .slice(1)
-  .map((line) => {
+export const people = readPeople('people.tsv');
+
+/** People without a city: they turn up wherever it is lonely. */
+export const travellers = readPeople('travellers.tsv');
+
+function readPeople(file: string): SeedPerson[] {
+  const lines = readFileSync(new URL(file, import.meta.url), 'utf8')
+    .trimEnd()
+    .split('\n')
+    .slice(1);
+  return lines.map((line) => {
     const [face = '', nickname = '', intro = '', birthday = '', city = '', hometown = '', ...rest] =
       line.split('\t');
     const [height, weight, role, language, marks = ''] = rest;
@@ -36,3 +42,4 @@ export const people: SeedPerson[] = readFileSync(new URL('./people.tsv', import.
       marks: marks.split(' ').filter(Boolean),
     };
   });
+}

@@ -1,31 +1,12 @@
 import { randomBytes } from 'node:crypto';
-import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
-import { day, minute } from '../clock';
+import { day } from '../clock';
 import { demoAccounts, testAccounts } from '../demoAccounts';
 import { hashPassword } from '../passwords';
-import { findCity } from '../regions';
 import { serviceUserId, systemUserId, type User } from '../users';
-import { people, type SeedPerson } from './people';
+import { createPerson, somewhereIn } from './createPerson';
+import { people } from './people';
 import type { Random } from './random';
-
-const photos = [
-  'spaniels',
-  'first-light',
-  'wine-table',
-  'brook-steps',
-  'djembe',
-  'dandelion-close',
-  'snowy-peaks',
-];
-const backgrounds = [
-  'milky-way-tall',
-  'autumn-hills',
-  'forest-brook',
-  'mountain-path',
-  'sunset-hill',
-  'dandelions',
-];
 
 /** Signs everybody up, those with a known password first. */
 export async function seedPeople(backend: Backend, random: Random): Promise<User[]> {
@@ -42,15 +23,7 @@ export async function seedPeople(backend: Backend, random: Random): Promise<User
       phone: `139${10_000_000 + n * 7919}`,
       password: nobodysPassword,
     };
-    const user = users.create(now() - (20 + random.below(900)) * day, {
-      phone,
-      password,
-      profileComplete: true,
-      contacts: contactsOf(person, random),
-    });
-    settle(backend, user.id, person, random);
-    for (const mark of person.marks) markPerson(backend, user.id, mark, random);
-    return users.patchProfile(user.id, profileOf(person, random));
+    return createPerson(backend, person, { phone, password }, somewhereIn(person.city, random), random);
   });
   for (const [id, nickname] of [
     [serviceUserId, '服务消息'],
@@ -70,79 +43,4 @@ export async function seedPeople(backend: Backend, random: Random): Promise<User
     users.patchProfile(id, { nickname });
   }
   return seeded;
-}
-
-/** Settings that a mark in people.tsv switches on. */
-const markedSettings: Record<string, Partial<User['settings']>> = {
-  'open-album': { openPrivateAlbum: true },
-  'hidden-likes': { HiddenLikingList: true },
-  'hidden-distance': { hiddenLocation: true },
-  'hidden-online': { hiddenOnline: true },
-};
-const markedPrivacy: Record<string, Partial<User['privacy']>> = {
-  // Takes a membership.
-  incognito: { StealthMode: true },
-  'verified-only': { onlyAcceptVerifiedUserMsg: true },
-  'one-message': { onlyOneMsgFromStranger: true },
-};
-
-/** Further marks: `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map there, and `long-hair` for drawFaces.ts. */
-function markPerson({ users, memberships, pins }: Backend, id: number, mark: string, random: Random): void {
-  const { settings, privacy } = users.get(id)!;
-  users.patch(id, {
-    settings: { ...settings, ...markedSettings[mark] },
-    privacy: { ...privacy, ...markedPrivacy[mark] },
-    ...(mark === 'verified' && { faceStatus: FaceAuthStatus.FaceAuthStatus_Success }),
-  });
-  const level = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
-  if (level) memberships.extend(id, 2 + random.below(10), level, `Quon_vip_auto_${level}`);
-  const city = mark.match(/^pin:(.+)$/)?.[1];
-  if (city) pins.change(id, pins.add(id).number, { ...somewhereIn(city, random), valid: true });
-}
-
-function contactsOf({ face, language }: SeedPerson, random: Random): Record<string, string> {
-  const kinds = language === 'zh' ? ['wechat', 'xhs', 'weibo', 'bili', 'qq'] : ['instagram', 'x', 'facebook'];
-  return Object.fromEntries(random.some(kinds, random.below(4)).map((kind) => [kind, `quon_${face}`]));
-}
-
-function settle({ users, now }: Backend, userId: number, { city }: SeedPerson, random: Random): void {
-  const { lat, lng } = somewhereIn(city, random);
-  users.seen(userId, now() - random.below(3000) * minute, lat, lng);
-}
-
-/** A few kilometres around the city's centre. */
-export function somewhereIn(name: string, random: Random): { lat: number; lng: number } {
-  const { lat, lng } = findCity(name)!;
-  const off = () => (random.next() - 0.5) * 0.16 * random.next();
-  return { lat: lat + off(), lng: lng + off() };
-}
-
-function profileOf(person: SeedPerson, random: Random): Partial<User['profile']> {
-  const home = findCity(person.hometown);
-  const city = findCity(person.city);
-  const wide = person.weight / (person.height / 100) ** 2;
-  return {
-    nickname: person.nickname,
-    avatar: `seed/faces/${person.face}.jpg`,
-    isFace: true,
-    intro: person.intro,
-    birthday: person.birthday,
-    height: person.height,
-    weight: person.weight,
-    role: person.role,
-    district: person.city,
-    districtCode: city?.code ?? '',
-    hometown: person.hometown,
-    hometownCode: home?.code ?? '',
-    bodyType: wide < 20.5 ? 1 : wide < 23 ? 2 : wide < 24.5 ? 3 : 4,
-    bloodType: random.below(5),
-    industry: random.below(15),
-    relationship: random.pick([0, 1, 1, 1, 2, 4]),
-    friendshipPurpose: random.some([1, 2, 3, 4, 5], 1 + random.below(3)).sort(),
-    language: person.language === 'zh' ? random.pick([[143], [143, 43]]) : random.pick([[43], [43, 143]]),
-    likeBodyType: random.some([1, 2, 3, 4], 1 + random.below(2)).sort(),
-    mbti: random.below(17),
-    backgroundImage: `seed/photos/${random.pick(backgrounds)}.jpg`,
-    privateAlbum: random.some(photos, random.below(5)).map((photo) => `seed/photos/${photo}.jpg`),
-  };
 }

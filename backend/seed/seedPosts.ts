@@ -37,7 +37,7 @@ export async function seedPosts(backend: Backend, people: User[], random: Random
   forwardSome(backend, people, random);
 }
 
-function fromTopics(): Draft[] {
+export function fromTopics(): Draft[] {
   return topics.flatMap((topic) =>
     (['zh', 'en'] as const).flatMap((language) => {
       const { posts, comments }: Talk = topic[language];
@@ -58,7 +58,8 @@ function fromSnapshots(random: Random): Draft[] {
 const speaks = (language: Language) => (user: User) =>
   (user.profile.language[0] === 43) === (language === 'en');
 
-async function publish(
+/** Puts a draft online, in the place where its writer was last seen. */
+export async function publish(
   backend: Backend,
   { id }: User,
   draft: Draft,

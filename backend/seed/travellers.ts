@@ -1,16 +1,60 @@
+import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from '../backend';
-import { second } from '../clock';
-import { cityAt, distanceKm, isPosition } from '../regions';
+import { hour, minute, second } from '../clock';
+import type { Language } from '../labels';
+import { type City, cityAt, distanceKm, isPosition } from '../regions';
 import { imUidOf, type Presence } from '../users';
+import { createPerson } from './createPerson';
+import { travellers } from './people';
 import { Random } from './random';
+import { fromTopics, publish } from './seedPosts';
 
 const nearKm = 40;
-const companions = 14;
-const shops = 4;
+/** How many speak the language of the place, and how many another. */
+const companions = { local: 10, other: 4 };
+
+const shops: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [
+  {
+    zh: '街角咖啡',
+    en: 'Corner Coffee',
+    category: PlaceCategory.LEISURE,
+    logo: 'halfway-tea',
+    cover: 'espresso',
+  },
+  {
+    zh: '今晚有鼓',
+    en: 'Drums Tonight',
+    category: PlaceCategory.BAR,
+    logo: 'under-the-drum',
+    cover: 'djembe',
+  },
+  {
+    zh: '无名画廊',
+    en: 'Gallery No Name',
+    category: PlaceCategory.CULTURE,
+    logo: 'creek-studio',
+    cover: 'blue-brush',
+  },
+  {
+    zh: '早起步道',
+    en: 'Early Trail',
+    category: PlaceCategory.OUTDOOR,
+    logo: 'west-wall',
+    cover: 'narrow-path',
+  },
+  {
+    zh: '借宿一晚',
+    en: 'One More Night',
+    category: PlaceCategory.LODGING,
+    logo: 'lake-hut',
+    cover: 'larch-slope',
+  },
+];
 
 /**
- * Wherever somebody opens the app for the first time, the map shall not be empty: seed people from far away
- * travel there, with their latest posts and a few places. Each travels once.
+ * Wherever somebody opens the app for the first time, the map shall not be empty: people turn up there with some
+ * posts, and a few places open. What was there stays as it was.
  */
 export function welcomeEverywhere(backend: Backend): NodeJS.Timeout {
   const known = new Map<number, string>();
@@ -21,7 +65,7 @@ export function welcomeEverywhere(backend: Backend): NodeJS.Timeout {
       if (!area || known.get(id) === area || !isPosition(seen)) continue;
       known.set(id, area);
       const isSomebody = !backend.messenger.characters.has(imUidOf(id));
-      if (isSomebody && isLonely(backend, seen)) travelTo(backend, seen);
+      if (isSomebody && isLonely(backend, seen)) settle(backend, seen).catch(console.error);
     }
   }, second).unref();
 }
@@ -34,33 +78,51 @@ function isLonely({ users }: Backend, here: Presence): boolean {
   return others.length < 5;
 }
 
-function travelTo(backend: Backend, here: Presence): void {
-  const { users, posts, clubs, store, now, messenger } = backend;
-  const travelled = store.collection<object>('travelled');
+/** Brings people and places to this area. All people are there before the first post: nobody is brought twice. */
+export async function settle(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
   const random = new Random(Math.round(here.lat * 1000));
   const near = () => ({
     lat: here.lat + (random.next() - 0.5) * 0.08,
     lng: here.lng + (random.next() - 0.5) * 0.1,
   });
-  const adminCode = cityAt(here.lat, here.lng)?.adminCode ?? '';
-  // The last ones of the seed live furthest from its centre.
-  const people = [...users.all.values()].reverse().filter(({ id }) => {
-    return messenger.characters.has(imUidOf(id)) && !travelled.has(id);
+  const city = cityAt(here.lat, here.lng)!;
+  // Codes of China's provinces are longer than those of countries.
+  const language: Language = city.adminCode.length === 6 ? 'zh' : 'en';
+  const [local, other] = [true, false].map((isLocal) =>
+    travellers.filter((person) => (person.language === language) === isLocal),
+  ) as [typeof travellers, typeof travellers];
+  const guests = [...random.some(local, companions.local), ...random.some(other, companions.other)];
+  const settled = guests.map((person) => {
+    const phone = `139${backend.store.nextNumber('travellerPhone', 90_000_000)}`;
+    const account = { phone, password: 'nobody knows' };
+    const user = createPerson(backend, { ...person, city: city.name }, account, near(), random);
+    backend.messenger.characters.add(imUidOf(user.id));
+    return { user, language: person.language };
   });
-  for (const { id } of people.slice(0, companions)) {
-    travelled.put(id, {});
-    const { lat, lng } = near();
-    users.seen(id, now(), lat, lng);
-    for (const post of posts.of(id).slice(0, 3)) {
-      posts.all.patch(post.id, { adminCode, ...(isPosition(post) && { lat, lng, address: '' }) });
+  openShops(backend, city, language, near, settled[0]!.user.id);
+  for (const { user, language } of settled) {
+    backend.users.seen(user.id, backend.now() - random.below(90) * minute, 0, 0);
+    const drafts = fromTopics().filter((draft) => draft.language === language);
+    for (const draft of random.some(drafts, 1 + random.below(3))) {
+      await publish(backend, user, draft, backend.now() - random.next() ** 2 * 90 * hour, random);
     }
   }
-  const movable = clubs
-    .open()
-    .reverse()
-    .filter(({ id }) => !travelled.has(`club ${id}`));
-  for (const { id } of movable.slice(0, shops)) {
-    travelled.put(`club ${id}`, {});
-    clubs.all.patch(id, { ...near(), adminCode, address: cityAt(here.lat, here.lng)?.name ?? '' });
+}
+
+function openShops(
+  { clubs }: Backend,
+  { adminCode, name, english }: City,
+  language: Language,
+  near: () => { lat: number; lng: number },
+  owner: number,
+): void {
+  for (const { category, logo, cover, ...names } of shops) {
+    clubs.create({
+      ...{ ...near(), adminCode, category, owner, name: names[language] },
+      ...{ description: '', phone: '', wechat: '', contacts: [], status: ClubStatus.NORMAL },
+      address: language === 'zh' ? name : english,
+      logo: `seed/logos/${logo}.jpg`,
+      cover: `seed/photos/${cover}.jpg`,
+    });
   }
 }

@@ -5,8 +5,8 @@ import { resultOf } from '../../chores';
 import { day, hour, minute, second } from '../../clock';
 import { cityAt } from '../../regions';
 import { imUidOf, type User } from '../../users';
+import { somewhereIn } from '../createPerson';
 import type { Random } from '../random';
-import { somewhereIn } from '../seedPeople';
 import { mediaOf } from '../seedPosts';
 import { topics } from '../topics';
 import { ownPosts } from './posts';
@@ -17,9 +17,12 @@ const blocked = ['余杭小赵', '光塔路老猫', 'Ben', 'Emil', '南山南', 
 const blocking = ['Elio', '孤岛信号'];
 const remarks = { 顾夏: '看展搭子', 'Kevin Tan': 'Kevin (laksa)' };
 
+const album = ['spaniels', 'first-light', 'djembe', 'milky-way-tall', 'snowy-peaks', 'dahlia', 'espresso'];
+
 /** The people around a demo account: enough of every kind that each list has more than one page. */
 export function seedCircle(backend: Backend, { id }: User, people: User[], random: Random): void {
-  const { relations, visits, now } = backend;
+  const { relations, visits, users, now } = backend;
+  users.patchProfile(id, { privateAlbum: album.map((name) => `seed/photos/${name}.jpg`) });
   const { follows, blocks, albumGrants } = relations;
   const idOf = (nickname: string) => people.find(({ profile }) => profile.nickname === nickname)!.id;
   const apart = [...blocked, ...blocking].map(idOf);

@@ -1,0 +1,27 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { Search } from '@/api/schema/gen/search/v1/search_pb';
+import { TestWorld } from '../testWorld';
+import { settle } from './travellers';
+
+let world: TestWorld;
+beforeAll(async () => {
+  world = await TestWorld.start();
+});
+afterAll(() => world.end());
+
+test('people and places turn up where somebody is alone, and nothing moves there from elsewhere', async () => {
+  const { token } = world.person();
+  const café = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
+  await world.call(Club, token).applyClub({ ...café, locationAddress: 'Shanghai' });
+  const before = [...world.backend.clubs.all.values()];
+
+  const berlin = { lat: 52.52, lng: 13.4 };
+  await settle(world.backend, berlin);
+  expect([...world.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
+  const search = world.call(Search, token);
+  const { list } = await search.queryNearbyUser({ ...berlin, page: 1, pageSize: 30 });
+  expect(list).toHaveLength(14);
+  const places = await search.queryClubByCodeAndGeo({ ...berlin, adminCode: '276', page: 1, pageSize: 10 });
+  expect(places.list.map(({ locationAddress }) => locationAddress)).toEqual(Array(5).fill('Berlin'));
+});
