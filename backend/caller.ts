@@ -14,6 +14,9 @@ export interface Caller {
 
 export const callerKey = createContextKey<Caller | undefined>(undefined);
 
+/** The network address that a call comes from. */
+export const addressKey = createContextKey('');
+
 /** The signed-in caller. */
 export function callerOf(context: Pick<HandlerContext, 'values'>): Caller {
   const caller = context.values.get(callerKey);

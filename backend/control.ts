@@ -73,8 +73,9 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
     messenger.command(userId, CmdType.SyncBanInfo);
   },
 
-  expire({ sessions }, body) {
+  expire({ sessions, messenger }, body) {
     sessions.endAll(number(body, 'userId'));
+    messenger.disconnectStrangers();
   },
 
   say({ messenger }, body) {

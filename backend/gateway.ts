@@ -1,9 +1,16 @@
 import { createServer } from 'node:http2';
 import { setTimeout as wait } from 'node:timers/promises';
-import { Code, ConnectError, type ConnectRouter, type Interceptor } from '@connectrpc/connect';
+import {
+  Code,
+  ConnectError,
+  type ConnectRouter,
+  createContextValues,
+  type Interceptor,
+} from '@connectrpc/connect';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
 import type { Backend } from './backend';
-import { type Caller, callerKey, readCaller } from './caller';
+import { addressKey, type Caller, callerKey, readCaller } from './caller';
+import { checkFields } from './fieldLimits';
 import { type Listener, listenAt } from './listener';
 import { Refusal, sessionOver, shutOut } from './refusal';
 import { isPosition } from './regions';
@@ -12,6 +19,7 @@ import type { Address } from './settings';
 
 /** Methods for people who aren't signed in yet. */
 const openToAll = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.System\/CheckAppVersion$/;
+const longestRequest = 1024 * 1024;
 const logout = '/user.v1.User/Logout';
 
 /** Serves all packages over gRPC on plain HTTP/2. */
@@ -19,7 +27,9 @@ export async function startGateway(backend: Backend, address: Address): Promise<
   const server = createServer(
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
-      interceptors: [answerRefusals(backend), checkSession(backend)],
+      contextValues: ({ socket }) => createContextValues().set(addressKey, socket.remoteAddress ?? ''),
+      interceptors: [answerRefusals(backend), checkSession(backend), checkFields],
+      readMaxBytes: longestRequest,
     }),
   );
   const sessions = new Set<{ destroy(): void }>();

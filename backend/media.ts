@@ -109,12 +109,12 @@ export class Media {
     return sameText(expected, query.get('x-oss-signature') ?? '') && Number(expires) > this.now();
   }
 
-  /** The object that a client means. It names one by its path or by any address that it was ever given. */
+  /** The object that a client means. It names one by its path or by an address under which it may see it. */
   pathOf(reference: string): string {
     if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
     const key = pathname.slice(1);
-    if (key.startsWith('blurred/')) return this.pathOfBlurred(key.slice(8, -4)) ?? '';
+    // A blurred address names no object: it would uncover what it hides.
     if (key.startsWith(`${seedBucket}/`)) return key;
     return `${origin === webAddress.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }

@@ -9,4 +9,6 @@ export interface Messenger {
   write(fromUid: string, toUserId: number, content: JsonObject): void;
   /** Ends the user's connections and refuses the tokens with which they were made. */
   disconnect(userId: number): void;
+  /** Ends the connections of whoever is no longer logged in. */
+  disconnectStrangers(): void;
 }

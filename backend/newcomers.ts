@@ -7,15 +7,16 @@ import { maySee } from './postRules';
 import type { Post } from './posts';
 import { distanceKm } from './regions';
 import type { User } from './users';
+import { whereabouts } from './whereabouts';
 
 const neighbourhoodKm = 3;
 
 /** Introduces somebody who has just joined, once there is a face to show. */
 export function announceUser(backend: Backend, user: User): void {
-  const seen = backend.users.presence(user.id);
-  if (!seen || user.registeredAt < backend.now() - day) return;
+  const place = whereabouts(backend, user);
+  if (!place || user.settings.hiddenNearby || user.registeredAt < backend.now() - day) return;
   const { nickname, avatar } = user.profile;
-  tellNeighbours(backend, user.id, seen, CmdType.NewUser, {
+  tellNeighbours(backend, user.id, place, CmdType.NewUser, {
     id: user.id,
     nickname,
     avatar: backend.media.address(avatar, 0, 300),

@@ -6,6 +6,7 @@ import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { day, hour } from './clock';
 import { TestWorld } from './testWorld';
+import { imUidOf } from './users';
 
 let world: TestWorld;
 let anna: { id: number; token: string };
@@ -125,7 +126,7 @@ test('signed addresses give ranges and smaller pictures, and end', async () => {
   const body = await picture();
   await put(anna, path, body);
   const objectKey = path.replace('quon-im/', '');
-  const oss = world.call(Oss, ben.token);
+  const oss = world.call(Oss, anna.token);
   const { signedUrl } = await oss.getSignedURL({ objectKey, bucketName: 'quon-im' });
   expect(signedUrl).toMatch(/^https:\/\/media\.quon\.test\/.*x-oss-signature=/);
   const part = await get(signedUrl, { range: 'bytes=10-19' });
@@ -139,6 +140,25 @@ test('signed addresses give ranges and smaller pictures, and end', async () => {
   expect((await get(signedUrl.split('?')[0]!)).status).toBe(403);
   world.ahead += 8 * day;
   expect((await get(signedUrl)).status).toBe(403);
+});
+
+test('a chat’s picture opens for its people only, and for nobody once it is burnt', async () => {
+  const path = 'quon-im/flame/20260514/snap.jpg';
+  await put(anna, path, await picture());
+  const thief = world.person();
+  const { messenger } = world.backend;
+  const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
+  const open = ({ token }: { token: string }) =>
+    world.call(Oss, token).getSignedURL({ bucketName: 'quon-im', objectKey: 'flame/20260514/snap.jpg' });
+  // Who names a file in a message of his own gets no further with it.
+  messenger.sendAs(imUidOf(thief.id), imUidOf(ben.id), content);
+  await expect(open(ben)).rejects.toThrow();
+  const { message } = messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
+  const { signedUrl } = await open(ben);
+  expect((await get(signedUrl)).status).toBe(200);
+  await expect(open(thief)).rejects.toThrow();
+  messenger.actions.flame(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
+  expect((await get(signedUrl)).status).toBe(404);
 });
 
 test('an expired credential is refused', async () => {
@@ -162,6 +182,14 @@ test('a private album reaches others blurred, and clear once they are allowed', 
   const { width } = await sharp(Buffer.from(await (await get(veiled)).arrayBuffer())).metadata();
   expect(width).toBeLessThan(200);
   expect((await get('https://cdn.quon.test/ui/2026-05/album_1.jpg')).status).toBe(403);
+
+  const his = world.call(User, ben.token);
+  await expect(his.updateBackground({ backgroundImage: veiled })).rejects.toThrow();
+  for (const bucketName of ['', 'https://cdn.quon.test', 'quon-audit-test/x/..']) {
+    for (const objectKey of [path, 'ui/2026-05/album_1.jpg', new URL(veiled).pathname.slice(1)]) {
+      await expect(world.call(Oss, ben.token).getSignedURL({ bucketName, objectKey })).rejects.toThrow();
+    }
+  }
 
   world.backend.relations.albumGrants.add(anna.id, ben.id);
   expect((await get(await albumFor(ben))).status).toBe(200);

@@ -1,17 +1,16 @@
-import { createHash, createHmac, randomUUID } from 'node:crypto';
+import { createHmac, randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { mkdir, rename, rm, stat } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 import type { Backend } from './backend';
 import { minute } from './clock';
+import { fileOf, renditionsOf } from './files';
 import { chatBucket, isSeedFile, type Media, sameText, seedBucket, uploadBucket } from './media';
 import { WebError, type WebRequest } from './web';
 
-const seedFolder = fileURLToPath(new URL('./seed', import.meta.url));
 const largestUpload = 500 * 1024 * 1024;
 const clocksDiffer = 15 * minute;
 
@@ -111,8 +110,7 @@ async function processed(backend: Backend, path: string, process: string): Promi
   const original = fileOf(backend, path);
   const width = Math.min(Number(process.match(/^image\/resize,w_(\d+)$/)?.[1] ?? 0), 4000);
   if ((!width && process !== 'blur') || !existsSync(original)) return original;
-  const name = createHash('sha1').update(`${path} ${process}`).digest('hex');
-  const rendition = join(backend.dataFolder, 'renditions', `${name}.jpg`);
+  const rendition = join(renditionsOf(backend, path), `${width || process}.jpg`);
   if (existsSync(rendition)) return rendition;
   await mkdir(dirname(rendition), { recursive: true });
   const picture = sharp(original).rotate();
@@ -122,12 +120,6 @@ async function processed(backend: Backend, path: string, process: string): Promi
   await picture.jpeg({ quality: 82 }).toFile(unfinished);
   await rename(unfinished, rendition);
   return rendition;
-}
-
-function fileOf({ dataFolder }: Backend, path: string): string {
-  return path.startsWith(`${seedBucket}/`)
-    ? join(seedFolder, path.slice(seedBucket.length + 1))
-    : join(dataFolder, 'objects', path);
 }
 
 const seedTypes: Record<string, string> = {

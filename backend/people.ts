@@ -4,6 +4,7 @@ import type { Caller } from './caller';
 import { distanceLabel, onlineFor, onlineLabel } from './labels';
 import { distanceKm, isPosition } from './regions';
 import { imUidOf, type User } from './users';
+import { whereabouts } from './whereabouts';
 
 /**
  * What one user may see of another, under the names that the messages of all packages share. Every list of
@@ -51,10 +52,9 @@ export function isReachable({ bans }: Backend, user: User): boolean {
 
 /** How far away somebody is, or an empty text when either doesn't show a position. */
 function distanceTo(backend: Backend, caller: Caller, user: User): string {
-  const there = backend.users.presence(user.id);
-  if (user.id === caller.userId || user.settings.hiddenLocation || !there || !isPosition(there)) return '';
+  const there = user.id === caller.userId ? undefined : whereabouts(backend, user);
   const here = positionOf(backend, caller);
-  return here ? distanceLabel(distanceKm(here, there)) : '';
+  return here && there ? distanceLabel(distanceKm(here, there)) : '';
 }
 
 /** Where the caller is: what this call says, or else the last known position. */

@@ -23,6 +23,9 @@ export const notAllowed = refusal(Code.PermissionDenied);
 export const tooMany = refusal(Code.ResourceExhausted);
 export const notNow = refusal(Code.FailedPrecondition);
 
+export const tooManyAttempts = () =>
+  tooMany('尝试次数过多，请稍后再试', 'Too many attempts, try again later');
+
 export const sessionOver = () =>
   new Refusal(Code.Unauthenticated, {
     zh: '登录已过期，请重新登录',

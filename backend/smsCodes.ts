@@ -1,39 +1,51 @@
 import { randomInt } from 'node:crypto';
-import { type Clock, minute } from './clock';
+import { type Clock, day, minute } from './clock';
+import { Limiter } from './limiter';
+import { tooManyAttempts } from './refusal';
 
 interface SentCode {
   phone: string;
   code: string;
   at: number;
-  tries: number;
 }
 
 const validFor = 10 * minute;
-const triesPerCode = 5;
 
 /**
  * Login codes on their way to phones. No SMS leaves this machine: people read them on the control page.
  * Kept in memory on purpose, a restart simply asks for a new code.
+ *
+ * Four digits are soon guessed. What counts are therefore the wrong ones for a number, however many codes were sent
+ * to it, and those of one caller, however many numbers he tries.
  */
 export class SmsCodes {
   private readonly sent = new Map<string, SentCode>();
 
-  constructor(private readonly now: Clock) {}
+  private readonly guesses: [Limiter, name: 'phone' | 'caller'][];
+
+  constructor(private readonly now: Clock) {
+    this.guesses = [
+      [new Limiter(now, 5, 10 * minute), 'phone'],
+      [new Limiter(now, 20, day), 'phone'],
+      [new Limiter(now, 30, 10 * minute), 'caller'],
+    ];
+  }
 
   send(phone: string): void {
     const code = String(randomInt(10_000)).padStart(4, '0');
     this.sent.delete(phone);
-    this.sent.set(phone, { phone, code, at: this.now(), tries: 0 });
+    this.sent.set(phone, { phone, code, at: this.now() });
   }
 
-  /** Takes a code once. After five wrong ones a new code has to be sent. */
-  accept(phone: string, code: string): boolean {
+  /** Takes a code once. */
+  accept(phone: string, code: string, caller: string): boolean {
+    const names = { phone, caller };
+    if (!this.guesses.every(([limiter, name]) => limiter.allows(names[name]))) throw tooManyAttempts();
     const sent = this.sent.get(phone);
-    if (!sent || sent.at + validFor < this.now() || sent.tries >= triesPerCode) return false;
-    sent.tries += 1;
-    if (sent.code !== code) return false;
-    this.sent.delete(phone);
-    return true;
+    const isRight = sent !== undefined && sent.at + validFor >= this.now() && sent.code === code;
+    if (isRight) this.sent.delete(phone);
+    else for (const [limiter, name] of this.guesses) limiter.count(names[name]);
+    return isRight;
   }
 
   /** What would have arrived on the phones, newest first. */

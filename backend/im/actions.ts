@@ -3,6 +3,7 @@ import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
 import { notAllowed, notFound, notNow } from '../refusal';
+import type { ChatFiles } from './chatFiles';
 import { type Chats, channelFor } from './chats';
 import { findPerson } from './findPerson';
 import type { Message } from './messageLog';
@@ -14,6 +15,7 @@ const FLAME_KIND = 17;
 export class Actions {
   constructor(
     private readonly chats: Chats,
+    private readonly files: ChatFiles,
     private readonly backend: Backend,
   ) {}
 
@@ -32,6 +34,7 @@ export class Actions {
       throw notNow('发送超过2分钟的消息不能撤回', 'Only messages of the last 2 minutes can be recalled');
     }
     this.chats.log.mark(message, { revokedBy: sender });
+    this.files.forget(message);
     const members = this.chats.members(message);
     const devices = members.flatMap((uid) => this.chats.devices.of(uid));
     for (const device of devices) device.withdraw(messageId);
@@ -43,6 +46,7 @@ export class Actions {
     const message = this.find(reader, channelId, messageId);
     if (message.from === reader || message.kind !== FLAME_KIND) return;
     this.chats.log.mark(message, { flamed: true });
+    this.files.forget(message);
     this.tell(this.chats.members(message), message, CmdType.MessageFlamed, { message_id: messageId });
   }
 

@@ -77,6 +77,10 @@ export class MessageLog {
     return this.lastId;
   }
 
+  all(): Iterable<Message> {
+    return this.messages.values();
+  }
+
   get(id: number | string): Message | undefined {
     return this.messages.get(id);
   }

@@ -9,6 +9,7 @@ import { type Address, formatAddress } from '../settings';
 import { imUidOf } from '../users';
 import { Actions } from './actions';
 import { Characters } from './characters';
+import { ChatFiles } from './chatFiles';
 import { Chats, type Outcome, type Outgoing } from './chats';
 import { History } from './history';
 import { Swaps } from './swaps';
@@ -22,6 +23,7 @@ export async function startImServer({ messenger }: Backend, address: Address): P
 /** The instant-messaging server: TCP for the clients, `Messenger` for the rest of the back end. */
 export class ImServer implements Messenger {
   readonly chats: Chats;
+  readonly files: ChatFiles;
   readonly actions: Actions;
   readonly history: History;
   readonly swaps: Swaps;
@@ -34,10 +36,11 @@ export class ImServer implements Messenger {
 
   constructor(backend: Backend) {
     this.chats = new Chats(backend);
-    this.actions = new Actions(this.chats, backend);
+    this.files = new ChatFiles(this.chats, backend);
+    this.actions = new Actions(this.chats, this.files, backend);
     this.history = new History(this.chats);
     this.swaps = new Swaps(this.chats, backend);
-    this.tokens = new Sessions(backend.store, backend.now, 'im_sessions');
+    this.tokens = new Sessions(backend.store, backend.now, 'im_sessions', backend.sessions);
     this.characters = new Characters(this, backend);
     this.tcp = new TcpServer(this.chats, this.tokens, backend);
   }
@@ -63,7 +66,11 @@ export class ImServer implements Messenger {
 
   disconnect(userId: number): void {
     this.tokens.endAll(userId);
-    for (const device of this.chats.devices.of(imUidOf(userId))) device.leave();
+    this.disconnectStrangers();
+  }
+
+  disconnectStrangers(): void {
+    this.tcp.disconnectStrangers();
   }
 
   /** Lets a user write, under the rules that hold for everybody: the outcome tells whether it was taken. */

@@ -18,7 +18,7 @@ const UNKNOWN_TOKEN = 2;
 export class TcpServer implements ConnectionHost {
   private readonly server: Server;
   private readonly connections = new Set<Connection>();
-  private readonly guests = new Map<Connection, { uid: string; device: Device }>();
+  private readonly guests = new Map<Connection, { uid: string; token: string; device: Device }>();
 
   constructor(
     private readonly chats: Chats,
@@ -44,12 +44,17 @@ export class TcpServer implements ConnectionHost {
     return person && this.tokens.userOf(token) === person.id ? ACCEPTED : UNKNOWN_TOKEN;
   }
 
-  joined(connection: Connection, { uid, deviceID, deviceFlag }: ConnectPacket): void {
+  /** Whoever logged out, or was logged out, hears nothing any more. */
+  disconnectStrangers(): void {
+    for (const { token, device } of [...this.guests.values()]) if (!this.tokens.userOf(token)) device.leave();
+  }
+
+  joined(connection: Connection, { uid, token, deviceID, deviceFlag }: ConnectPacket): void {
     const device = this.chats.devices.enter(uid, deviceID, deviceFlag);
     for (const other of this.chats.devices.of(uid)) {
       if (other !== device && other.kind === deviceFlag) other.yieldToAnother();
     }
-    this.guests.set(connection, { uid, device });
+    this.guests.set(connection, { uid, token, device });
     device.attach(connection);
     if (this.chats.commands.has(uid)) this.chats.commands.push(uid, CmdType.SyncCmd);
   }

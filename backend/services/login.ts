@@ -1,18 +1,19 @@
-import type { ServiceImpl } from '@connectrpc/connect';
+import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import { ConnectChannel, type Login, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
+import { addressKey } from '../caller';
 import { Limiter } from '../limiter';
 import { isPassword } from '../passwords';
-import { invalid, notNow, tooMany } from '../refusal';
+import { invalid, notNow, tooManyAttempts } from '../refusal';
 import { accountStatus, type User } from '../users';
 import { takenAlready } from './userConnect';
+
+type Context = Pick<HandlerContext, 'values'>;
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
 
 export const badPhone = () => invalid('手机号格式不正确', 'This is not a mobile number');
 export const wrongCode = () => invalid('验证码错误或已过期', 'Wrong or expired verification code');
-export const tooManyAttempts = () =>
-  tooMany('尝试次数过多，请稍后再试', 'Too many attempts, try again later');
 const wrongPassword = () => invalid('手机号或密码错误', 'Wrong phone number or password');
 const notAuthorised = () => invalid('授权已失效，请重新登录', 'Authorisation expired, please log in again');
 
@@ -29,9 +30,9 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     return { userId: user.id, status, token, phone: user.phone };
   };
 
-  const loginBySms = ({ phone, code }: { phone: string; code: string }) => {
+  const loginBySms = ({ phone, code }: { phone: string; code: string }, { values }: Context) => {
     if (!isPhone(phone)) throw badPhone();
-    if (!smsCodes.accept(phone, code)) throw wrongCode();
+    if (!smsCodes.accept(phone, code, values.get(addressKey))) throw wrongCode();
     return enter(userWithPhone(phone));
   };
 
@@ -39,19 +40,17 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   const enterWith = (user: User | undefined, openId: string) =>
     user ? { ...enter(user), openId } : { status: UserStatus.UnsetPhoneNumber, openId };
 
-  const loginAndBind = (request: {
-    phone: string;
-    code: string;
-    channel: ConnectChannel;
-    openId: string;
-  }) => {
+  const loginAndBind = (
+    request: { phone: string; code: string; channel: ConnectChannel; openId: string },
+    { values }: Context,
+  ) => {
     const { phone, code, channel, openId } = request;
     const link = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
     if (!isPhone(phone)) throw badPhone();
     if (!vendors.confirms(channel, openId)) throw notAuthorised();
     const owner = link === 'qq' ? users.withQq(openId) : users.withWechat(openId);
     if (owner && owner.phone !== phone) throw takenAlready();
-    if (!smsCodes.accept(phone, code)) throw wrongCode();
+    if (!smsCodes.accept(phone, code, values.get(addressKey))) throw wrongCode();
     const user = userWithPhone(phone);
     if (user[link] && user[link] !== openId) {
       throw notNow('该手机号已绑定其他账号', 'This number is linked to another account');
@@ -61,7 +60,8 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
 
   return {
     getPublicKey: () => ({ value: passwords.publicKey }),
-    checkRisk: ({ phone }) => ({ ok: isPhone(phone), exist: users.withPhone(phone) !== undefined }),
+    // "exist" stays empty: whether somebody is a member is nobody's business.
+    checkRisk: ({ phone }) => ({ ok: isPhone(phone) }),
     checkRiskByPhone: ({ phone }) => ({ ok: isPhone(phone) }),
 
     async loginByPwd({ phone, password }) {

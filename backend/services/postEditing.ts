@@ -12,10 +12,8 @@ import { findPost } from '../postRules';
 import type { Post } from '../posts';
 import { invalid, notAllowed } from '../refusal';
 import { cityAt, isPosition, positionIn } from '../regions';
+import { roughly } from '../whereabouts';
 import { given } from './given';
-
-const mostPictures = 9;
-const longestText = 2000;
 
 /** Writing, forwarding, changing and removing posts. */
 export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
@@ -44,11 +42,10 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
         width,
         height,
       });
-      const images = request.images.slice(0, mostPictures).map(picture);
+      const images = request.images.map(picture);
       const { video } = request;
       if (!content.trim() && images.length === 0 && !video)
         throw invalid('内容不能为空', 'There is nothing to post');
-      if (content.length > longestText) throw invalid('内容过长', 'This text is too long');
       const place = isPosition(request) ? request : positionOf(backend, caller);
       const post = posts.publish({
         author: caller.userId,
@@ -57,7 +54,8 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
           mentions,
           images,
           address,
-          ...positionIn(request),
+          // A place that was chosen stands there by name; without one it would be the author's own door.
+          ...(address || !isPosition(request) ? positionIn(request) : roughly(request, caller.userId)),
           clubId,
           hiddenInMap,
           freeDownload,

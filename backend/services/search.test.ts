@@ -31,13 +31,44 @@ test('people nearby come nearest first, in pages that end with an empty one, wit
   const search = world.call(Search, me.token);
   const names = async (page: number) => {
     const { list } = await search.queryNearbyUser({ page, pageSize: 2, ...shanghai });
-    return list.map(({ nickname, distance }) => `${nickname} ${distance}`);
+    return list.map(({ nickname }) => nickname);
   };
-  expect([await names(1), await names(2), await names(3)]).toEqual([
-    ['1 km 1.0km', '2 km 2.0km'],
-    ['3 km 3.0km', '9 km 9.0km'],
-    [],
-  ]);
+  expect([await names(1), await names(2), await names(3)]).toEqual([['1 km', '2 km'], ['3 km', '9 km'], []]);
+});
+
+test('no question from an invented position tells somebody’s place nearer than his neighbourhood', async () => {
+  const spy = neighbour(0);
+  const prey = neighbour(4);
+  const landmark = neighbour(4.1);
+  const search = world.call(Search, spy.token);
+  const answers = async () => {
+    const told: unknown[] = [];
+    for (let step = 0; step < 20; step++) {
+      const at = { lat: 31.26 + step * 0.0007, lng: 121.46 + step * 0.0009 };
+      const near = await search.queryNearbyUser({ page: 1, pageSize: 100, ...at });
+      const shown = near.list.filter(({ userId }) => [prey.id, landmark.id].includes(userId));
+      const box = { latMin: at.lat, latMax: at.lat + 0.0007, lngMin: 121, lngMax: 122 };
+      const { userList } = await search.queryMapHome(box);
+      const found = userList.find(({ userId }) => userId === prey.id);
+      told.push([shown.map(({ userId, distance }) => [userId, distance]), found?.lat, found?.lng]);
+    }
+    return told;
+  };
+  const { users } = world.backend;
+  users.seen(prey.id, Date.now(), 31.2642, 121.467);
+  const before = await answers();
+  users.seen(prey.id, Date.now(), 31.2678, 121.4712);
+  expect(await answers()).toEqual(before);
+  expect(JSON.stringify(before)).toContain('31.26');
+
+  world.backend.memberships.extend(prey.id, 1, 1, '');
+  await world.call(UserSetting, prey.token).updateUserSetting({ hiddenLocation: true });
+  const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
+  const { userList } = await search.queryMapHome(everywhere);
+  expect(userList.map(({ userId }) => userId)).toContain(landmark.id);
+  expect(userList.map(({ userId }) => userId)).not.toContain(prey.id);
+  const { list } = await search.queryNearbyUser({ page: 1, pageSize: 100, lat: 31.2678, lng: 121.4712 });
+  expect(list.at(-1)).toMatchObject({ userId: prey.id, distance: '' });
 });
 
 test('filters use the words of the search, not those of the profile', async () => {

@@ -9,6 +9,7 @@ import { isReachable, personCard, positionOf } from '../people';
 import { fits } from '../personFilter';
 import { cityAt, distanceKm, isPosition } from '../regions';
 import { serviceUserId, systemUserId, type User } from '../users';
+import { whereabouts } from '../whereabouts';
 import { queryMap } from './searchMap';
 
 const activePeople = 20;
@@ -29,7 +30,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
         !relations.separated(userId, user.id),
     );
 
-  const lastSeen = (user: User) => users.presence(user.id)?.at ?? 0;
+  const lastSeen = (user: User) => (user.settings.hiddenOnline ? 0 : (users.presence(user.id)?.at ?? 0));
 
   const isIn = (adminCode: string) => (user: User) => {
     const seen = users.presence(user.id);
@@ -57,10 +58,10 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const here = positionOf(backend, caller);
       const found = others(caller)
         .filter((user) => !user.settings.hiddenNearby && fits(backend, request, user))
-        .map((user) => ({ user, seen: users.presence(user.id) }))
-        .map(({ user, seen }) => ({
+        .map((user) => ({ user, there: whereabouts(backend, user) }))
+        .map(({ user, there }) => ({
           user,
-          km: here && seen ? distanceKm(here, seen) : Number.POSITIVE_INFINITY,
+          km: here && there ? distanceKm(here, there) : Number.POSITIVE_INFINITY,
         }))
         .sort((a, b) => (a.km === b.km ? lastSeen(b.user) - lastSeen(a.user) : a.km - b.km));
       return {

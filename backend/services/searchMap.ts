@@ -9,11 +9,7 @@ import { maySee } from '../postRules';
 import { typeOf } from '../posts';
 import { isPosition } from '../regions';
 import type { User } from '../users';
-
-interface Point {
-  lat: number;
-  lng: number;
-}
+import { type Point, whereabouts } from '../whereabouts';
 
 const mostPeople = 200;
 const mostPosts = 30;
@@ -35,9 +31,9 @@ export function queryMap(
   );
   const userList = others.flatMap((user) => {
     if (user.settings.hiddenMap || !fits(backend, request, user)) return [];
-    const seen = users.presence(user.id);
     const card = personCard(backend, caller, user);
-    if (seen && isPosition(seen) && inside(seen)) return [{ ...card, ...roughly(seen, user.id) }];
+    const place = whereabouts(backend, user);
+    if (place && inside(place)) return [{ ...card, ...place }];
     const pin = pinOf.get(user.id);
     return pin ? [{ ...card, lat: pin.lat, lng: pin.lng, shadowNumber: pin.number }] : [];
   });
@@ -49,7 +45,7 @@ export function queryMap(
     .newest()
     .filter((post) => post.at > now() - 7 * day && !post.hiddenInMap && isPosition(post) && inside(post));
   const postList = recent
-    .filter((post) => maySee(backend, caller.userId, post))
+    .filter((post) => !users.get(post.author)!.settings.hiddenMap && maySee(backend, caller.userId, post))
     .slice(0, mostPosts)
     .map((post) => ({
       id: post.id,
@@ -70,12 +66,4 @@ function isInside({ latMin, latMax, lngMin, lngMax }: QueryMapHomeReq) {
     const across = (((lng - lngMin) % 360) + 360) % 360;
     return lat >= latMin && lat <= latMax && (width >= 360 || across <= width);
   };
-}
-
-/** A place some 200 metres off, the same each time: nobody's door is on the map. */
-function roughly({ lat, lng }: Point, userId: number): Point {
-  const cell = 0.004;
-  const within = (step: number) => ((userId * step) % 97) / 97;
-  const shift = (value: number, step: number) => (Math.floor(value / cell) + within(step)) * cell;
-  return { lat: shift(lat, 31), lng: shift(lng, 57) };
 }

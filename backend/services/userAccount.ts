@@ -2,12 +2,12 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { banTypes } from '../bans';
-import { callerOf } from '../caller';
+import { addressKey, callerOf } from '../caller';
 import { dateTimeText } from '../labels';
 import { Limiter } from '../limiter';
 import { hashPassword, isPassword } from '../passwords';
-import { invalid, notNow } from '../refusal';
-import { badPhone, isPhone, statusOf, tooManyAttempts, wrongCode } from './login';
+import { invalid, notNow, tooManyAttempts } from '../refusal';
+import { badPhone, isPhone, statusOf, wrongCode } from './login';
 
 const badPassword = () => invalid('密码格式不正确，请重试', 'This password can’t be used, try again');
 
@@ -36,7 +36,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
   const updatePhone: ServiceImpl<typeof User>['updatePhone'] = ({ newPhone, code }, context) => {
     const { userId } = callerOf(context);
     if (!isPhone(newPhone)) throw badPhone();
-    if (!smsCodes.accept(newPhone, code)) throw wrongCode();
+    if (!smsCodes.accept(newPhone, code, context.values.get(addressKey))) throw wrongCode();
     if (users.withPhone(newPhone)) throw notNow('该手机号已被使用', 'This number is already in use');
     users.patch(userId, { phone: newPhone });
     return {};
@@ -45,10 +45,12 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
   return {
     logout(_, context) {
       sessions.end(callerOf(context).token);
+      backend.messenger.disconnectStrangers();
       return { ok: true };
     },
 
-    checkPhone: ({ phone }) => ({ ok: users.withPhone(phone) === undefined }),
+    // Whether the number is taken hears only who has it in his hands.
+    checkPhone: ({ phone }) => ({ ok: isPhone(phone) }),
     updatePhone,
     updatePhoneByTencent: updatePhone,
 
@@ -63,9 +65,12 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     },
 
     async updatePassword({ oldPwd, newPwd }, context) {
-      const { userId } = callerOf(context);
+      const { userId, token } = callerOf(context);
       if (!(await isOwnPassword(userId, oldPwd))) throw invalid('原密码错误', 'The old password is wrong');
       users.patch(userId, { password: await newPassword(newPwd) });
+      // Most likely somebody else knows the old one.
+      sessions.endAll(userId, token);
+      backend.messenger.disconnectStrangers();
       return {};
     },
 

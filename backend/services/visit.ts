@@ -8,6 +8,7 @@ import { pageOf } from '../paging';
 import { personCard, positionOf } from '../people';
 import { distanceKm } from '../regions';
 import type { Visit } from '../visits';
+import { whereabouts } from '../whereabouts';
 
 const nearbyKm = 50;
 
@@ -38,7 +39,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const recent = visitsOf(caller).filter(({ at }) => at > now() - 30 * day);
       const here = positionOf(backend, caller);
       const near = recent.filter(({ visitor }) => {
-        const there = users.presence(visitor);
+        const there = whereabouts(backend, users.get(visitor)!);
         return here && there && distanceKm(here, there) < nearbyKm;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };

@@ -18,8 +18,8 @@ export function userService(backend: Backend): ServiceImpl<typeof User> {
 
   return {
     getConnInfoNew(_, context) {
-      const { userId } = callerOf(context);
-      return { tcpAddr: messenger.address, uid: imUidOf(userId), token: tokens.start(userId) };
+      const { userId, token } = callerOf(context);
+      return { tcpAddr: messenger.address, uid: imUidOf(userId), token: tokens.start(userId, token) };
     },
     setMute({ toUid, mute }, context) {
       chats.views.change(imUidOf(callerOf(context).userId), toUid, { mute });

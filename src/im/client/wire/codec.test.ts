@@ -155,7 +155,7 @@ describe('packets', () => {
     ['a packet that only clients send', '60 0c 0000000000000001 00000001', '不支持的协议包->6'],
     ['a packet shorter than its fields', '40 03 000000', 'Packet too short'],
     ['a string longer than its packet', '90 04 01 0005 61', 'Packet too short'],
-    ['text that is not UTF-8', '90 04 01 0001 ff', /encoded data/],
+    ['text that is not UTF-8', '90 04 01 0001 ff', /UTF-8/],
   ])('refuses %s', (_name, frame, message) => {
     expect(() => decodePacket(bytes(frame), 4, fromServer)).toThrow(message);
   });

@@ -73,6 +73,14 @@ export function encodeVarint(value: number): number[] {
   return groups;
 }
 
+function decode(bytes: Uint8Array): string {
+  try {
+    return strictUtf8.decode(bytes);
+  } catch {
+    throw new FormatError('Not UTF-8');
+  }
+}
+
 /** Reads the fields of one frame; reading past its end fails. */
 export class PacketReader {
   private readonly view: DataView;
@@ -101,11 +109,11 @@ export class PacketReader {
   string(): string {
     const length = this.view.getUint16(this.advance(2));
     const at = this.advance(length);
-    return strictUtf8.decode(this.bytes.subarray(at, at + length));
+    return decode(this.bytes.subarray(at, at + length));
   }
 
   payload(): string {
-    return strictUtf8.decode(this.bytes.subarray(this.position));
+    return decode(this.bytes.subarray(this.position));
   }
 
   skipVarint(): void {

@@ -1,0 +1,60 @@
+import type { Backend } from '../backend';
+import { removeObject } from '../files';
+import { chatBucket } from '../media';
+import { webAddress } from '../settings';
+import { imUidOf } from '../users';
+import { type Chats, isMeantFor } from './chats';
+import type { Message } from './messageLog';
+
+const addresses = new RegExp(`${webAddress.chatMedia}/([\\w./@-]+)`, 'g');
+
+const pathsIn = ({ content }: Message) =>
+  [...content.matchAll(addresses)].map(([, key]) => `${chatBucket}/${key}`);
+
+/** Pictures, voices and videos of chats open for whoever got them in a message, for as long as it is there. */
+export class ChatFiles {
+  /** By object path: the messages that brought it. */
+  private readonly messages = new Map<string, Message[]>();
+
+  constructor(
+    private readonly chats: Chats,
+    private readonly backend: Backend,
+  ) {
+    for (const message of chats.log.all()) this.note(message);
+    chats.followers.push((message) => this.note(message));
+  }
+
+  mayOpen(uid: string, path: string): boolean {
+    return this.got(uid, path).some((message) => !this.isGone(message));
+  }
+
+  /** The message was recalled or burnt: files that no other message holds go with it. */
+  forget(message: Message): void {
+    for (const path of pathsIn(message)) {
+      const holders = this.messages.get(path);
+      if (!holders?.includes(message) || !holders.every((holder) => this.isGone(holder))) continue;
+      this.messages.delete(path);
+      removeObject(this.backend, path);
+    }
+  }
+
+  /** Naming a file in a message opens it to nobody, unless the sender could open it himself. */
+  private note(message: Message): void {
+    for (const path of pathsIn(message)) {
+      const owner = this.backend.media.objects.get(path)?.owner;
+      const isOwn = owner !== undefined && imUidOf(owner) === message.from;
+      if (!isOwn && this.got(message.from, path).length === 0) continue;
+      this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
+    }
+  }
+
+  private got(uid: string, path: string): Message[] {
+    const isFor = (message: Message) => this.chats.members(message).includes(uid) && isMeantFor(uid, message);
+    return (this.messages.get(path) ?? []).filter(isFor);
+  }
+
+  private isGone({ id }: Message): boolean {
+    const marks = this.chats.log.marksOf(id);
+    return marks?.revokedBy !== undefined || marks?.flamed === true;
+  }
+}

@@ -1,0 +1,34 @@
+import type { Backend } from './backend';
+import { isPosition } from './regions';
+import type { User } from './users';
+
+export interface Point {
+  lat: number;
+  lng: number;
+}
+
+/** In degrees of latitude: some 400 metres. */
+const CELL = 0.004;
+
+/**
+ * Where others may believe somebody to be, if he doesn't hide it. Whatever tells something about a person's place
+ * (a distance, an order, who lies inside a part of the map) goes by it and never by the true one: asked from many
+ * invented positions, each of these answers would lead to the door.
+ */
+export function whereabouts({ users }: Backend, user: User): Point | undefined {
+  const seen = users.presence(user.id);
+  return seen && isPosition(seen) && !user.settings.hiddenLocation ? roughly(seen, user.id) : undefined;
+}
+
+/**
+ * A place nearby, the same for all that lies in one cell of a fixed grid: asking again tells nothing new. Each person
+ * has a point of his own in the cell, or neighbours would lie on top of each other.
+ */
+export function roughly({ lat, lng }: Point, userId: number): Point {
+  const within = (value: number, cell: number, step: number) =>
+    (Math.floor(value / cell) + ((userId * step) % 97) / 97) * cell;
+  const row = Math.floor(lat / CELL) * CELL;
+  // Degrees of longitude become shorter towards the poles.
+  const width = CELL / Math.max(Math.cos((row * Math.PI) / 180), 0.01);
+  return { lat: within(lat, CELL, 31), lng: within(lng, width, 57) };
+}
