@@ -5,6 +5,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { followLifecycle } from './lifecycle';
 import { RootController } from './RootController';
 
 const load = async () => ({ default: () => null });
@@ -158,7 +159,8 @@ it('leaves notifications to the phone’s push service once the server can reach
 });
 
 it('goes to the background once and comes back once', async () => {
-  const { root, services, enterState, told } = await openRoot();
+  const { services, enterState, told } = await openRoot();
+  const stop = followLifecycle(services);
   const paused = vi.spyOn(services.im, 'onAppPaused');
   const resumed = vi.spyOn(services.im, 'onAppResumed');
   enterState('resumed');
@@ -168,7 +170,7 @@ it('goes to the background once and comes back once', async () => {
   expect([paused.mock.calls.length, resumed.mock.calls.length]).toEqual([1, 1]);
   await minutes(0);
   expect(told.filter((what) => what === 'SaveDataWithProvinceCode')).toHaveLength(1);
-  root.close();
+  stop();
   enterState('hidden');
   expect(paused).toHaveBeenCalledTimes(1);
 });

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { type Guide, guides } from '@/app/navigation/guides';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { RootTab } from '@/app/navigation/RootTab';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -22,7 +22,6 @@ export class RootController implements PageController {
   readonly splashAd = new SplashAd();
   private readonly askedGuides = new Set<Guide>();
   private readonly onlineReport: OnlineReport;
-  private readonly stopFollowing: () => void;
   private lastTap = { tab: -1, time: 0 };
   private lastBack = Number.NEGATIVE_INFINITY;
 
@@ -31,19 +30,18 @@ export class RootController implements PageController {
     readonly tabs: readonly RootTab[],
   ) {
     this.onlineReport = new OnlineReport(services.store);
-    this.stopFollowing = followLifecycle(services);
     services.root = this;
-    makeAutoObservable<this, 'services'>(this, { services: false, tabs: false });
+    makeAutoObservable<this, 'services'>(this, { services: false, tabs: false }, { autoBind: true });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     this.splashAd.startTimeout();
     runStartTasks(this.services);
     this.services.links.openGate();
+    return [followLifecycle(this.services)];
   }
 
   close(): void {
-    this.stopFollowing();
     this.splashAd.close();
     this.services.links.closeGate();
     if (this.services.root === this) this.services.root = undefined;
@@ -100,7 +98,7 @@ export class RootController implements PageController {
   }
 
   /** The root screen never closes; two presses in a row end the app. */
-  readonly back = (): void => {
+  back(): void {
     const now = Date.now();
     if (this.drawer.shown) {
       this.drawer.hidePanel();
@@ -110,5 +108,5 @@ export class RootController implements PageController {
       this.lastBack = now;
       showToast(t('backAgainToExit'));
     }
-  };
+  }
 }

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { Activity, type ComponentType, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Guide } from '@/app/navigation/guides';
 import type { RootTab } from '@/app/navigation/RootTab';
-import { useBackHandler, usePageController } from '@/app/navigation/useLayer';
+import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
 import { PageBoundary } from '@/ui_kit/layers/PageBoundary';
@@ -83,9 +83,11 @@ function Tab({ tab, selected }: { tab: RootTab; selected: boolean }) {
         data-under-bar={tab.underBar}
         data-testid={`root_tab_${tab.icon}`}
       >
-        <PageBoundary onBack={false}>
-          <TabView tab={tab} />
-        </PageBoundary>
+        <PartContext value={tab.icon}>
+          <PageBoundary onBack={false}>
+            <TabView tab={tab} />
+          </PageBoundary>
+        </PartContext>
       </div>
     </Activity>
   );

@@ -22,7 +22,7 @@ export class LoginMainController implements PageController {
   ) {
     this.connect = new ConnectLogin(services);
     this.oneTap = new OneTapLogin(services);
-    makeAutoObservable<this, 'services'>(this, { services: false });
+    makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
   }
 
   ready(): void {
@@ -42,14 +42,21 @@ export class LoginMainController implements PageController {
     this.agreed = agreed;
   }
 
-  loginWithSimCard = () => this.afterAgreement(() => this.oneTap.startOneTapLogin());
+  loginWithSimCard(): Promise<void> {
+    return this.afterAgreement(() => this.oneTap.startOneTapLogin());
+  }
 
-  loginWithPassword = () =>
-    this.afterAgreement(() => openNamedRoute('/login_login_mobile', { loginByPassword: true }));
+  loginWithPassword(): Promise<void> {
+    return this.afterAgreement(() => openNamedRoute('/login_login_mobile', { loginByPassword: true }));
+  }
 
-  loginWithWechat = () => this.afterAgreement(() => this.connect.loginWithWechat());
+  loginWithWechat(): Promise<void> {
+    return this.afterAgreement(() => this.connect.loginWithWechat());
+  }
 
-  loginWithQq = () => this.afterAgreement(() => this.connect.loginWithQq());
+  loginWithQq(): Promise<void> {
+    return this.afterAgreement(() => this.connect.loginWithQq());
+  }
 
   /** Agreeing starts nothing by itself: the user taps the wanted way once more. */
   private async afterAgreement(login: () => unknown): Promise<void> {

@@ -23,7 +23,7 @@ export class PhoneAndCode {
     private readonly badPhone: TextKey,
   ) {
     this.sms = new SmsCode(services, purpose);
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true });
   }
 
   get isComplete(): boolean {
@@ -49,9 +49,9 @@ export class PhoneAndCode {
     return this.code.length === CODE_LENGTH || this.refuse('code', 'wrongCode');
   }
 
-  sendCode = async () => {
+  async sendCode(): Promise<void> {
     if (this.checkPhone()) await this.sms.send(this.phone);
-  };
+  }
 
   close(): void {
     this.sms.close();

@@ -1,10 +1,26 @@
 import { makeAutoObservable, observableRef, untracked } from 'mobx';
 import type { ComponentType } from 'react';
 
-/** A page controller may do more once its page has been drawn, and tidy up when the page leaves the stack. */
+/** Ends something that goes on by itself: a listener, a reaction, a timer. */
+export type Ending = () => unknown;
+
+/** What a page's controller may have besides what its view asks of it. Its constructor only puts it together. */
 export interface PageController {
-  ready?(): void;
-  close?(): void;
+  /**
+   * Its work begins: the page has been drawn, for the first time. What it listens to from here on it answers with,
+   * as in `return [reaction(…), device.lifecycle.listen(…)]`: that ends with the page.
+   */
+  ready?(): unknown;
+  /** The page has left the stack. */
+  close?(): unknown;
+}
+
+interface Held {
+  controller: PageController;
+  /** A view is drawn that reads it. */
+  isShown?: boolean;
+  /** There once its work has begun. */
+  endings?: readonly Ending[];
 }
 
 export type LayerKind = 'page' | 'sheet' | 'dialog';
@@ -44,8 +60,7 @@ export class Layer {
   /** Closed for everyone but the eye: it is only still sliding out. */
   closed = false;
   private readonly backHandlers: (() => void)[] = [];
-  private readonly controllers = new Map<string, PageController>();
-  private readonly readied = new Set<PageController>();
+  private readonly controllers = new Map<string, Held>();
 
   constructor(
     options: LayerOptions,
@@ -58,7 +73,7 @@ export class Layer {
     this.animated = options.animated ?? true;
     this.barrierCloses = options.barrierCloses ?? true;
     if (options.backCloses === false) this.backHandlers.push(() => {});
-    makeAutoObservable<this, 'backHandlers' | 'controllers' | 'readied' | 'answer'>(this, {
+    makeAutoObservable<this, 'backHandlers' | 'controllers' | 'answer'>(this, {
       id: false,
       props: false,
       view: observableRef,
@@ -66,10 +81,9 @@ export class Layer {
       onBack: false,
       handleBack: false,
       controllers: false,
-      readied: false,
       answer: false,
       controller: false,
-      ready: false,
+      show: false,
       finish: false,
     });
   }
@@ -99,25 +113,39 @@ export class Layer {
     this.settled = false;
   }
 
-  /** The controller under this key, made on first use. */
-  controller<C extends object>(key: string, create: () => C): C {
-    let found = this.controllers.get(key);
-    if (!found) {
-      found = untracked(create) as PageController;
-      this.controllers.set(key, found);
+  /**
+   * The one controller of a part of it, made when its view is first drawn. A view that failed and is tried again
+   * finds it as it was. Most layers are of one part; the root screen has one for each tab.
+   */
+  controller<C extends object>(part: string, create: () => C): C {
+    let held = this.controllers.get(part);
+    if (!held) {
+      held = { controller: untracked(create) };
+      this.controllers.set(part, held);
     }
-    return found as C;
+    return held.controller as C;
   }
 
-  ready(controller: PageController) {
-    if (this.readied.has(controller)) return;
-    this.readied.add(controller);
-    controller.ready?.();
+  /** A view has been drawn that reads the part's controller. Answers with what to call when it is gone. */
+  show(part: string): () => void {
+    const held = this.controllers.get(part)!;
+    if (held.isShown) throw new Error('A page has one controller: hand it on to the views within');
+    held.isShown = true;
+    if (!held.endings && !this.closed) {
+      held.endings = [];
+      const endings = held.controller.ready?.();
+      if (Array.isArray(endings)) held.endings = endings;
+    }
+    return () => {
+      held.isShown = false;
+    };
   }
 
   finish(result: unknown) {
-    for (const controller of this.controllers.values()) controller.close?.();
-    this.controllers.clear();
+    for (const { controller, endings = [] } of this.controllers.values()) {
+      for (const end of endings) end();
+      controller.close?.();
+    }
     this.answer(result);
   }
 }

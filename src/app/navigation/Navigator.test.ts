@@ -46,20 +46,30 @@ describe('Navigator', () => {
     expect(navigator.currentRouteName).toBe('/');
   });
 
-  it('keeps a controller as long as its page and tells it once when to begin and to end', async () => {
+  it('keeps one controller as long as its page, also when the view failed, and ends what that listens to', async () => {
     const told: string[] = [];
-    const create = () => ({ ready: () => told.push('ready'), close: () => told.push('close') });
+    const create = () => {
+      told.push('made');
+      return {
+        ready: () => {
+          told.push('ready');
+          return [() => told.push('deaf')];
+        },
+        close: () => told.push('close'),
+      };
+    };
     await navigator.replaceAll('/');
     const closed = navigator.openPage('/other_common_website');
     const page = navigator.top!;
-    const controller = page.controller('a', create);
-    page.ready(controller);
-    page.ready(page.controller('a', create));
-    navigator.openLayer({ kind: 'sheet', view });
-    navigator.top!.attach();
+    const controller = page.controller('', create);
+    const leave = page.show('');
+    expect(() => page.show('')).toThrow('one controller');
+    leave();
+    expect(page.controller('', create)).toBe(controller);
+    page.show('');
     await navigator.replaceAll('/other_splash');
     await closed;
-    expect(told).toEqual(['ready', 'close']);
+    expect(told).toEqual(['made', 'ready', 'deaf', 'close']);
     expect(navigator.layers.map((layer) => layer.name)).toEqual(['/other_splash']);
   });
 

@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useId } from 'react';
+import { createContext, useContext, useEffect } from 'react';
 import { type Services, useServices } from '../services';
 import type { Layer } from './Layer';
 import { navigator } from './Navigator';
@@ -18,15 +18,20 @@ export function useClose<Result = unknown>() {
   return (result?: Result) => navigator.close(layer, result);
 }
 
+/** Names a part of a layer that has a controller of its own. */
+export const PartContext = createContext('');
+
 /**
- * The controller of a page: made once, told `ready` after the first drawing and `close` when the page leaves the
- * stack. Effects stop while another page lies above; whatever must go on belongs into the controller.
+ * The controller of a page: one for each, made once, also when the view fails and is tried again. It begins with
+ * `ready` after the first drawing and ends when the page leaves the stack. Effects stop while another page lies
+ * above; whatever must go on belongs into the controller. Views within the page get it from their parent.
  */
 export function usePageController<C extends object>(create: (services: Services) => C): C {
   const layer = useLayer();
+  const part = useContext(PartContext);
   const services = useServices();
-  const controller = layer.controller(useId(), () => create(services));
-  useEffect(() => layer.ready(controller), [layer, controller]);
+  const controller = layer.controller(part, () => create(services));
+  useEffect(() => layer.show(part), [layer, part]);
   return controller;
 }
 

@@ -42,10 +42,21 @@ export class Bans {
     return this.find(type);
   }
 
-  getPostBan = () => this.getBanInfo(UserBanType.BAN_POST);
-  getCommentBan = () => this.getBanInfo(UserBanType.BAN_COMMENT);
-  checkImBan = () => this.getBanInfo(UserBanType.BAN_IM);
-  getProfileEditBan = () => this.getBanInfo(UserBanType.BAN_UPDATE_PROFILE);
+  getPostBan(): Promise<BanInfoItem> {
+    return this.getBanInfo(UserBanType.BAN_POST);
+  }
+
+  getCommentBan(): Promise<BanInfoItem> {
+    return this.getBanInfo(UserBanType.BAN_COMMENT);
+  }
+
+  checkImBan(): Promise<BanInfoItem> {
+    return this.getBanInfo(UserBanType.BAN_IM);
+  }
+
+  getProfileEditBan(): Promise<BanInfoItem> {
+    return this.getBanInfo(UserBanType.BAN_UPDATE_PROFILE);
+  }
 
   private find(type: UserBanType): BanInfoItem {
     return this.held?.list.find((item) => item.banType === type) ?? create(BanInfoItemSchema);

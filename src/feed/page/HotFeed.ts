@@ -35,7 +35,7 @@ export class HotFeed implements RefreshableList {
     private readonly posts: PostStore,
     private readonly cache: Pick<LocalCacheService, 'readMessage' | 'readMap' | 'cacheReplyJson'>,
   ) {
-    makeAutoObservable(this, { newIds: observableRef });
+    makeAutoObservable(this, { newIds: observableRef }, { autoBind: true });
   }
 
   get ids(): number[] {
@@ -61,7 +61,7 @@ export class HotFeed implements RefreshableList {
     await this.refresh();
   }
 
-  refresh = async (): Promise<void> => {
+  async refresh(): Promise<void> {
     this.failed = false;
     const found: PostPublicInfo[] = [];
     let page: PostPage | undefined;
@@ -80,9 +80,9 @@ export class HotFeed implements RefreshableList {
       this.more = 'idle';
       this.markNew(fresh);
     });
-  };
+  }
 
-  loadMore = async (): Promise<void> => {
+  async loadMore(): Promise<void> {
     if (this.more === 'loading') return;
     this.more = 'loading';
     let more: MoreState = 'ended';
@@ -97,7 +97,7 @@ export class HotFeed implements RefreshableList {
     runInAction(() => {
       this.more = more;
     });
-  };
+  }
 
   /** The cached posts are asked for once more: they know nothing of later likes and deletions. */
   private async renew(cached: PostPage): Promise<void> {

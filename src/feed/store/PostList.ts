@@ -32,7 +32,7 @@ export class PostList implements RefreshableList {
       cached: () => this.readCache(),
       key: (postId) => postId,
     });
-    makeAutoObservable<this, 'options'>(this, { options: false });
+    makeAutoObservable<this, 'options'>(this, { options: false }, { autoBind: true });
   }
 
   get ids(): number[] {
@@ -56,9 +56,17 @@ export class PostList implements RefreshableList {
     return this.loaded && this.ids.length === 0;
   }
 
-  start = (): Promise<void> => this.pages.start();
-  refresh = (): Promise<boolean> => this.pages.refresh();
-  loadMore = (): Promise<void> => this.pages.loadMore();
+  start(): Promise<void> {
+    return this.pages.start();
+  }
+
+  refresh(): Promise<boolean> {
+    return this.pages.refresh();
+  }
+
+  loadMore(): Promise<void> {
+    return this.pages.loadMore();
+  }
 
   private async loadPage(last: number) {
     let cursor = last;

@@ -14,7 +14,6 @@ export class CameraController {
   /** Taken, but not yet confirmed. */
   picture?: Blob;
   private readonly work: ButtonWork;
-  private readonly stopListening: () => void;
   private closed = false;
 
   constructor(
@@ -22,19 +21,13 @@ export class CameraController {
     private readonly finish: (picture?: GalleryAsset) => void,
   ) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'finish' | 'work' | 'stopListening' | 'closed'>(this, {
+    makeAutoObservable<this, 'services' | 'finish' | 'work' | 'closed'>(this, {
       stream: observableRef,
       picture: observableRef,
       services: false,
       finish: false,
       work: false,
-      stopListening: false,
       closed: false,
-    });
-    // Other apps need the camera while this one isn't seen.
-    this.stopListening = services.device.lifecycle.listen((state) => {
-      if (state === 'hidden') this.stop();
-      else if (state === 'resumed') this.open();
     });
   }
 
@@ -43,13 +36,18 @@ export class CameraController {
     return this.stream !== undefined && camera.facesUser(this.stream);
   }
 
-  ready(): Promise<void> {
-    return this.open();
+  ready() {
+    void this.open();
+    // Other apps need the camera while this one isn't seen.
+    const follow = this.services.device.lifecycle.listen((state) => {
+      if (state === 'hidden') this.stop();
+      else if (state === 'resumed') void this.open();
+    });
+    return [follow];
   }
 
   close(): void {
     this.closed = true;
-    this.stopListening();
     this.stop();
   }
 

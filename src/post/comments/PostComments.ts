@@ -50,7 +50,7 @@ export class PostComments {
       },
       key: ({ comment }) => comment.id,
     });
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true });
   }
 
   get threads(): CommentThread[] {
@@ -87,8 +87,13 @@ export class PostComments {
     this.bringCommentToTop(commentId);
   }
 
-  refresh = (): Promise<boolean> => this.pages.refresh();
-  loadMore = (): Promise<void> => this.pages.loadMore();
+  refresh(): Promise<boolean> {
+    return this.pages.refresh();
+  }
+
+  loadMore(): Promise<void> {
+    return this.pages.loadMore();
+  }
 
   like(comment: Comment): void {
     const like = !comment.like;
@@ -143,13 +148,13 @@ export class PostComments {
   }
 
   /** The fresh list may take the place of a kept one in which the user has just liked something. */
-  private threadOf = (info: CommentInfo) => {
+  private threadOf(info: CommentInfo): CommentThread {
     const thread = new CommentThread(this.postId, info);
     for (const comment of [thread.comment, ...thread.replies]) {
       showLike(comment, this.likes.pendingLike(comment.id) ?? comment.like);
     }
     return thread;
-  };
+  }
 
   private bringCommentToTop(commentId: number): boolean {
     const thread = this.threadWith(commentId);

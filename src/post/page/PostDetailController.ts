@@ -1,6 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { GetDetailReplySchema, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { cachedPart, restorePageState } from '@/app/restore';
 import type { Services } from '@/app/services';
@@ -44,7 +45,7 @@ export class PostDetailController {
     return (this.post?.status ?? PostStatus.INIT) >= PostStatus.RECYCLED_BY_AUTHOR;
   }
 
-  ready(): void {
+  ready(): Ending[] {
     const { cache } = this.services;
     const key = `post_detail_${this.opened.postId}`;
     const isUnset = () => !this.post;
@@ -57,7 +58,7 @@ export class PostDetailController {
     void restorePageState(cache, [fill]);
     void this.loadDetail();
     void this.comments.start(this.opened.commentId);
-    this.panel.ready();
+    return this.panel.ready();
   }
 
   async loadDetail(): Promise<void> {

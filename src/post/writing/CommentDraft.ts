@@ -1,4 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { LocalFile, LocalPath } from '@/device/files';
 import { type Mentions, parseRichText } from '@/ui_kit/richtext/parseRichText';
@@ -20,7 +21,6 @@ export class CommentDraft {
   readonly input = new RichInputState(LONGEST_COMMENT, ['mention', 'topic']);
   image?: LocalFile = undefined;
   private readonly key: `${number}_comment_draft_${number}`;
-  private readonly stopKeeping: () => void;
 
   constructor(
     private readonly services: Pick<Services, 'store' | 'device' | 'currentUser'>,
@@ -28,8 +28,11 @@ export class CommentDraft {
   ) {
     this.key = services.currentUser.userKey(`_comment_draft_${postId}`);
     makeAutoObservable<this, 'services'>(this, { services: false });
+  }
+
+  ready(): Ending {
     void this.restore();
-    this.stopKeeping = reaction(
+    return reaction(
       () => [this.input.text, this.image],
       () => this.keep(),
       { delay: KEEP_DELAY },
@@ -71,10 +74,6 @@ export class CommentDraft {
     const { text, mentions } = this.input;
     const kept: KeptDraft = { text, mentions, image: this.image?.path };
     void (this.isEmpty ? store.remove(this.key) : store.setString(this.key, JSON.stringify(kept)));
-  }
-
-  close(): void {
-    this.stopKeeping();
   }
 
   private async restore(): Promise<void> {

@@ -2,6 +2,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
+import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { PostStore } from '@/feed/store/PostStore';
@@ -33,7 +34,6 @@ export class CommentPanelController {
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
   private readonly work: ButtonWork;
-  private readonly stopWatching: () => void;
 
   constructor(
     private readonly services: Services,
@@ -43,10 +43,6 @@ export class CommentPanelController {
     this.draft = new CommentDraft(services, comments.postId);
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable<this, 'services'>(this, { services: false });
-    this.stopWatching = reaction(
-      () => this.draft.input.text,
-      (text, before) => text === `${before}@` && this.turnIntoMention(),
-    );
   }
 
   /** "ok", or why the user can't comment here. */
@@ -68,13 +64,16 @@ export class CommentPanelController {
     return this.services.currentUser.isVip;
   }
 
-  ready(): void {
+  ready(): Ending[] {
     void this.checkBan();
+    const watch = reaction(
+      () => this.draft.input.text,
+      (text, before) => text === `${before}@` && this.turnIntoMention(),
+    );
+    return [this.draft.ready(), watch];
   }
 
   close(): void {
-    this.stopWatching();
-    this.draft.close();
     this.hide();
   }
 
