@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import type { JsonObject } from '@bufbuild/protobuf';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from './backend';
 import { type BanKind, banTypes } from './bans';
 import { minute, second } from './clock';
+import { follow, likePost } from './deeds';
 import type { ReviewKind } from './reviews';
 import { imUidOf } from './users';
 import { readJson, sendJson, WebError, type WebRequest } from './web';
@@ -14,7 +16,13 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   ban           {userId, kind: account|post|comment|im|profile, reason, minutes}   without minutes for good
   unban         {userId, kind}
   expire        {userId}                  ends the user's sessions
-  say           {from, to, text}          lets user "from" write a chat message to user "to"
+  say           {from, to, text}          lets user "from" write a chat message to user "to"; or instead of
+                                          text any content: {type: 16, location: {...}}; "to" may name a group
+  visit         {from, to, byPin}         lets "from" look at the homepage of "to"
+  follow        {from, to}                lets "from" follow "to"
+  like          {from, post}              lets "from" like a post
+  sparks        {userId, amount}          gives Sparks, or takes them when negative
+  end           {userId, what: sparkle|membership}   ends it at once
   more-messages {from, to, count}         repeats what the two have said, for a chat of years
   characters    {on}                      whether the people of the seed data answer chat messages
   more-posts    {count}                   copies of the posts that are there, for a feed without end
@@ -24,6 +32,7 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   release       {version, changelog, url, isForce}    the app's newest version
 
 or read with GET:  sms (codes on their way to phones)   reviews (what waits)   reports
+                   people (ids and names)   groups (ids, names and members)
 `;
 
 type Body = Record<string, unknown>;
@@ -45,6 +54,8 @@ const questions: Record<string, (backend: Backend, body: Body) => unknown> = {
   sms: ({ smsCodes }) => smsCodes.latest(),
   reviews: ({ reviews }) => reviews.list(),
   reports: ({ reports }) => reports.list(),
+  people: ({ users }) => [...users.all.values()].map(({ id, profile }) => `${id} ${profile.nickname}`),
+  groups: ({ messenger }) => messenger.chats.groups.all(),
 };
 
 const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
@@ -79,8 +90,38 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   },
 
   say({ messenger }, body) {
-    const content = { type: 11, text: { content: String(body.text) } };
-    return messenger.sendAs(imUidOf(number(body, 'from')), imUidOf(number(body, 'to')), content);
+    const content = body.content ?? { type: 11, text: { content: String(body.text) } };
+    const channel = typeof body.to === 'string' ? body.to : imUidOf(number(body, 'to'));
+    return messenger.sendAs(imUidOf(number(body, 'from')), channel, content as JsonObject);
+  },
+
+  visit(backend, body) {
+    backend.visits.record(person(backend, body, 'from'), person(backend, body, 'to'), body.byPin === true);
+  },
+
+  follow(backend, body) {
+    follow(backend, person(backend, body, 'from'), number(body, 'to'));
+  },
+
+  like(backend, body) {
+    likePost(backend, person(backend, body, 'from'), number(body, 'post'));
+  },
+
+  sparks({ purses, messenger }, body) {
+    const [userId, amount] = [number(body, 'userId'), number(body, 'amount')];
+    if (!purses.move(userId, amount, { zh: '系统调整', en: 'Adjustment' }))
+      throw new WebError(409, 'Not enough Sparks');
+    messenger.command(userId, CmdType.PayCoin);
+  },
+
+  end({ sparkles, memberships, messenger }, body) {
+    const userId = number(body, 'userId');
+    if (oneOf(body, 'what', ['sparkle', 'membership']) === 'sparkle') sparkles.end(userId);
+    else {
+      // Phones hear only of payments, and ask again.
+      memberships.end(userId);
+      messenger.command(userId, CmdType.PayMember);
+    }
   },
 
   'more-messages'({ messenger, now }, body) {
@@ -140,6 +181,12 @@ function number(body: Body, name: string): number {
   if (typeof value !== 'number' || !Number.isFinite(value))
     throw new WebError(400, `"${name}" must be a number`);
   return value;
+}
+
+function person({ users }: Backend, body: Body, name: string): number {
+  const id = number(body, name);
+  if (!users.get(id)) throw new WebError(404, `Nobody has the number ${id}`);
+  return id;
 }
 
 function oneOf<T extends string>(body: Body, name: string, choices: T[]): T {

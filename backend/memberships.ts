@@ -29,6 +29,11 @@ export class Memberships {
     return this.of(userId)?.level ?? 0;
   }
 
+  /** Ends what is in force at once. */
+  end(userId: number): void {
+    if (this.of(userId)) this.memberships.patch(userId, { until: this.now() });
+  }
+
   /** Adds months to what is left; the higher level holds. */
   extend(userId: number, months: number, level: number, product: string): Membership {
     const current = this.of(userId);

@@ -1,5 +1,3 @@
-import type { Backend } from './backend';
-import { Refusal } from './refusal';
 import { readJson, sendJson, WebError, type WebRequest } from './web';
 
 /**
@@ -34,7 +32,7 @@ export async function sdk({ backend, request, response, path }: WebRequest): Pro
       const num = body.prepayId
         ? text('prepayId').replace(/^wx/, '')
         : new URLSearchParams(text('orderInfo')).get('out_trade_no');
-      if (!num || !pay(backend, num)) throw new WebError(404, 'No such order');
+      if (!num || !backend.orders.paid(num)) throw new WebError(404, 'No such order');
       return {};
     },
     qq: () => vendors.loginWithQq(text('account')),
@@ -42,12 +40,4 @@ export async function sdk({ backend, request, response, path }: WebRequest): Pro
   const call = Object.hasOwn(calls, path) ? calls[path] : undefined;
   if (!call) throw new WebError(404, 'No such SDK');
   sendJson(response, call());
-}
-
-function pay({ orders }: Backend, num: string): boolean {
-  try {
-    return orders.paid(num);
-  } catch (error) {
-    throw error instanceof Refusal ? new WebError(409, error.message) : error;
-  }
 }

@@ -62,6 +62,12 @@ export class Sparkles {
     });
   }
 
+  /** Ends what still runs at once. */
+  end(userId: number): void {
+    const running = this.runningOf(userId);
+    if (running) this.sparkles.patch(running.id, { endsAt: this.now() });
+  }
+
   /** Those that have ended since the last time this was asked. */
   takeEnded(): Sparkle[] {
     const ended = [...this.sparkles.values()].filter(

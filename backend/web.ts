@@ -6,6 +6,7 @@ import { chatBucket, uploadBucket } from './media';
 import { download, upload } from './objectStore';
 import { pages } from './pages';
 import { placeSearch } from './placeSearch';
+import { Refusal } from './refusal';
 import { sdk } from './sdk';
 import type { Address } from './settings';
 import { tiles } from './tiles';
@@ -89,10 +90,10 @@ function decode(path: string): string {
 }
 
 function fail(response: ServerResponse, error: unknown): void {
-  const known = error instanceof WebError;
-  if (!known) console.error('Web request failed:', error);
+  const status = error instanceof WebError ? error.status : error instanceof Refusal ? 409 : 500;
+  if (status === 500) console.error('Web request failed:', error);
   if (response.headersSent) response.destroy();
-  else response.writeHead(known ? error.status : 500).end(known ? error.message : 'Something went wrong');
+  else response.writeHead(status).end(status === 500 ? 'Something went wrong' : (error as Error).message);
 }
 
 export function sendJson(response: ServerResponse, value: unknown): void {

@@ -20,11 +20,15 @@ export class Groups {
     return this.groups.get(id);
   }
 
+  all(): Group[] {
+    return [...this.groups.values()];
+  }
+
   put(group: Group): void {
     this.groups.put(group.id, group);
   }
 
   of(uid: string): Group[] {
-    return [...this.groups.values()].filter((group) => group.members.includes(uid));
+    return this.all().filter((group) => group.members.includes(uid));
   }
 }

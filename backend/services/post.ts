@@ -2,6 +2,7 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import { type Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
+import { likePost } from '../deeds';
 import { feedPageOf, pageOf } from '../paging';
 import { postCard } from '../postCards';
 import { findPost, isKeptFrom, maySee, sourceOf } from '../postRules';
@@ -100,12 +101,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
     },
 
     likePost({ postId }, context) {
-      const caller = callerOf(context);
-      const post = findPost(backend, caller.userId, postId);
-      posts.likes.add(caller.userId, post.id);
-      const name = users.get(caller.userId)!.profile.nickname;
-      const texts = { zh: `${name} 赞了你的动态`, en: `${name} liked your post` };
-      backend.notices.tell('like', post.author, caller.userId, post.id, texts);
+      likePost(backend, callerOf(context).userId, postId);
       return {};
     },
 

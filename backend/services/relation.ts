@@ -4,9 +4,9 @@ import type { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { second } from '../clock';
+import { follow } from '../deeds';
 import { pageOf } from '../paging';
 import { isReachable, personCard } from '../people';
-import { notAllowed, notFound } from '../refusal';
 import { imUidOf } from '../users';
 
 const mentionsPerPage = 20;
@@ -32,15 +32,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
 
   return {
     follow({ sourceId }, context) {
-      const { userId } = callerOf(context);
-      const user = users.get(sourceId);
-      if (!user || !isReachable(backend, user)) throw notFound('该用户不存在', 'This user does not exist');
-      if (relations.separated(userId, sourceId))
-        throw notAllowed('无法关注该用户', 'You can’t follow this user');
-      if (userId === sourceId || !follows.add(userId, sourceId)) return {};
-      const name = users.get(userId)!.profile.nickname;
-      notices.tell('follow', sourceId, userId, '', { zh: `${name} 关注了你`, en: `${name} followed you` });
-      messenger.command(sourceId, CmdType.SyncFollow, { imUid: imUidOf(userId) });
+      follow(backend, callerOf(context).userId, sourceId);
       return {};
     },
 

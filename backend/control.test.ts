@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { FaceAuthStatus, User } from '@/api/schema/gen/user/v1/user_pb';
 import { TestWorld } from './testWorld';
 import { imUidOf } from './users';
@@ -57,6 +59,31 @@ test('followers hear of a new post once it is approved, unless they may not see 
     await review('post', postId, true);
   }
   expect(toldBy(follower.id, 'QUON_ADMIN')).toHaveLength(1);
+});
+
+test('the levers let people visit, follow, like and write anything, and end what was paid', async () => {
+  const [host, guest] = [world.person(), world.person()];
+  const [from, to, userId] = [guest.id, host.id, host.id];
+  const { postId } = await world.call(Post, host.token).publish({ content: 'Hi' });
+  await review('post', postId, true);
+  await world.control('visit', { from, to, byPin: true });
+  await world.control('follow', { from, to });
+  await world.control('like', { from, post: postId });
+  const [visit] = (await world.call(Visit, host.token).getVisitorList({})).list;
+  expect(visit).toMatchObject({ userId: from, isByShadow: true, isUnread: true });
+  expect(toldBy(to, 'QUON_PUSH_FOLLOW')).toHaveLength(1);
+  expect(toldBy(to, 'QUON_PUSH_LIKE')).toHaveLength(1);
+  const location = { lat: 1.5, lng: 2.5, name: 'Here', address: '' };
+  await world.control('say', { from, to, content: { type: 16, location } });
+  expect(toldBy(to, imUidOf(from))).toEqual([JSON.stringify({ type: 16, location })]);
+
+  world.backend.memberships.extend(userId, 1, 1, 'Quon_vip_auto_1');
+  await world.control('sparks', { userId, amount: 5 });
+  await world.control('end', { userId, what: 'membership' });
+  const product = world.call(Product, host.token);
+  expect((await product.getCoin({})).coin).toBe(5);
+  expect((await product.getMemberInfo({})).valid).toBe(false);
+  await expect(world.control('visit', { from, to: 999_999 })).rejects.toThrow('Nobody');
 });
 
 test('a refused change leaves a place as it was, with its pictures', async () => {
