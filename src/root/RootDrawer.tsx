@@ -4,6 +4,7 @@ import { website } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type Services, useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -113,7 +114,7 @@ const picture = (icon: string, dark: boolean) =>
 
 /** The support account doesn't write to itself. */
 async function openOnlineHelp({ currentUser, reportError }: Services): Promise<void> {
-  if (currentUser.profile.imUid === 'quon-30') return;
+  if (currentUser.profile.imUid === systemAccounts.support) return;
   System.openingLines().catch(reportError);
   await openNamedRoute('/convo_message_service');
 }

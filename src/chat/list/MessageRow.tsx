@@ -66,9 +66,9 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
 /** Why the server didn't deliver it, in its own words for each reason. */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
   const isMine = chat.isMine(message);
-  if (message.status === 6) return t('messageAgainstRules');
-  if (isMine && message.status === 4)
+  if (message.status === MessageStatus.againstRules) return t('messageAgainstRules');
+  if (isMine && message.status === MessageStatus.refusedByReceiver)
     return t(chat.partner?.person.isBlocking ? 'messageYouBlockedHim' : 'messageRejected');
-  if (isMine && message.status === 11) return t('messageLimit');
+  if (isMine && message.status === MessageStatus.oneUntilFollowed) return t('messageLimit');
   return undefined;
 }

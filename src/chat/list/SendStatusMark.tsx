@@ -23,4 +23,5 @@ export const SendStatusMark = observer(function SendStatusMark({ status, onResen
   );
 });
 
+/** The server's codes for a message that it doesn't want: more than those that have words of their own. */
 const isRefusal = (status: number) => (status >= 3 && status <= 9) || status === 26 || status === 27;

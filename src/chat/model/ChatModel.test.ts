@@ -3,8 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { MessageStatus } from '@/im/client/store/records';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import type { MessageContent } from '@/im/contents';
-import { SUPPORT } from '@/im/service/systemChannels';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -95,14 +95,14 @@ describe('two people', () => {
     const ownStatus = () => chat.messages.newest?.status;
     world.backend.relations.blocks.add(ben.id, ann.id);
     await say(chat, 'blocked');
-    await eventually(() => expect(ownStatus()).toBe(4));
+    await eventually(() => expect(ownStatus()).toBe(MessageStatus.refusedByReceiver));
     world.backend.relations.blocks.remove(ben.id, ann.id);
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyOneMsgFromStranger: true } });
     await say(chat, 'one');
     await eventually(() => expect(ownStatus()).toBe(MessageStatus.sent));
     await say(chat, 'two');
-    await eventually(() => expect(ownStatus()).toBe(11));
+    await eventually(() => expect(ownStatus()).toBe(MessageStatus.oneUntilFollowed));
     expect(texts(chat)).toEqual(['blocked', 'one', 'two']);
   });
 
@@ -270,7 +270,7 @@ it('a group shows its history and what is said now', async () => {
 it('the support answers in place of the machine, and leaves the chat to it again', async () => {
   const { users, support } = world.backend;
   const { id } = users.create(Date.now(), { id: 30, profileComplete: true });
-  const { takeOver } = openChat(await world.startApp({ ...ann, id, uid: SUPPORT }));
+  const { takeOver } = openChat(await world.startApp({ ...ann, id, uid: systemAccounts.support }));
   await eventually(() => expect(takeOver?.action).toBe('人工接管'));
   for (const isOn of [true, false]) {
     const toggled = takeOver!.toggle();

@@ -6,10 +6,10 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { type ChannelRecord, type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
-import { SUPPORT } from '@/im/service/systemChannels';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -91,7 +91,7 @@ export class ChatModel implements OpenChat, PageController {
     });
     if (kind.hasPartner) {
       this.partner = new ChatPartner(context);
-      if (currentUser.profile.imUid === SUPPORT) this.takeOver = new TakeOver(channelId);
+      if (currentUser.profile.imUid === systemAccounts.support) this.takeOver = new TakeOver(channelId);
     }
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
     this.riskWords = store

@@ -9,7 +9,7 @@ import {
 import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
 import { cachedPart, restorePageState } from '@/app/restore';
 import type { ChannelRecord } from '@/im/client/store/records';
-import { SUPPORT } from '@/im/service/systemChannels';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { KEPT, nextMoment } from '@/people/moments';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -67,7 +67,7 @@ export class ChatPartner {
   /** He only wants to hear from people whose faces were verified, and the user's wasn't. */
   get wantsVerification(): boolean {
     const { profile } = this.context.services.currentUser;
-    const isSupport = profile.imUid === SUPPORT;
+    const isSupport = profile.imUid === systemAccounts.support;
     return (this.user?.onlyAcceptVerifiedUserMsg ?? false) && !profile.isVerified && !isSupport;
   }
 

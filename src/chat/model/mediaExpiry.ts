@@ -1,4 +1,5 @@
 import type { MessageRecord } from '@/im/client/store/records';
+import { systemAccounts } from '@/im/client/systemAccounts';
 
 const KEPT_MS = 7 * 24 * 60 * 60 * 1000;
 
@@ -7,4 +8,4 @@ export const isMediaExpired = (sentAt: number) => sentAt > 0 && Date.now() - sen
 
 /** The house's own photos stay. */
 export const isPhotoExpired = ({ fromUid, timestamp }: MessageRecord) =>
-  fromUid !== 'QUON_ADMIN' && isMediaExpired(timestamp);
+  fromUid !== systemAccounts.house && isMediaExpired(timestamp);

@@ -6,13 +6,14 @@ import {
   type ConversationItem,
   type MessageRecord,
 } from '@/im/client/store/records';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import type { ImController } from './ImController';
 import { openChannel } from './openChannel';
 import { previewText } from './previews';
-import { SUPPORT, systemChannelOf } from './systemChannels';
+import { systemChannelOf } from './systemChannels';
 
 const SHOWN_FOR = 3000;
 
@@ -48,7 +49,7 @@ export class Announcer {
 
   private async notifyNewMessage(message: MessageRecord): Promise<void> {
     const isOwn = message.fromUid === this.services.currentUser.profile.imUid;
-    if (isOwn || message.channelId === SUPPORT || this.isShown(message)) return;
+    if (isOwn || message.channelId === systemAccounts.support || this.isShown(message)) return;
     const conversation = await this.im.conversations.getConversation(message);
     // It may have been read on another phone.
     if (!conversation?.unreadCount) return;

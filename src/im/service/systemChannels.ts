@@ -1,5 +1,6 @@
 import type { RouteName } from '@/app/navigation/routeTable';
 import type { TextKey } from '@/app/texts/texts';
+import { systemAccounts } from '@/im/client/systemAccounts';
 
 interface SystemChannel {
   /** The page that shows it, in place of a chat. */
@@ -8,41 +9,39 @@ interface SystemChannel {
   title: TextKey;
 }
 
-export const SUPPORT = 'quon-30';
-
 /** The conversations that belong to the product. */
 const systemChannels: Record<string, SystemChannel> = {
-  [SUPPORT]: {
+  [systemAccounts.support]: {
     route: '/convo_message_service',
     avatar: 'assets/source/convo_avatar_cs.svg',
     title: 'channelSupport',
   },
-  'quon-43': {
+  [systemAccounts.reviews]: {
     route: '/convo_message_notify',
     avatar: 'assets/source/convo_avatar_admin.svg',
     title: 'channelReviews',
   },
-  QUON_ADMIN: {
+  [systemAccounts.house]: {
     route: '/convo_message_admin',
     avatar: 'assets/source/convo_avatar_admin.svg',
     title: 'channelQuon',
   },
-  QUON_PUSH_FOLLOW: {
+  [systemAccounts.followers]: {
     route: '/convo_message_fans',
     avatar: 'assets/source/convo_avatar_fans.svg',
     title: 'channelFollows',
   },
-  QUON_PUSH_LIKE: {
+  [systemAccounts.likes]: {
     route: '/convo_message_belike',
     avatar: 'assets/source/convo_avatar_like.svg',
     title: 'channelLikes',
   },
-  QUON_PUSH_REPLY: {
+  [systemAccounts.forwards]: {
     route: '/convo_message_reply',
     avatar: 'assets/source/convo_avatar_reply.svg',
     title: 'channelForwards',
   },
-  QUON_PUSH_CALL: {
+  [systemAccounts.sparkles]: {
     route: '/convo_message_call',
     avatar: 'assets/source/convo_avatar_call.svg',
     title: 'channelSparkle',

@@ -4,6 +4,7 @@ import { ImageCheckResult } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
 import { compressImageToSize } from '@/device/pictures/pictures';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { uploadChatFile } from '@/media/upload/uploadChatFile';
 import type { UploadResult } from '../client/messages/ImApi';
 import type { MessageRecord } from '../client/store/records';
@@ -13,8 +14,6 @@ type Needed = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>
 
 /** The bounds of a picture that is looked at once. */
 const BURNING = { width: 1500, height: 1500 };
-/** Pictures for the customer service aren't checked. */
-const SERVICE_CHANNEL = 'quon-30';
 /** A user whose first pictures were fine is trusted. */
 const CHECKED = 5;
 
@@ -30,7 +29,8 @@ export async function uploadAttachment(services: Needed, message: MessageRecord)
       const url = await uploadChatFile.image(
         await compressImageToSize(await read(localPath), 1, { width, height }),
       );
-      if (message.channelId !== SERVICE_CHANNEL) checkImage(services, message, url);
+      // Pictures for the customer service aren't checked.
+      if (message.channelId !== systemAccounts.support) checkImage(services, message, url);
       return { content: { ...body, url } };
     }
     case VoiceContent.type:

@@ -1,10 +1,11 @@
 import { CmdContent } from '@/im/contents';
 import type { JsonMap } from '@/im/contents/json';
 import type { MessageRecord } from '../store/records';
+import { systemAccounts } from '../systemAccounts';
 import type { RecvPacket } from '../wire/packets';
 
-/** Who sends commands. From anybody else one is only a message that says nothing. */
-const COMMANDER = 'QUON_ADMIN';
+/** From anybody else a command is only a message that says nothing. */
+const COMMANDER = systemAccounts.house;
 
 /** How the server steers the app. */
 export interface CmdRecord {

@@ -54,7 +54,17 @@ export interface MessageRow {
   searchableWord: string;
 }
 
-export const MessageStatus = { sending: 0, sent: 1, failed: 2 } as const;
+export const MessageStatus = {
+  sending: 0,
+  sent: 1,
+  /** It can be sent again. */
+  failed: 2,
+  /** One has blocked the other, or the receiver doesn't take messages from such people. */
+  refusedByReceiver: 4,
+  againstRules: 6,
+  /** A stranger gets one message until the receiver follows back or answers. */
+  oneUntilFollowed: 11,
+} as const;
 
 export interface MessageExtraRecord {
   messageId: string;
