@@ -1,6 +1,8 @@
 import { page } from '@/app/navigation/page';
 
 export const mapRoutes = [
+  page('/map_map_main', () => import('./home/HomePage')),
+  page('/map_filter_page', () => import('./filter/FilterPage')),
   page('/other_common_map_choose', () => import('./places/MapChooserPage')),
   page('/other_common_map_show', () => import('./places/MapViewerPage')),
 ];

@@ -1,6 +1,11 @@
 import { create } from '@bufbuild/protobuf';
 import { type CityCode, CityCodeSchema } from '@/api/schema/gen/track/v1/track_pb';
 
+export {
+  groupByLetter as groupCityCodesByInitial,
+  indexLetter as regionIndexLetter,
+} from '@/app/texts/indexLetter';
+
 /** The mainland's provinces with their six-digit codes. */
 const domestic = `
   110000 北京, 120000 天津, 130000 河北, 140000 山西, 150000 内蒙古, 210000 辽宁, 220000 吉林,
@@ -55,27 +60,3 @@ const read = (table: string) =>
 
 export const domesticCityCodes = (): CityCode[] => read(domestic);
 export const internationalCityCodes = (): CityCode[] => read(international);
-
-/** One sound for each letter that a Chinese syllable can begin with: the first character that a dictionary lists there. */
-const INITIALS = [...'阿八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫匝'];
-const LETTERS = [...'ABCDEFGHJKLMNOPQRSTWXYZ'];
-const bySound = new Intl.Collator('zh-Hans-CN-u-co-pinyin');
-
-/** The letter under which a region stands in an index. */
-export function regionIndexLetter(name: string): string {
-  const [first = '#'] = name;
-  // Its more common reading is another one.
-  if (first === '重') return 'C';
-  if (first < '\u4e00' || first > '\u9fa5') return first.toUpperCase();
-  return LETTERS[INITIALS.findLastIndex((initial) => bySound.compare(initial, first) <= 0)] ?? 'A';
-}
-
-/** The entries under each letter, in the order of the letters. */
-export function groupCityCodesByInitial(codes: readonly CityCode[]): Map<string, CityCode[]> {
-  const groups = new Map<string, CityCode[]>();
-  for (const code of codes) {
-    const letter = regionIndexLetter(code.name);
-    groups.set(letter, [...(groups.get(letter) ?? []), code]);
-  }
-  return new Map([...groups].sort(([a], [b]) => (a < b ? -1 : 1)));
-}

@@ -7,6 +7,7 @@ import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { mapTiles } from '@/ui_kit/map/mapTiles';
 import { TileMap } from '@/ui_kit/map/TileMap';
@@ -14,7 +15,6 @@ import { MapChooserController } from './MapChooserController';
 import styles from './MapChooserPage.module.css';
 import { MapData, ResetButton } from './mapOverlays';
 import { PlaceList } from './PlaceList';
-import { PlaceSearchField } from './PlaceSearchField';
 
 export default observer(function MapChooserPage(props: PageProps<'/other_common_map_choose'>) {
   const { latCode, lngCode } = props;
@@ -62,15 +62,19 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           width={39}
           height={11}
         />
-        <PlaceSearchField
+        <SearchField
           ref={field}
-          text={chooser.text}
+          value={chooser.text}
           onChange={(text) => chooser.type(text)}
           onSubmit={() => {
             field.current?.blur();
             void chooser.submit();
           }}
-          onFocus={(isFocused) => chooser.setTyping(isFocused)}
+          onFocus={() => chooser.setTyping(true)}
+          onBlur={() => chooser.setTyping(false)}
+          hint={t('searchMap')}
+          maxLength={30}
+          testId="place_search"
         />
         <PlaceList
           className={styles.list}

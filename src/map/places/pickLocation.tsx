@@ -3,9 +3,9 @@ import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { LocationPickerController, type PickedLocation } from './LocationPickerController';
 import { PlaceList, PlaceRow } from './PlaceList';
-import { PlaceSearchField } from './PlaceSearchField';
 import styles from './pickLocation.module.css';
 
 /** Asks under which name a post tells where it was written. Nothing when the user leaves it as it is. */
@@ -24,7 +24,13 @@ const LocationPicker = observer(function LocationPicker() {
         width={39}
         height={11}
       />
-      <PlaceSearchField text={text} onChange={(next) => picker.type(next)} onSubmit={() => picker.submit()} />
+      <SearchField
+        value={text}
+        onChange={(next) => picker.type(next)}
+        onSubmit={() => picker.submit()}
+        hint={t('searchMap')}
+        maxLength={30}
+      />
       <PlaceList
         search={search}
         onChoose={({ name }) => picker.pick(name ?? t('places'))}

@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
-import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
@@ -26,14 +26,10 @@ export const MentionPicker = observer(function MentionPicker() {
       <div className={styles.handle}>
         <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />
       </div>
-      <AppTextField
+      <SearchField
         value={picker.searchText}
         onChange={(text) => picker.search(text)}
         hint={t('searchUsers')}
-        maxLength={20}
-        action="done"
-        className={styles.search}
-        start={<Icon name="assets/svgs/icon_search.svg" width={17} color="var(--placeholder)" />}
       />
       {!searching && <h2 className={styles.title}>{t('mentionSomeone')}</h2>}
       <RefreshListView list={picker.list} refreshes={false} loads={!searching} lowFooter>

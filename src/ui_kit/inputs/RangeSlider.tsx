@@ -1,0 +1,82 @@
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import styles from './RangeSlider.module.css';
+
+export type NumberRange = readonly [low: number, high: number];
+
+interface RangeSliderProps {
+  value: NumberRange;
+  limits: NumberRange;
+  onChange: (value: NumberRange) => void;
+  /** Stands behind the numbers at the handles. */
+  unit?: string;
+  /** The name for screen readers. */
+  label: string;
+}
+
+const keys: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
+
+/** Two handles on a line: from one whole number to another. */
+export function RangeSlider({ value, limits, onChange, unit = '', label }: RangeSliderProps) {
+  const [least, most] = limits;
+  const track = useRef<HTMLDivElement>(null);
+  const held = useRef<0 | 1>(undefined);
+  const share = (number: number) => (number - least) / (most - least);
+
+  const moveTo = (end: 0 | 1, number: number) => {
+    const next =
+      end === 0 ? Math.min(Math.max(number, least), value[1]) : Math.max(Math.min(number, most), value[0]);
+    if (next !== value[end]) onChange(end === 0 ? [next, value[1]] : [value[0], next]);
+  };
+  const numberAt = ({ clientX }: PointerEvent) => {
+    const { left, width } = track.current!.getBoundingClientRect();
+    return Math.round(least + ((clientX - left) / width) * (most - least));
+  };
+  const take = (event: PointerEvent<HTMLElement>) => {
+    event.currentTarget.setPointerCapture(event.pointerId);
+    const number = numberAt(event);
+    const [toLow, toHigh] = [Math.abs(number - value[0]), Math.abs(number - value[1])];
+    // Where both handles lie on each other, the one that can move there.
+    held.current = toLow < toHigh || (toLow === toHigh && number < value[0]) ? 0 : 1;
+    moveTo(held.current, number);
+  };
+  const handle = (end: 0 | 1) => (
+    <span
+      className={styles.handle}
+      style={{ left: `${share(value[end]) * 100}%` }}
+      role="slider"
+      tabIndex={0}
+      aria-label={label}
+      aria-valuemin={least}
+      aria-valuemax={most}
+      aria-valuenow={value[end]}
+      onKeyDown={({ key }: KeyboardEvent) => moveTo(end, value[end] + (keys[key] ?? 0))}
+    >
+      <span className={styles.number}>
+        {value[end]}
+        {unit}
+      </span>
+    </span>
+  );
+  return (
+    <div
+      className={styles.slider}
+      onPointerDown={take}
+      onPointerMove={(event) => held.current !== undefined && moveTo(held.current, numberAt(event))}
+      onPointerUp={() => {
+        held.current = undefined;
+      }}
+      onPointerCancel={() => {
+        held.current = undefined;
+      }}
+    >
+      <div ref={track} className={styles.track}>
+        <span
+          className={styles.chosen}
+          style={{ left: `${share(value[0]) * 100}%`, right: `${(1 - share(value[1])) * 100}%` }}
+        />
+        {handle(0)}
+        {handle(1)}
+      </div>
+    </div>
+  );
+}

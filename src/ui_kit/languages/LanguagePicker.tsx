@@ -1,0 +1,115 @@
+import { observer } from 'mobx-react-lite';
+import { useMemo, useRef, useState } from 'react';
+import { groupByLetter } from '@/app/texts/indexLetter';
+import { t, texts } from '@/app/texts/texts';
+import { Pressable } from '../buttons/Pressable';
+import { showToast } from '../feedback/overlay';
+import { AppImage } from '../images/AppImage';
+import { Icon } from '../images/Icon';
+import { SearchField } from '../inputs/SearchField';
+import { LetterIndex, scrollToLetter } from '../lists/LetterIndex';
+import { EmptyPlaceholder } from '../placeholders/EmptyPlaceholder';
+import { KeywordHighlightText } from '../richtext/KeywordHighlightText';
+import styles from './LanguagePicker.module.css';
+import { spokenLanguages } from './languages';
+
+const MOST = 5;
+
+interface LanguagePickerProps {
+  /** Their ids, in the order in which they were chosen. */
+  chosen: readonly number[];
+  /** Each tap counts at once. */
+  onChange: (chosen: number[]) => void;
+}
+
+/** Up to five languages, from a list with an index of letters or by their name. */
+export const LanguagePicker = observer(function LanguagePicker({ chosen, onChange }: LanguagePickerProps) {
+  const [text, setText] = useState('');
+  const list = useRef<HTMLDivElement>(null);
+  const { language } = texts;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the names are those of the app's language
+  const languages = useMemo(spokenLanguages, [language]);
+  const groups = useMemo(() => groupByLetter(languages), [languages]);
+  const nameOf = (id: number) => languages.find((entry) => entry.id === id)?.name;
+  const toggle = (id: number) => {
+    if (chosen.includes(id)) return onChange(chosen.filter((other) => other !== id));
+    setText('');
+    if (chosen.length >= MOST) return showToast(t('languageLimit'));
+    onChange([...chosen, id]);
+  };
+  const found = languages.filter(
+    ({ id, name }) => !chosen.includes(id) && name.toLowerCase().includes(text.trim().toLowerCase()),
+  );
+  return (
+    <div className={styles.picker} data-testid="language_picker">
+      <AppImage
+        className={styles.handle}
+        source="asset"
+        path="assets/images/amap_arrow_down.svg"
+        width={39}
+        height={11}
+      />
+      <SearchField value={text} onChange={setText} hint={t('searchMap')} round />
+      <div ref={list} className={styles.list} data-scroller>
+        {text.trim() ? (
+          <>
+            {found.map(({ id, name }) => (
+              <Pressable key={id} className={styles.found} press="row" onClick={() => toggle(id)}>
+                <KeywordHighlightText text={name} keyword={text.trim()} />
+              </Pressable>
+            ))}
+            {found.length === 0 && <EmptyPlaceholder />}
+          </>
+        ) : (
+          <>
+            {chosen.length > 0 && (
+              <>
+                <h2 className={styles.title}>{t('languagesSelected')}</h2>
+                <div className={styles.chosen}>
+                  {chosen.map((id) => (
+                    <LanguageChip key={id} name={nameOf(id)} isChosen onClick={() => toggle(id)} />
+                  ))}
+                </div>
+              </>
+            )}
+            <h2 className={styles.title}>{t('languagesAvailable')}</h2>
+            {[...groups].map(([letter, entries]) => (
+              <section key={letter} data-letter={letter}>
+                <h3 className={styles.letter}>{letter}</h3>
+                {entries.map(({ id, name }) => (
+                  <LanguageChip
+                    key={id}
+                    name={name}
+                    isChosen={chosen.includes(id)}
+                    onClick={() => toggle(id)}
+                  />
+                ))}
+              </section>
+            ))}
+          </>
+        )}
+      </div>
+      {!text.trim() && (
+        <LetterIndex
+          className={styles.index}
+          letters={[...groups.keys()]}
+          onLetter={(letter) => scrollToLetter(list.current, letter)}
+        />
+      )}
+    </div>
+  );
+});
+
+interface LanguageChipProps {
+  name?: string;
+  isChosen: boolean;
+  onClick: () => void;
+}
+
+const LanguageChip = ({ name, isChosen, onClick }: LanguageChipProps) =>
+  name && (
+    <Pressable className={styles.chip} aria-pressed={isChosen} onClick={onClick}>
+      {name}
+      {isChosen && <Icon name="assets/images/icon_delete_11.svg" width={11} color="var(--secondary)" />}
+    </Pressable>
+  );

@@ -1,0 +1,18 @@
+import { texts } from '@/app/texts/texts';
+import table from './languages.json';
+
+export interface SpokenLanguage {
+  id: number;
+  /** In the language of the app. */
+  name: string;
+}
+
+/** The languages that people say they speak, in the order of their names. */
+export function spokenLanguages(): SpokenLanguage[] {
+  const { language } = texts;
+  const names = new Intl.DisplayNames(language, { type: 'language', languageDisplay: 'standard' });
+  const { compare } = new Intl.Collator(language);
+  return table
+    .map(({ id, code, name }) => ({ id, name: language === 'zh' ? name : (names.of(code) ?? name) }))
+    .sort((one, other) => compare(one.name, other.name));
+}

@@ -1,0 +1,46 @@
+import { type PointerEvent, useRef } from 'react';
+import styles from './LetterIndex.module.css';
+
+interface LetterIndexProps {
+  letters: readonly string[];
+  /** The finger has come to another letter. */
+  onLetter: (letter: string) => void;
+  className?: string;
+}
+
+/** The letters beside a long list: it follows the finger that moves over them. */
+export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexProps) {
+  const last = useRef<string>(undefined);
+  const follow = ({ currentTarget, clientY, buttons }: PointerEvent<HTMLElement>) => {
+    if (buttons === 0) return;
+    const { top, height } = currentTarget.getBoundingClientRect();
+    const place = Math.floor(((clientY - top) / height) * letters.length);
+    const letter = letters[Math.min(Math.max(place, 0), letters.length - 1)];
+    if (letter === undefined || letter === last.current) return;
+    last.current = letter;
+    onLetter(letter);
+  };
+  const start = (event: PointerEvent<HTMLElement>) => {
+    event.currentTarget.setPointerCapture(event.pointerId);
+    last.current = undefined;
+    follow(event);
+  };
+  return (
+    <div className={`${styles.letters} ${className}`} aria-hidden>
+      <div className={styles.track} onPointerDown={start} onPointerMove={follow}>
+        {letters.map((letter) => (
+          <span key={letter} className={styles.letter}>
+            {letter}
+          </span>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** Brings the part of a list that begins with a letter to its top: an element in it is marked with `data-letter`. */
+export function scrollToLetter(list: HTMLElement | null, letter: string): void {
+  const heading = list?.querySelector<HTMLElement>(`[data-letter="${CSS.escape(letter)}"]`);
+  if (list && heading)
+    list.scrollTop += heading.getBoundingClientRect().top - list.getBoundingClientRect().top;
+}
