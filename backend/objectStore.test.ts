@@ -161,6 +161,25 @@ test('a chat’s picture opens for its people only, and for nobody once it is bu
   expect((await get(signedUrl)).status).toBe(404);
 });
 
+test('a photo offered for another opens once the other is there', async () => {
+  const { messenger } = world.backend;
+  const [from, to] = [imUidOf(anna.id), imUidOf(ben.id)];
+  const id = messenger.swaps.start(from, to);
+  const give = async (person: typeof anna, channel: string, name: string) => {
+    const objectKey = `flame/20260514/${name}.jpg`;
+    await put(person, `quon-im/${objectKey}`, await picture());
+    const url = `https://media.quon.test/${objectKey}`;
+    messenger.sendAs(imUidOf(person.id), channel, { type: 26, exchange: { id, url } });
+    return objectKey;
+  };
+  const open = async (objectKey: string) =>
+    (await world.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey })).signedUrl;
+  const offer = await give(anna, to, 'offer');
+  expect(await open(offer)).toBe('');
+  await give(ben, from, 'answer');
+  expect((await get(await open(offer))).status).toBe(200);
+});
+
 test('an expired credential is refused', async () => {
   const wait = () => {
     world.ahead += 2 * hour;

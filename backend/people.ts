@@ -2,9 +2,9 @@ import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from './backend';
 import type { Caller } from './caller';
 import { distanceLabel, onlineFor, onlineLabel } from './labels';
-import { distanceKm, isPosition } from './regions';
+import { isPosition } from './regions';
 import { imUidOf, type User } from './users';
-import { whereabouts } from './whereabouts';
+import { nearestSight } from './whereabouts';
 
 /**
  * What one user may see of another, under the names that the messages of all packages share. Every list of
@@ -15,6 +15,8 @@ export function personCard(backend: Backend, caller: Caller, user: User) {
   const { profile, settings } = user;
   const seen = users.presence(user.id);
   const online = seen !== undefined && now() - seen.at < onlineFor;
+  const here = user.id === caller.userId ? undefined : positionOf(backend, caller);
+  const sight = here && nearestSight(backend, user, here);
   return {
     userId: user.id,
     imUid: imUidOf(user.id),
@@ -34,7 +36,9 @@ export function personCard(backend: Backend, caller: Caller, user: User) {
     isFollowing: relations.follows.has(caller.userId, user.id),
     isFollower: relations.follows.has(user.id, caller.userId),
     remark: relations.remark(caller.userId, user.id),
-    distance: distanceTo(backend, caller, user),
+    // Empty when either doesn't show a position.
+    distance: sight && !settings.hiddenLocation ? distanceLabel(sight.km) : '',
+    shadowNumber: sight?.pin ?? 0,
     hiddenLocation: settings.hiddenLocation,
     hiddenOnline: settings.hiddenOnline,
     onlineTime: seen && !settings.hiddenOnline ? onlineLabel(seen.at, now(), caller.language) : '',
@@ -48,13 +52,6 @@ export const isVerified = (user: User) => user.faceStatus === FaceAuthStatus.Fac
 /** False for accounts that were deleted or shut out: clients take them off their lists. */
 export function isReachable({ bans }: Backend, user: User): boolean {
   return user.deletedAt === undefined && !bans.of(user.id, 'account');
-}
-
-/** How far away somebody is, or an empty text when either doesn't show a position. */
-function distanceTo(backend: Backend, caller: Caller, user: User): string {
-  const there = user.id === caller.userId ? undefined : whereabouts(backend, user);
-  const here = positionOf(backend, caller);
-  return here && there ? distanceLabel(distanceKm(here, there)) : '';
 }
 
 /** Where the caller is: what this call says, or else the last known position. */

@@ -1,5 +1,5 @@
 import type { Backend } from './backend';
-import { isPosition } from './regions';
+import { distanceKm, isPosition } from './regions';
 import type { User } from './users';
 
 export interface Point {
@@ -18,6 +18,19 @@ const CELL = 0.004;
 export function whereabouts({ users }: Backend, user: User): Point | undefined {
   const seen = users.presence(user.id);
   return seen && isPosition(seen) && !user.settings.hiddenLocation ? roughly(seen, user.id) : undefined;
+}
+
+/** Where somebody is seen from a place: around his own, or at one of the pins that he paid for if that is nearer. */
+export function nearestSight(
+  backend: Backend,
+  user: User,
+  here: Point,
+): { km: number; pin: number } | undefined {
+  const own = whereabouts(backend, user);
+  const pins = backend.pins.of(user.id).filter((pin) => pin.valid && isPosition(pin));
+  const places = [...(own ? [{ ...own, number: 0 }] : []), ...pins];
+  const sights = places.map((place) => ({ km: distanceKm(here, place), pin: place.number }));
+  return sights.sort((a, b) => a.km - b.km)[0];
 }
 
 /**

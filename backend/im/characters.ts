@@ -6,6 +6,7 @@ import { userIdOf } from '../users';
 import type { Message } from './messageLog';
 import { replyTo } from './replies';
 import type { ImServer } from './server';
+import { SWAP_KIND } from './swaps';
 
 const READING_TIME = 600;
 const SHORTEST_TYPING = 600;
@@ -15,7 +16,6 @@ const TIME_PER_LETTER = 40;
 const SNAP = 17;
 const ALBUM_REQUEST = 18;
 const ALBUM_OPENED = 19;
-const SWAP = 26;
 
 /** Lets people behind whom nobody sits read and answer, so that one window alone is lively. */
 export class Characters {
@@ -79,11 +79,12 @@ export class Characters {
     const turn = this.server.chats.log.in(message.room).filter(({ from }) => from === character).length;
     const { users } = this.backend;
     const album = users.get(userIdOf(character)!)!.profile.privateAlbum;
-    if (message.kind === SWAP) {
+    if (message.kind === SWAP_KIND) {
       const { exchange } = JSON.parse(message.content) as { exchange?: { id?: unknown } };
       const id = String(exchange?.id);
       const url = this.backend.media.address(album[turn % album.length] ?? 'seed/photos/espresso.jpg', 0);
-      if (this.server.swaps.canAnswer(id, character).canSend) return { type: SWAP, exchange: { id, url } };
+      if (this.server.swaps.canAnswer(id, character).canSend)
+        return { type: SWAP_KIND, exchange: { id, url } };
     }
     if (message.kind === ALBUM_REQUEST && album.length > 0 && turn % 3 !== 2) return { type: ALBUM_OPENED };
     const language = users.presence(userIdOf(message.from)!)?.language ?? 'zh';

@@ -5,6 +5,7 @@ import { webAddress } from '../settings';
 import { imUidOf } from '../users';
 import { type Chats, isMeantFor } from './chats';
 import type { Message } from './messageLog';
+import { SWAP_KIND } from './swaps';
 
 const addresses = new RegExp(`${webAddress.chatMedia}/([\\w./@-]+)`, 'g');
 
@@ -25,7 +26,12 @@ export class ChatFiles {
   }
 
   mayOpen(uid: string, path: string): boolean {
-    return this.got(uid, path).some((message) => !this.isGone(message));
+    return this.got(uid, path).some((message) => !this.isGone(message) && !this.isOffer(uid, message));
+  }
+
+  /** A photo that opens to this person as soon as he has given his own for it. */
+  isOffered(uid: string, path: string): boolean {
+    return this.got(uid, path).some((message) => this.isOffer(uid, message));
   }
 
   /** The message was recalled or burnt: files that no other message holds go with it. */
@@ -43,7 +49,8 @@ export class ChatFiles {
     for (const path of pathsIn(message)) {
       const owner = this.backend.media.objects.get(path)?.owner;
       const isOwn = owner !== undefined && imUidOf(owner) === message.from;
-      if (!isOwn && this.got(message.from, path).length === 0) continue;
+      const got = this.got(message.from, path);
+      if (!isOwn && got.every((earlier) => this.isOffer(message.from, earlier))) continue;
       this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
     }
   }
@@ -51,6 +58,10 @@ export class ChatFiles {
   private got(uid: string, path: string): Message[] {
     const isFor = (message: Message) => this.chats.members(message).includes(uid) && isMeantFor(uid, message);
     return (this.messages.get(path) ?? []).filter(isFor);
+  }
+
+  private isOffer(uid: string, { id, kind, from }: Message): boolean {
+    return kind === SWAP_KIND && from !== uid && this.chats.log.marksOf(id)?.peerId === undefined;
   }
 
   private isGone({ id }: Message): boolean {

@@ -6,7 +6,7 @@ import type { Collection } from '../store';
 import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
-const SWAP_KIND = 26;
+export const SWAP_KIND = 26;
 /** Clients fetch no media that is older. */
 const SWAP_TIME = 7 * day;
 

@@ -103,6 +103,11 @@ test('a pin puts its owner on another part of the map; a sixth one is refused', 
   expect(await seen()).toEqual([]);
   await product.updateShadowValid({ shadowNumber, valid: true });
   expect(await seen()).toEqual([expect.objectContaining({ userId: owner.id, shadowNumber, lat: 64.14 })]);
+  // Whoever is there meets him in the list, too, and not the thousands of kilometres that he is away.
+  const here = { lat: 64.15, lng: -21.94, page: 1, pageSize: 30 };
+  world.backend.users.seen(owner.id, Date.now(), 1, 1);
+  const [nearest] = (await world.call(Search, viewer.token).queryNearbyUser(here)).list;
+  expect(nearest).toMatchObject({ userId: owner.id, distance: '1.1km', shadowNumber });
   await expect(
     world.call(Product, viewer.token).updateShadowValid({ shadowNumber, valid: false }),
   ).rejects.toThrow();

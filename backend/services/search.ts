@@ -9,7 +9,7 @@ import { isReachable, personCard, positionOf } from '../people';
 import { fits } from '../personFilter';
 import { cityAt, distanceKm, isPosition } from '../regions';
 import { serviceUserId, systemUserId, type User } from '../users';
-import { whereabouts } from '../whereabouts';
+import { nearestSight } from '../whereabouts';
 import { queryMap } from './searchMap';
 
 const activePeople = 20;
@@ -58,10 +58,9 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const here = positionOf(backend, caller);
       const found = others(caller)
         .filter((user) => !user.settings.hiddenNearby && fits(backend, request, user))
-        .map((user) => ({ user, there: whereabouts(backend, user) }))
-        .map(({ user, there }) => ({
+        .map((user) => ({
           user,
-          km: here && there ? distanceKm(here, there) : Number.POSITIVE_INFINITY,
+          km: (here && nearestSight(backend, user, here)?.km) ?? Number.POSITIVE_INFINITY,
         }))
         .sort((a, b) => (a.km === b.km ? lastSeen(b.user) - lastSeen(a.user) : a.km - b.km));
       return {

@@ -33,7 +33,7 @@ export function queryMap(
     if (user.settings.hiddenMap || !fits(backend, request, user)) return [];
     const card = personCard(backend, caller, user);
     const place = whereabouts(backend, user);
-    if (place && inside(place)) return [{ ...card, ...place }];
+    if (place && inside(place)) return [{ ...card, ...place, shadowNumber: 0 }];
     const pin = pinOf.get(user.id);
     return pin ? [{ ...card, lat: pin.lat, lng: pin.lng, shadowNumber: pin.number }] : [];
   });

@@ -21,7 +21,10 @@ export function ossService({ media, messenger }: Backend): Partial<ServiceImpl<t
   return {
     getSignedURL({ objectKey, width, bucketName }, context) {
       const path = `${bucketName || uploadBucket}/${objectKey}`;
-      if (!mayRead(callerOf(context).userId, path))
+      const { userId } = callerOf(context);
+      // Not an error that a phone should show: the chat asks for every photo that it draws.
+      if (messenger.files.isOffered(imUidOf(userId), path)) return { signedUrl: '' };
+      if (!mayRead(userId, path))
         throw notFound('文件不存在或正在审核', 'No such file, or it is under review');
       return { signedUrl: media.sign(path, width) };
     },
