@@ -1,12 +1,12 @@
-import { useGesture } from '@use-gesture/react';
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, useRef } from 'react';
+import { type CSSProperties, useEffect, useRef } from 'react';
+import { followDrags } from '@/ui_kit/gestures/followDrags';
+import { followPinch } from '@/ui_kit/gestures/followPinch';
 import { usePicture } from '@/ui_kit/images/usePicture';
 import type { CropController } from './CropController';
+import type { CropFrame } from './CropFrame';
 import styles from './CropPage.module.css';
 
-/** So many pixels of a turned wheel double the size. */
-const WHEEL_DOUBLES = 400;
 const percent = (share: number) => `${share * 100}%`;
 
 /** The picture under a frame; what lies outside is darkened. */
@@ -15,30 +15,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
   const { address } = usePicture(options.picture.preview);
   const stage = useRef<HTMLDivElement>(null);
   const box = useRef<HTMLDivElement>(null);
-  /** A point of the screen as the frame counts. */
-  const locate = ([x, y]: [number, number]) => {
-    const { left, top, width, height } = box.current!.getBoundingClientRect();
-    return [(x - left - width / 2) / width, (y - top - height / 2) / width] as const;
-  };
-  useGesture(
-    {
-      onDrag: ({ delta: [x, y], pinching }) => {
-        const { width } = box.current!.getBoundingClientRect();
-        if (!pinching) frame.move(x / width, y / width);
-      },
-      onPinch: ({ origin, movement: [scale], first, memo }) => {
-        const at = locate(origin);
-        const before = first ? { scale: 1, at } : memo;
-        frame.move(at[0] - before.at[0], at[1] - before.at[1]);
-        frame.zoomBy(scale / before.scale, ...at);
-        return { scale, at };
-      },
-      onWheel: ({ event, delta: [, y], pinching }) => {
-        if (!pinching) frame.zoomBy(2 ** (-y / WHEEL_DOUBLES), ...locate([event.clientX, event.clientY]));
-      },
-    },
-    { target: stage, drag: { filterTaps: false }, eventOptions: { passive: false } },
-  );
+  useEffect(() => followFingers(stage.current!, box.current!, frame), [frame]);
   const { width, height } = frame.size;
   return (
     <div ref={stage} className={styles.stage}>
@@ -67,3 +44,30 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
     </div>
   );
 });
+
+function followFingers(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
+  let last = { x: 0, y: 0 };
+  const stopDrags = followDrags(stage, {
+    begins: () => {
+      last = { x: 0, y: 0 };
+      return true;
+    },
+    moves: ({ x, y }) => {
+      frame.move((x - last.x) / box.offsetWidth, (y - last.y) / box.offsetWidth);
+      last = { x, y };
+    },
+    ends() {},
+  });
+  const stopPinches = followPinch(stage, {
+    takesWheel: true,
+    moves: ({ clientX, clientY, factor, movedX, movedY }) => {
+      const { left, top, width, height } = box.getBoundingClientRect();
+      frame.move(movedX / width, movedY / width);
+      frame.zoomBy(factor, (clientX - left - width / 2) / width, (clientY - top - height / 2) / width);
+    },
+  });
+  return () => {
+    stopDrags();
+    stopPinches();
+  };
+}
