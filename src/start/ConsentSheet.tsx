@@ -6,7 +6,7 @@ import { useServices } from '@/app/services';
 import { t, texts } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { RoundedSheet } from '@/ui_kit/dialogs/RoundedSheet';
+import { RoundedSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import styles from './ConsentSheet.module.css';
 import { recordConsentAccepted, startAfterConsent } from './consent';
 

@@ -96,6 +96,8 @@ it('a ban holds as long as the server says so, and nobody else waits for the ser
   answer = () => ({ list: [] });
   vi.advanceTimersByTime(3000);
   expect((await bans.checkImBan()).isBan).toBe(false);
+  // An answer serves all who ask soon after, also the next test.
+  vi.advanceTimersByTime(3000);
 });
 
 describe('a logout', () => {

@@ -38,7 +38,7 @@ export const PostCard = observer(function PostCard({ postId, keepsLikes = false 
           <AuthorAvatar userId={post.authorId} size={35} sealed />
           <div className={styles.column}>
             <PostHead post={post} releaseTime={forward?.releaseTime ?? post.releaseTime} />
-            {verdict === 'ok' ? <PostBody post={post} /> : <p className={styles.hidden}>{verdict}</p>}
+            {verdict === 'ok' ? <PostBody post={post} /> : <p className={styles.hidden}>{t(verdict)}</p>}
             <PostActions
               entry={entry}
               onOpen={open}

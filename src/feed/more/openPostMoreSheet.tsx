@@ -1,8 +1,70 @@
+import { observer } from 'mobx-react-lite';
+import { FeedPost } from '@/api/client/feed';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import type { PostEntry } from '../store/PostStore';
-import { PostMoreSheet } from './PostMoreSheet';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import type { PostEntry, PostStore } from '../store/PostStore';
+import { usePostStore } from '../store/postStoreOf';
+import { settingSheets } from './settingSheets';
 
 /** What can be done about a post besides reading it. Answers `isDelete` when it is gone, from all lists as well. */
 export function openPostMoreSheet(entry: PostEntry): Promise<{ isDelete: true } | undefined> {
   return showRoundedBottomSheet(<PostMoreSheet entry={entry} />);
+}
+
+/** The author sets up or deletes his post, whoever forwarded it deletes his forward, all others may report it. */
+const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEntry }) {
+  const posts = usePostStore();
+  const close = useClose();
+  const { post, forward } = entry;
+  const isOwnForward = forward && posts.people.of(forward.forwarderId).isSelf;
+  const isAuthor = posts.people.of(post.authorId).isSelf;
+  const remove = async () => {
+    if (await deletePost(posts, isOwnForward ? entry.postId : post.postId)) close({ isDelete: true });
+  };
+
+  if (!isOwnForward && !isAuthor) {
+    return (
+      <ActionSheet>
+        <ActionRow warns onClick={() => openNamedRoute('/community_post_report', { postId: post.postId })}>
+          {t('reportPost')}
+        </ActionRow>
+      </ActionSheet>
+    );
+  }
+  return (
+    <ActionSheet>
+      {!isOwnForward &&
+        settingSheets.map(({ title, Sheet }) => (
+          <ActionRow
+            key={title}
+            onClick={() => {
+              close();
+              showRoundedBottomSheet(<Sheet postId={post.postId} />);
+            }}
+          >
+            {t(title)}
+          </ActionRow>
+        ))}
+      <ActionRow warns onClick={remove}>
+        {t('deletePost')}
+      </ActionRow>
+    </ActionSheet>
+  );
+});
+
+/** Asks first. False when the user thought better of it, or the server refused. */
+async function deletePost(posts: PostStore, postId: number): Promise<boolean> {
+  if (!(await showConfirmDialog({ title: t('deletePostQuestion'), content: t('deletePostWarning') })))
+    return false;
+  showLoading();
+  const isDeleted = await FeedPost.deletePost(postId).finally(hideLoading);
+  if (!isDeleted) return false;
+  posts.removeDeletedPost(postId);
+  showToast(t('deleted'));
+  return true;
 }

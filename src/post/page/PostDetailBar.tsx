@@ -21,7 +21,8 @@ export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: P
   const { profile } = useServices().currentUser;
   const { panel } = page;
   const { like = false, likeCount = 0, commentCount = 0 } = page.post ?? {};
-  const mayComment = panel.permission === 'ok';
+  const { permission } = panel;
+  const mayComment = permission === 'ok';
   return (
     <footer className={styles.bar} data-testid="bottom">
       <UserAvatar avatar={profile.avatar} userId={profile.userId} size={32} />
@@ -31,7 +32,7 @@ export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: P
         aria-disabled={!mayComment}
         onClick={() => void panel.open()}
       >
-        {mayComment ? t('commentInputHint') : panel.permission}
+        {t(mayComment ? 'commentInputHint' : permission)}
       </Pressable>
       <LikeButton className={styles.action} like={like} count={likeCount} size={20} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('likeButton')}

@@ -41,7 +41,7 @@ export const PostDetailBody = observer(function PostDetailBody({ page, post, onL
           <Counts post={post} onLike={onLike} />
         </>
       ) : (
-        <p className={styles.hidden}>{visibility}</p>
+        <p className={styles.hidden}>{t(visibility)}</p>
       )}
     </article>
   );

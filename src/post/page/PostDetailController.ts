@@ -34,8 +34,7 @@ export class PostDetailController {
     return this.posts.post(this.opened.postId);
   }
 
-  /** "ok", or why the post isn't shown. */
-  get visibility(): string {
+  get visibility(): ReturnType<typeof checkPostVisibility> {
     const { post } = this;
     return post ? checkPostVisibility(post, this.posts.people.of(post.authorId)) : 'ok';
   }

@@ -45,9 +45,8 @@ export class CommentPanelController {
     makeAutoObservable<this, 'services'>(this, { services: false });
   }
 
-  /** "ok", or why the user can't comment here. */
-  get permission(): string {
-    if (this.ban?.isBan) return '暂无评论权限';
+  get permission(): ReturnType<typeof checkCommentPermission> {
+    if (this.ban?.isBan) return 'commentsBanned';
     const post = this.posts.post(this.comments.postId);
     return post ? checkCommentPermission(post, this.posts.people.of(post.authorId)) : 'ok';
   }

@@ -1,6 +1,9 @@
-import type { ReactNode } from 'react';
-import { RoundedSheet } from './RoundedSheet';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
+import { followDrags } from '../gestures/followDrags';
+import { r } from '../layout/units';
 import { showBarrierDialog } from './showBarrierDialog';
+import styles from './showRoundedBottomSheet.module.css';
 
 /** The app's bottom sheet: as wide as the screen, as tall as its content, its upper corners round. */
 export function showRoundedBottomSheet<Result>(
@@ -8,4 +11,46 @@ export function showRoundedBottomSheet<Result>(
   { radius = 20 }: { radius?: number } = {},
 ): Promise<Result | undefined> {
   return showBarrierDialog<Result>(<RoundedSheet radius={radius}>{content}</RoundedSheet>);
+}
+
+/** Thrown down faster than this (in pixels per second), or pulled down by this share of it, a sheet closes. */
+const THROWN = 600;
+const PULLED = 0.35;
+
+export function RoundedSheet({ children, radius }: { children: ReactNode; radius: number }) {
+  const sheet = useRef<HTMLElement>(null);
+  useEffect(() => pullDown(sheet.current!), []);
+  return (
+    <section ref={sheet} className={styles.sheet} style={{ borderRadius: `${r(radius)} ${r(radius)} 0 0` }}>
+      {children}
+    </section>
+  );
+}
+
+function pullDown(sheet: HTMLElement) {
+  const rest = () => {
+    sheet.style.transition = '';
+    sheet.style.transform = '';
+  };
+  return followDrags(sheet, {
+    begins: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
+    moves: ({ y }) => {
+      sheet.style.transition = 'none';
+      sheet.style.transform = `translateY(${Math.max(y, 0)}px)`;
+    },
+    ends: ({ y, speedY }) => {
+      const closes = speedY > THROWN || y > sheet.offsetHeight * PULLED;
+      const { top } = navigator;
+      if (closes) navigator.back();
+      // Its content may have kept it open, as it does for the back button.
+      if (!closes || navigator.top === top) rest();
+    },
+  });
+}
+
+/** Content that has been scrolled goes back to its top before the sheet follows the finger. */
+function isScrolled(from: Element, sheet: Element) {
+  for (let part = from; part !== sheet && part.parentElement; part = part.parentElement)
+    if (part.scrollTop > 0) return true;
+  return sheet.scrollTop > 0;
 }

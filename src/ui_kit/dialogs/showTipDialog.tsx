@@ -1,13 +1,34 @@
 import { observer } from 'mobx-react-lite';
+import { navigator } from '@/app/navigation/Navigator';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import styles from './Dialog.module.css';
-import type { TipDialogOptions } from './showTipDialog';
+
+export interface TipDialogOptions {
+  title?: string;
+  buttonText?: string;
+  /** In place of closing: the dialog then stays until this closes it. */
+  onPressed?: () => void;
+  /** By default a tap beside the dialog closes it and the back button does not; `true` lets both. */
+  barrierDismissible?: boolean;
+}
+
+/** A card in the middle with one button. */
+export async function showTipDialog(message?: string, options: TipDialogOptions = {}): Promise<void> {
+  const { barrierDismissible, ...shown } = options;
+  await navigator.openLayer({
+    kind: 'dialog',
+    view: TipDialog,
+    props: { message, ...shown },
+    barrierCloses: barrierDismissible ?? true,
+    backCloses: barrierDismissible ?? false,
+  });
+}
 
 type TipDialogProps = Omit<TipDialogOptions, 'barrierDismissible'> & { message?: string };
 
-export const TipDialog = observer(function TipDialog(props: TipDialogProps) {
+const TipDialog = observer(function TipDialog(props: TipDialogProps) {
   const close = useClose();
   return (
     <section className={styles.card} data-testid="tip_dialog">

@@ -1,14 +1,40 @@
 import { observer } from 'mobx-react-lite';
+import { navigator } from '@/app/navigation/Navigator';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { r } from '../layout/units';
 import styles from './Dialog.module.css';
-import type { ConfirmDialogOptions } from './showConfirmDialog';
+
+export interface ConfirmDialogOptions {
+  title?: string;
+  content?: string;
+  confirmText?: string;
+  cancelText?: string;
+  /** In place of closing: the dialog then stays until this closes it. */
+  onConfirm?: () => void;
+  onCancel?: () => void;
+  radius?: number;
+  /** By default a tap beside the dialog closes it and the back button does not; `true` lets both. */
+  barrierDismissible?: boolean;
+}
+
+/** A card in the middle with Cancel and Confirm. Answers whether it was confirmed. */
+export async function showConfirmDialog(options: ConfirmDialogOptions = {}): Promise<boolean> {
+  const { barrierDismissible, ...shown } = options;
+  const result = await navigator.openLayer({
+    kind: 'dialog',
+    view: ConfirmDialog,
+    props: shown,
+    barrierCloses: barrierDismissible ?? true,
+    backCloses: barrierDismissible ?? false,
+  });
+  return result === true;
+}
 
 type ConfirmDialogProps = Omit<ConfirmDialogOptions, 'barrierDismissible'>;
 
-export const ConfirmDialog = observer(function ConfirmDialog(props: ConfirmDialogProps) {
+const ConfirmDialog = observer(function ConfirmDialog(props: ConfirmDialogProps) {
   const close = useClose<boolean>();
   const { radius = 10, onCancel = () => close(), onConfirm = () => close(true) } = props;
   return (

@@ -1,13 +1,21 @@
 import { observer } from 'mobx-react-lite';
+import { navigator } from '@/app/navigation/Navigator';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
 import dialog from './Dialog.module.css';
-import styles from './FaceVerifyPopup.module.css';
+import styles from './showFaceVerifyPopup.module.css';
+
+/** Invites somebody whose face wasn't verified to do that now: what he wanted needs it. */
+export async function showFaceVerifyPopup(message: string): Promise<void> {
+  const isWilling = await navigator.openLayer({ kind: 'dialog', view: FaceVerifyPopup, props: { message } });
+  if (isWilling) await openNamedRoute('/me_verify_face');
+}
 
 /** Closes with whether the user wants to verify his face now. */
-export const FaceVerifyPopup = observer(function FaceVerifyPopup({ message }: { message?: string }) {
+const FaceVerifyPopup = observer(function FaceVerifyPopup({ message }: { message?: string }) {
   const close = useClose<boolean>();
   return (
     <section className={styles.card} data-testid="face_verify_popup">
