@@ -21,7 +21,7 @@ import type { Notifications } from '@/device/notifications';
 import type { Table } from '@/device/storage/Table';
 import { LazyIm } from '@/im/service/LazyIm';
 import { openMedia } from '@/media/openMedia';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { hideLoading, overlay, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { hasAcceptedConsent, startAfterConsent } from './consent';
 import { openAppLink } from './openAppLink';
 import { tellUnopened } from './tellUnopened';
@@ -63,6 +63,9 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
       text: t,
       get language() {
         return texts.language;
+      },
+      get isWaiting() {
+        return overlay.loading;
       },
     },
   });

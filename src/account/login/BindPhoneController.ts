@@ -26,7 +26,8 @@ export class BindPhoneController implements PageController {
     if (!this.form.checkPhone() || !this.form.checkCode()) return;
     await this.work.run(async () => {
       const bind = sms.cameFromBackEnd ? UserLogin.loginAndBindByTencent : UserLogin.loginAndBind;
-      const reply = await bind({ channel: this.channel, openId: this.identity, phone, code });
+      const { channel, identity: openId } = this;
+      const reply = await bind({ channel, openId, phone, code }, () => this.form.markWrong('code'));
       await routeByUserStatus(this.services, { kind: 'bindPhone', reply, phone });
     });
   }

@@ -18,12 +18,15 @@ export class ConnectLogin {
   qqInstalled = false;
   /** WeChat may deliver an answer twice, but the back end takes each code once. */
   private lastWeChatCode = '';
-  private readonly work: ButtonWork;
+  private readonly asking: ButtonWork;
+  /** Its own: an answer may come before the call that asked for it has returned. */
+  private readonly login: ButtonWork;
   private readonly stopListening: (() => void)[];
 
   constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
     const { weChat, qq } = services.device;
-    this.work = new ButtonWork(services.reportError);
+    this.asking = new ButtonWork(services.reportError);
+    this.login = new ButtonWork(services.reportError);
     this.stopListening = [
       weChat.onAuthResponse((response) => this.onWechatAuthResponse(response)),
       qq.onLoginResponse((response) => this.onQqResponse(response)),
@@ -45,13 +48,13 @@ export class ConnectLogin {
   async loginWithWechat(): Promise<void> {
     if (!this.weChatInstalled) return showToast(t('wechatNotInstalled'));
     const request = { scope: 'snsapi_userinfo', state: 'auth', nonAutomatic: false };
-    await this.work.run(() => this.services.device.weChat.sendAuth(request));
+    await this.asking.run(() => this.services.device.weChat.sendAuth(request));
   }
 
   async loginWithQq(): Promise<void> {
     if (!this.qqInstalled) return showToast(t('qqNotInstalled'));
     const request = { scope: 'get_simple_userinfo', qrcode: false };
-    await this.work.run(() => this.services.device.qq.login(request));
+    await this.asking.run(() => this.services.device.qq.login(request));
   }
 
   close(): void {
@@ -62,7 +65,7 @@ export class ConnectLogin {
     if (!code) showToast(t('cancelled'));
     if (!code || code === this.lastWeChatCode || code === FAILED_CODE) return;
     this.lastWeChatCode = code;
-    this.work.run(async () => {
+    this.login.run(async () => {
       const reply = await UserLogin.loginByWechat(code);
       await routeByUserStatus(this.services, { kind: 'wechat', reply });
     });
@@ -73,7 +76,7 @@ export class ConnectLogin {
       showToast(t('cancelled'));
       return;
     }
-    this.work.run(async () => {
+    this.login.run(async () => {
       const reply = await UserLogin.loginByQq(openid);
       await routeByUserStatus(this.services, { kind: 'qq', reply });
     });

@@ -56,7 +56,7 @@ export class PhoneLoginController implements PageController {
     await this.work.run(async () => {
       const password = await encryptPasswordRsa(services.store, typed.text);
       if (!password) return;
-      const reply = await UserLogin.loginByPassword(password, phone);
+      const reply = await UserLogin.loginByPassword(password, phone, () => typed.markWrong());
       if (!reply) await forgetRsaPublicKey(services.store);
       await routeByUserStatus(services, { kind: 'password', reply, phone, password });
     });
@@ -67,7 +67,7 @@ export class PhoneLoginController implements PageController {
     if (!this.form.checkCode()) return;
     await this.work.run(async () => {
       const check = sms.cameFromBackEnd ? UserLogin.loginBySmsByTencent : UserLogin.loginBySms;
-      const reply = await check(code, phone);
+      const reply = await check(code, phone, () => this.form.markWrong('code'));
       await routeByUserStatus(this.services, { kind: 'sms', reply, phone });
     });
   }

@@ -57,8 +57,12 @@ export class PhoneAndCode {
     this.sms.close();
   }
 
-  private refuse(field: 'phone' | 'code', text: TextKey): false {
+  markWrong(field: 'phone' | 'code'): void {
     this.wrong = field;
+  }
+
+  private refuse(field: 'phone' | 'code', text: TextKey): false {
+    this.markWrong(field);
     showToast(t(text));
     return false;
   }

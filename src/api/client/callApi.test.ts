@@ -85,6 +85,24 @@ describe('a call', () => {
     expect(app.calls).toHaveLength(1 + 3);
   });
 
+  it('finds out after a silence whether it went through, and tells whoever waits when time runs out', async () => {
+    const silence = () => new Promise<object>(() => {});
+    const likePost = vi.fn(() => ({})).mockImplementationOnce(silence as () => object);
+    const app = fakeApi(({ service }) =>
+      service(Post, { likePost, dislikePost: silence, getDetail: silence }),
+    );
+    const afterDeadlines = async <T>(call: Promise<T>) => {
+      await vi.advanceTimersByTimeAsync(20_000);
+      return call;
+    };
+    expect(await afterDeadlines(FeedPost.likePost(1))).toBe(true);
+    expect(likePost).toHaveBeenCalledTimes(2);
+    expect(await afterDeadlines(FeedPost.getDetail(1))).toBeUndefined();
+    expect(app.toasts).toEqual([]);
+    expect(await afterDeadlines(FeedPost.dislikePost(1))).toBe(false);
+    expect(app.toasts).toEqual(['requestTimedOut']);
+  });
+
   it('lets a fault in the handling of its reply reach the caller', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {

@@ -11,7 +11,7 @@ import { ConnectError as RpcStatusError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { apiEnvironment } from './environment';
 import { messageToJsonMap } from './protoJson';
-import { reportRpcError } from './reportRpcError';
+import { isRefusal, isTimeout, reportRpcError } from './reportRpcError';
 import { runWithRetry } from './runWithRetry';
 
 export interface ApiCallOptions<Reply> {
@@ -31,6 +31,13 @@ export interface ApiCallOptions<Reply> {
   bare?: boolean;
   /** The caller deals with a failure of exactly this message itself. */
   expectedFailure?: string;
+  /** Hears of a refusal, but not of a server that was never reached: what was typed is at fault. */
+  onRefused?: () => void;
+  /**
+   * Without an answer in time nobody knows whether the call went through. `true`: it sets a state, so saying it once
+   * more does no harm and tells. Otherwise: looks for what it should have made.
+   */
+  findOut?: true | (() => Promise<Reply | undefined>);
 }
 
 type Answer<Output extends DescMessage> =
@@ -56,10 +63,16 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
 
   let reply: MessageShape<Output>;
   try {
-    reply = await (options.once ? attempt() : runWithRetry(attempt));
+    reply = await (options.once ? attempt() : runWithRetry(attempt)).catch(async (error) => {
+      const { findOut } = options;
+      const found = findOut && isTimeout(error) && (await (findOut === true ? attempt() : findOut()));
+      if (found) return found;
+      throw error;
+    });
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
-    if (error.rawMessage !== options.expectedFailure) reportRpcError(error);
+    if (error.rawMessage !== options.expectedFailure) reportRpcError(error, options.findOut !== undefined);
+    if (isRefusal(error)) options.onRefused?.();
     return failed;
   }
   // A reply that outlived its session must leave nothing of the old account to the next one.

@@ -39,6 +39,8 @@ export interface ApiUi {
   toast(text: string, options?: { duration?: number; modal?: boolean }): unknown;
   /** The text of a key in the current language. */
   text(key: string): string;
+  /** The user sees the loading sign, and nothing else until it goes. */
+  readonly isWaiting: boolean;
   /** The language in force: "zh" or "en". */
   readonly language: string;
 }

@@ -47,7 +47,7 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
       setBool: store,
     },
     cache: { cacheReplyJson: (key, value) => cached.set(key, value) },
-    ui: { toast: (text) => toasts.push(text), text: (key) => key, language: 'zh' },
+    ui: { toast: (text) => toasts.push(text), text: (key) => key, language: 'zh', isWaiting: false },
   });
   return { calls, session, stored, cached, toasts };
 }

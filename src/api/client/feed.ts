@@ -52,14 +52,16 @@ export const FeedPost = {
     callApi(post.getDetail, { postId }, { guard: checkPostId(postId), cache: `post_detail_${postId}` }),
   sharePost: (postId: number) =>
     callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),
-  likePost: (postId: number) => callApi(post.likePost, { postId }, { guard: checkPostId(postId) }),
-  dislikePost: (postId: number) => callApi(post.dislikePost, { postId }, { guard: checkPostId(postId) }),
+  likePost: (postId: number) =>
+    callApi(post.likePost, { postId }, { guard: checkPostId(postId), findOut: true }),
+  dislikePost: (postId: number) =>
+    callApi(post.dislikePost, { postId }, { guard: checkPostId(postId), findOut: true }),
   modifyVisible: (postId: number, visible: schema.PostVisible) =>
-    callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId) }),
+    callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId), findOut: true }),
   modifyReplyPerm: (postId: number, replyPerm: schema.PostReplyPerm) =>
-    callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId) }),
+    callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId), findOut: true }),
   modifyFreeDownload: (freeDownload: boolean, postId: number) =>
-    callApi(post.modifyFreeDownload, { postId, freeDownload }, { guard: checkPostId(postId) }),
+    callApi(post.modifyFreeDownload, { postId, freeDownload }, { guard: checkPostId(postId), findOut: true }),
   deletePost: (postId: number) => callApi(post.deletePost, { postId }, { guard: checkPostId(postId) }),
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
     callApi(post.reportPost, report, { guard: checkPostId(report.postId) }),
@@ -82,9 +84,10 @@ export const FeedComment = {
     postId: number,
     replyId?: number,
     extras: { image?: string; mentions?: Record<string, number> } = {},
-  ) => callApi(comment.publish, { postId, replyId, content, ...extras }),
-  likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }),
-  dislikeComment: (commentId: number) => callApi(comment.dislikeComment, { commentId }),
+    findOut?: () => Promise<schema.PublishCommentReply | undefined>,
+  ) => callApi(comment.publish, { postId, replyId, content, ...extras }, { findOut }),
+  likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { findOut: true }),
+  dislikeComment: (commentId: number) => callApi(comment.dislikeComment, { commentId }, { findOut: true }),
   deleteComment: (commentId: number) => callApi(comment.deleteComment, { commentId }),
   reportComment: (category: string, commentId: number, opinion: string) =>
     callApi(comment.reportComment, { commentId, category, opinion }),

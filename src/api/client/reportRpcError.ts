@@ -1,4 +1,4 @@
-import { Code, type ConnectError as RpcStatusError } from '@connectrpc/connect';
+import { Code, ConnectError } from '@connectrpc/connect';
 import { apiEnvironment } from './environment';
 
 /** Failures with a text of ours; for all others the server's own message is written for the user. */
@@ -11,10 +11,14 @@ const TEXT_KEYS: Partial<Record<Code, string>> = {
   [Code.Unauthenticated]: 'loginExpired',
 };
 
-/** Tells the user about a call that failed for good, and ends the session when the server says it is over. */
-export function reportRpcError(error: RpcStatusError): void {
+/**
+ * Tells the user about a call that failed for good, and ends the session when the server says it is over. That time
+ * ran out is news only to somebody who waits: behind the loading sign, or for what he has just changed.
+ */
+export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const { session, ui } = apiEnvironment();
-  if (session.loggingOut || isNoNews(error)) return;
+  if (session.loggingOut || isProxyTalk(error)) return;
+  if (isGivenUp(error) && !isAwaited && !ui.isWaiting) return;
 
   const key = TEXT_KEYS[error.code];
   const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
@@ -23,14 +27,30 @@ export function reportRpcError(error: RpcStatusError): void {
   ui.toast(text, { duration: 2000, modal: true });
 }
 
-/** A proxy's complaint, or a call that we gave up on ourselves: in the words of the host or of the browser side. */
-function isNoNews({ code, rawMessage }: RpcStatusError): boolean {
-  if (code === Code.Unknown) return rawMessage.includes('HTTP');
-  if (code !== Code.DeadlineExceeded) return false;
-  return rawMessage.includes('Deadline exceeded') || rawMessage.includes('the operation timed out');
-}
+const isProxyTalk = ({ code, rawMessage }: ConnectError) =>
+  code === Code.Unknown && rawMessage.includes('HTTP');
 
-function isBan({ code, rawMessage }: RpcStatusError): boolean {
+/** By ourselves: in the words of the host or of the browser side. */
+const isGivenUp = ({ code, rawMessage }: ConnectError) =>
+  code === Code.DeadlineExceeded && /Deadline exceeded|the operation timed out/.test(rawMessage);
+
+/** Nobody knows whether the call went through: it was given up, on this side or on the way. */
+export const isTimeout = (error: unknown): boolean =>
+  error instanceof ConnectError && error.code === Code.DeadlineExceeded;
+
+/** The server has looked at the call and said no. */
+export const isRefusal = (error: ConnectError): boolean =>
+  !isProxyTalk(error) && !notRefusals.has(error.code);
+
+const notRefusals = new Set([
+  Code.Canceled,
+  Code.DeadlineExceeded,
+  Code.Unavailable,
+  Code.Unimplemented,
+  Code.Internal,
+]);
+
+function isBan({ code, rawMessage }: ConnectError): boolean {
   return code === Code.Unknown && rawMessage.includes('禁止使用');
 }
 

@@ -10,10 +10,10 @@ const visit = schema.Visit.method;
 const setting = schema.Setting.method;
 
 export const SnsRelation = {
-  follow: (sourceId: number) => callApi(relation.follow, { sourceId }),
-  unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }),
+  follow: (sourceId: number) => callApi(relation.follow, { sourceId }, { findOut: true }),
+  unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }, { findOut: true }),
   /** Removes a follower. */
-  unfollowReverse: (sourceId: number) => callApi(relation.unfollowReverse, { sourceId }),
+  unfollowReverse: (sourceId: number) => callApi(relation.unfollowReverse, { sourceId }, { findOut: true }),
   getFollower: (last: number) =>
     callApi(
       relation.getFollower,
@@ -53,8 +53,8 @@ export const SnsCall = {
 };
 
 export const SnsBlacklist = {
-  add: (sourceId: number) => callApi(blacklist.add, { sourceId }),
-  delete: (sourceId: number) => callApi(blacklist.delete, { sourceId }),
+  add: (sourceId: number) => callApi(blacklist.add, { sourceId }, { findOut: true }),
+  delete: (sourceId: number) => callApi(blacklist.delete, { sourceId }, { findOut: true }),
   getCount: () => {
     const key = userKey('_my_block_list_count');
     const onReply = ({ count }: schema.GetCountReply) => apiEnvironment().store.setInt(key, count);
@@ -85,7 +85,7 @@ export const SnsSetting = {
     onlyAcceptVerifiedUserMsg?: boolean;
     disableReadReceiptForStranger?: boolean;
     StealthMode?: boolean;
-  }) => callApi(setting.updateUserPrivacySetting, switches),
+  }) => callApi(setting.updateUserPrivacySetting, switches, { findOut: true }),
 };
 
 export const SnsReply = {

@@ -20,7 +20,7 @@ export const User = {
     callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
   checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),
   /** Passwords travel encrypted with the server's key, here and everywhere below. */
-  initPwd: (password: string) => callApi(user.initPwd, { password }),
+  initPwd: (password: string) => callApi(user.initPwd, { password }, { findOut: true }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
     callApi(user.initProfile, profile),
   /** Undefined after a failure, of which the user has been told; false when the back end doesn't want this phone. */
@@ -74,16 +74,18 @@ export const UserLogin = {
   getPublicKey: () => callApi(login.getPublicKey, {}),
   checkRisk: (phone: string) => callApi(login.checkRisk, () => ({ ...deviceFields(), phone })),
   checkRiskByPhone: (phone: string) => callApi(login.checkRiskByPhone, { phone }),
-  loginByPassword: (password: string, phone: string) =>
-    callApi(login.loginByPwd, { phone, areaCode, password }),
-  loginBySms: (code: string, phone: string) => callApi(login.loginBySms, { phone, areaCode, code }),
-  loginBySmsByTencent: (code: string, phone: string) =>
-    callApi(login.loginBySmsByTencent, { phone, areaCode, code }),
+  loginByPassword: (password: string, phone: string, onRefused?: () => void) =>
+    callApi(login.loginByPwd, { phone, areaCode, password }, { findOut: true, onRefused }),
+  loginBySms: (code: string, phone: string, onRefused?: () => void) =>
+    callApi(login.loginBySms, { phone, areaCode, code }, { onRefused }),
+  loginBySmsByTencent: (code: string, phone: string, onRefused?: () => void) =>
+    callApi(login.loginBySmsByTencent, { phone, areaCode, code }, { onRefused }),
   loginBySec: (carrierLogin: MessageInitShape<typeof schema.LoginBySecReqSchema>) =>
     callApi(login.loginBySec, carrierLogin),
-  loginAndBind: (binding: PhoneBinding) => callApi(login.loginAndBind, { ...binding, areaCode }),
-  loginAndBindByTencent: (binding: PhoneBinding) =>
-    callApi(login.loginAndBindByTencent, { ...binding, areaCode }),
+  loginAndBind: (binding: PhoneBinding, onRefused?: () => void) =>
+    callApi(login.loginAndBind, { ...binding, areaCode }, { onRefused }),
+  loginAndBindByTencent: (binding: PhoneBinding, onRefused?: () => void) =>
+    callApi(login.loginAndBindByTencent, { ...binding, areaCode }, { onRefused }),
   loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true }),
   loginByWechat: (code: string) => callApi(login.loginByWechat, { code }, { bare: true }),
 };
@@ -117,7 +119,7 @@ export const UserSetting = {
   getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: 'user_setting' }),
   /** Changes the given switches and no others. */
   updateUserSetting: (switches: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
-    callApi(setting.updateUserSetting, switches),
+    callApi(setting.updateUserSetting, switches, { findOut: true }),
 };
 
 /** Some positions were stored with their numbers exchanged; a latitude beyond 90 gives them away. */

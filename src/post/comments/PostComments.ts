@@ -1,16 +1,19 @@
+import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import {
   type CommentInfo,
   type CommentSubInfo,
   GetCommentListReplySchema,
+  type PublishCommentReply,
+  PublishCommentReplySchema,
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
 import { LikeCommitter } from '@/feed/store/LikeCommitter';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { type MoreState, PagedList } from '@/ui_kit/lists/PagedList';
-import { type Comment, showLike } from './Comment';
+import { type Comment, commentOf, replyOf, showLike } from './Comment';
 import { CommentThread } from './CommentThread';
 
 /** A first page with fewer comments holds all there are, whatever its cursor says. */
@@ -113,6 +116,25 @@ export class PostComments {
     this.writtenId = info.subCommentId;
     this.threadWith(answered.id)?.add(info);
     this.countComments(1);
+  }
+
+  /** What the user has written, if the server has it although it never said so. */
+  async findUnanswered(
+    content: string,
+    userId: number,
+    answered?: Comment,
+  ): Promise<PublishCommentReply | undefined> {
+    const { threads, postId } = this;
+    const known = new Set(
+      threads.flatMap(({ comment, replies }) => [comment.id, ...replies.map(({ id }) => id)]),
+    );
+    const thread = answered && this.threadWith(answered.id);
+    const comments = thread
+      ? (await FeedComment.getCommentSubList(thread.comment.id, postId, 0))?.list.map(replyOf)
+      : (await FeedComment.getCommentList(postId, 0))?.list.map(commentOf);
+    const isIt = (one: Comment) => one.author?.userId === userId && one.content === content;
+    const found = comments?.find((one) => isIt(one) && !known.has(one.id));
+    return found && create(PublishCommentReplySchema, { commentId: found.id });
   }
 
   /** True once for what the user has just written: wherever he has scrolled, he sees it arrive. */

@@ -183,6 +183,23 @@ describe('a new comment', () => {
     expect([panel.isOpen, panel.draft.input.text, count()]).toEqual([true, text, 58]);
   });
 
+  it('stands there once when the server took it and never said so', async () => {
+    const kept = [{ commentId: 145, author: guest, content: '早' }];
+    const publish = () => {
+      kept.unshift({ commentId: 300, author: { userId: 7, nickname: '小满' }, content: '早' });
+      return new Promise<object>(() => {});
+    };
+    const { panel, ids, count } = await visit({
+      service: { publish, getCommentList: () => ({ list: kept }) },
+    });
+    await panel.open();
+    panel.draft.input.append('早');
+    const sent = panel.send();
+    await vi.advanceTimersByTimeAsync(10_000);
+    await sent;
+    expect([ids(), count(), panel.draft.input.text]).toEqual([[300, 145], 59, '']);
+  });
+
   it('isn’t sent without its picture', async () => {
     const { panel, services, told } = await visit();
     await panel.open();

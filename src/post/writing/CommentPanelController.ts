@@ -125,7 +125,8 @@ export class CommentPanelController {
     const { text: content } = draft.input;
     const image = draft.image && (await uploadImage(draft.image.file, 'comment'));
     const extras = { image, mentions: draft.mentions };
-    const reply = await FeedComment.publish(content, comments.postId, answered?.id, extras);
+    const findOut = () => comments.findUnanswered(content, this.self.userId, answered);
+    const reply = await FeedComment.publish(content, comments.postId, answered?.id, extras, findOut);
     if (!reply) return;
     const { commentId } = reply;
     const written = { content, ...extras, releaseTime: t('justNow') };

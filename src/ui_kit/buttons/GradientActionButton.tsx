@@ -26,6 +26,8 @@ export function GradientActionButton(props: GradientActionButtonProps) {
       style={{ width: w(width), height: w(height), fontSize: w(labelSize), borderRadius: r(radius) }}
       data-enabled={enabled}
       aria-busy={busy}
+      // What the server refuses is typed anew: the keyboard stays.
+      keepsFocus
       onClick={busy ? undefined : props.onClick}
     >
       {children}

@@ -1,10 +1,12 @@
+import { navigator } from '@/app/navigation/Navigator';
 import type { ReportError } from '@/app/phone/reportErrors';
 import { t } from '@/app/texts/texts';
 import { hideLoading, showLoading, showToast } from './overlay';
 
 /**
- * The work that a button starts. The app waits for it behind the loading sign, a second tap meanwhile does nothing,
- * and an error that nobody expected is told to the user and to the developers.
+ * The work that a button starts. The app waits for it behind the loading sign: a second tap meanwhile does nothing,
+ * and neither does the back button, for what was sent can't be taken back. An error that nobody expected is told to
+ * the user and to the developers.
  */
 export class ButtonWork {
   private running = false;
@@ -14,6 +16,7 @@ export class ButtonWork {
   async run(work: () => Promise<unknown>): Promise<void> {
     if (this.running) return;
     this.running = true;
+    const releaseBack = navigator.top?.handleBack(() => {});
     showLoading();
     try {
       await work();
@@ -22,6 +25,7 @@ export class ButtonWork {
       this.reportError(error);
     } finally {
       this.running = false;
+      releaseBack?.();
       hideLoading();
     }
   }
