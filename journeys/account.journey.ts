@@ -18,9 +18,9 @@ async function enterCode(page: Page, number: string): Promise<void> {
   await page.getByText('获取验证码').dblclick();
   const message = page.getByTestId('sms_banner');
   await expectSeen(message);
-  const code = (await message.innerText()).match(/\d{4}/)![0];
+  const [code] = (await message.innerText()).match(/\d{4}/)!;
   await message.click();
-  await page.getByPlaceholder('请输入验证码').fill(code);
+  expect(await page.getByPlaceholder('请输入验证码').inputValue()).toBe(code);
 }
 
 async function enterPassword(page: Page, number: string, password: string): Promise<void> {

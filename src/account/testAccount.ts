@@ -55,7 +55,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
         return smsSdk;
       },
     },
-    smsMessages: { expect: async () => {} },
+    smsMessages: { expect: async () => {}, dismiss: () => {} },
     weChat: {
       registerApp: async () => {},
       isWeChatInstalled: async () => true,

@@ -22,7 +22,7 @@ export class PhoneAndCode {
     purpose: SmsCodePurpose,
     private readonly badPhone: TextKey,
   ) {
-    this.sms = new SmsCode(services, purpose);
+    this.sms = new SmsCode(services, purpose, (code) => this.setCode(code));
     makeAutoObservable(this, {}, { autoBind: true });
   }
 

@@ -50,6 +50,8 @@ export class SmsCode {
   constructor(
     private readonly services: Pick<Services, 'device' | 'store' | 'reportError'>,
     private readonly purpose: SmsCodePurpose,
+    /** The user picked the code from the message. */
+    private readonly onCode: (code: string) => void,
   ) {
     this.countdown = new SmsCodeCountdown(services.store);
     this.work = new ButtonWork(services.reportError);
@@ -68,12 +70,14 @@ export class SmsCode {
       this.purpose.sent++;
       if (!isSent) return;
       this.countdown.start();
-      this.services.device.smsMessages.expect(phone).catch(this.services.reportError);
+      const { device, reportError } = this.services;
+      device.smsMessages.expect(phone, this.onCode).catch(reportError);
     });
   }
 
   close(): void {
     this.countdown.stop();
+    this.services.device.smsMessages.dismiss();
   }
 
   private async mayHaveCode(phone: string): Promise<boolean> {

@@ -85,15 +85,24 @@ export class Navigator {
   /** Makes a page the only one: after a login, a logout, a start. What was open closes without a result. */
   async replaceAll(name: string, props: Record<string, unknown> = {}): Promise<void> {
     const old = this.open;
+    const seen = old.findLast(({ kind, drawn }) => kind === 'page' && drawn);
+    // From the splash picture to the first page nothing moves.
+    const animated = seen !== undefined && seen.name !== '/other_splash';
     const page = this.pages.get(name);
     if (!page) throw new Error(`No page is registered as ${name}`);
     // Its code comes first, so that the old page stays until the new one can be seen.
     const view = await this.load(name);
     runInAction(() => {
-      this.push({ kind: 'page', name, view, props: { ...page.defaults, ...props }, animated: false });
-      for (const layer of old) this.close(layer);
-      // Under a page that stands still nothing moves any more: a sheet would never get to its way out's end.
-      this.layers = this.layers.slice(-1);
+      const { layer } = this.push({
+        kind: 'page',
+        name,
+        view,
+        props: { ...page.defaults, ...props },
+        animated,
+      });
+      for (const other of old) this.close(other);
+      // What the user saw makes way under the new page. All else is gone: nothing moves there that could end.
+      this.layers = animated ? [seen, layer] : [layer];
     });
   }
 

@@ -4,36 +4,41 @@ import { build, phoneScreen, say } from './vendorScreen';
 
 /** A phone shows the messages that it gets by itself. One without a SIM card has to be told of each. */
 export interface SmsMessages {
-  /** A code is on its way to this number. */
-  expect(phone: string): Promise<void>;
+  /** A code is on its way to this number. The user may pick it from the message in place of typing it. */
+  expect(phone: string, onPicked: (code: string) => void): Promise<void>;
+  /** Nobody asks for a code any more. */
+  dismiss(): void;
 }
 
-const SHOWN_MS = 15_000;
-
-/** Fetches what was sent to the number, and shows it as phones do: from above, until it is tapped. */
+/** Fetches what was sent to the number, and offers it as keyboards do: at the bottom, where it covers no button. */
 export class FetchedSmsMessages implements SmsMessages {
   private close = () => {};
 
-  async expect(phone: string): Promise<void> {
+  async expect(phone: string, onPicked: (code: string) => void): Promise<void> {
     const { code } = await askStandIn<{ code?: string }>('messages', { phone });
-    if (code) this.show(code);
+    if (code) this.show(code, onPicked);
   }
 
-  private show(code: string): void {
+  dismiss(): void {
+    this.close();
+  }
+
+  private show(code: string, onPicked: (code: string) => void): void {
     this.close();
     const banner = build('button', styles.banner, [
       build('b', '', [say('信息', 'Messages')]),
       build('span', '', [
-        say(`【Quon】验证码 ${code}，10 分钟内有效。`, `[Quon] ${code} is your code for 10 minutes.`),
+        say(`【Quon】验证码 ${code}，轻触填入。`, `[Quon] ${code} is your code. Tap to fill it in.`),
       ]),
     ]);
     banner.dataset.testid = 'sms_banner';
-    const timer = setTimeout(() => this.close(), SHOWN_MS);
-    this.close = () => {
-      clearTimeout(timer);
-      banner.remove();
+    this.close = () => banner.remove();
+    // The field that waits for the code keeps the keyboard.
+    banner.onmousedown = (event) => event.preventDefault();
+    banner.onclick = () => {
+      this.close();
+      onPicked(code);
     };
-    banner.onclick = this.close;
     phoneScreen().append(banner);
   }
 }

@@ -16,6 +16,7 @@ export const OverlayView = observer(function OverlayView() {
       <div
         className={styles.overlay}
         data-blocking={loading || toast?.modal}
+        data-over={navigator.top?.kind}
         role="status"
         onClick={() => toast?.modal && overlay.closeToast()}
       >

@@ -55,7 +55,7 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
         <LoadingMark size={50} />
       </div>
     );
-  const motion = layer.closed ? 'leave' : covered ? 'cover' : wasCovered.current ? 'uncover' : 'enter';
+  const motion = covered ? 'cover' : layer.closed ? 'leave' : wasCovered.current ? 'uncover' : 'enter';
   wasCovered.current ||= covered;
   return (
     <LayerContext value={layer}>
