@@ -32,9 +32,16 @@ export async function signUrlIfNeeded(url: string): Promise<string | undefined> 
   return fresh;
 }
 
-/** An upload gives an object path, "quon-audit-test/ui/…": the file waits there for its approval. */
-export const webAddressOf = (reference: string) =>
-  reference.replace(/^quon-audit[^/]*/, mediaHosts.underReview);
+/**
+ * An upload gives an object path, "quon-audit-test/ui/…": the file waits there for its approval. Pictures come in the
+ * size in which they are shown.
+ */
+export function webAddressOf(reference: string): string {
+  if (!reference.startsWith('quon-audit')) return reference;
+  const address = reference.replace(/^quon-audit[^/]*/, mediaHosts.underReview);
+  const isWhole = address.includes('?') || /\.(mp4|mov|m4a|aac|mp3|wav)$/i.test(address);
+  return isWhole ? address : `${address}?x-oss-process=image/resize,w_750`;
+}
 
 /** What one account may see isn't for the next one. */
 function dropOld(token: string): void {

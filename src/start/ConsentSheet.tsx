@@ -22,7 +22,7 @@ export const ConsentSheet = observer(function ConsentSheet() {
   };
   return (
     <RoundedSheet radius={20}>
-      <div className={styles.sheet} data-testid="consent">
+      <div className={styles.sheet} inert={agreed} data-testid="consent">
         <h1 className={styles.title}>{t('consentGreeting')}</h1>
         <ConsentText />
         <footer className={styles.answers}>

@@ -1,6 +1,7 @@
 import { initShareSdks } from '@/account/vendorSdks';
 import type { Services } from '@/app/services';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
+import type { CrashReportingOptions } from '@/device/sdk/crashReporting';
 
 export const hasAcceptedConsent = (store: KeyValueStore) => store.getBool('first_open');
 
@@ -16,7 +17,7 @@ export async function startAfterConsent(services: Services): Promise<void> {
   await start(() => initShareSdks(device));
   await start(() => deviceInfo.start());
   start(() => ads.start());
-  start(() => device.crashReporting.initialise(sdkKeys.crashReporting));
+  start(() => device.crashReporting.initialise(crashReporting));
   start(() => analytics.start(sdkKeys.analytics));
 }
 
@@ -24,4 +25,17 @@ export async function startAfterConsent(services: Services): Promise<void> {
 const sdkKeys = {
   crashReporting: import.meta.env?.VITE_CRASH_REPORTING_ID ?? '',
   analytics: import.meta.env?.VITE_ANALYTICS_KEY ?? '',
+};
+
+/** An app that stands still for 3 s or is ended from outside is reported like a crash. */
+const crashReporting: CrashReportingOptions = {
+  appId: sdkKeys.crashReporting,
+  debugMode: false,
+  initDelay: 0,
+  enableCatchAnrTrace: false,
+  enableRecordAnrMainStack: true,
+  uploadLogs: true,
+  blockMonitor: { enabled: true, timeout: 3 },
+  detectUnexpectedExit: true,
+  symbolicateInProcess: true,
 };

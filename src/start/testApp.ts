@@ -75,8 +75,8 @@ export async function startTestApp(options: TestAppOptions = {}) {
       },
     },
     ads: {
-      register: async ({ deviceGuid }: AdSettings) => {
-        told.push(`ads for ${deviceGuid}`);
+      register: async ({ androidPrivacy }: AdSettings) => {
+        told.push(`ads for ${androidPrivacy.androidId}`);
         return true;
       },
     },
@@ -92,7 +92,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
         void told.push(`crash: ${crash_message}`),
     },
     positioning: { isAllowed: async () => false, locate: async () => undefined },
-    push: { initialise: tell('push'), token: async () => '' },
+    push: { initialise: tell('push'), createChannel: async () => {}, token: async () => '' },
     qq: { setIsPermissionGranted: async () => {}, registerApp: tell('QQ') },
     weChat: { registerApp: tell('WeChat'), onLaunchMessage: () => {} },
   } as unknown as Device;

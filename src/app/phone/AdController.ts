@@ -1,8 +1,14 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import type { Ads } from '@/device/sdk/ads';
+import type { AdSettings, Ads } from '@/device/sdk/ads';
 import type { CurrentUserController } from '../session/CurrentUserController';
 import type { AppSettingsService } from '../settings/AppSettingsService';
 import type { KeyValueStore } from '../stores/KeyValueStore';
+
+/** Issued by the ad company; a build for a shop sets its own. */
+const adAppIds = {
+  android: import.meta.env?.VITE_AD_ANDROID_APP_ID ?? '0000000',
+  ios: import.meta.env?.VITE_AD_IOS_APP_ID ?? '0000000',
+};
 
 /** Whether this user may be shown ads: only with the SDK ready, and never before a login. */
 export class AdController {
@@ -33,13 +39,43 @@ export class AdController {
 
   private async register(): Promise<boolean> {
     return this.sdk.register({
+      appIds: { android: adAppIds.android, ios: adAppIds.ios },
       appName: 'Quon',
       paid: this.currentUser.isVip,
+      useMediation: true,
+      keywords: '',
+      allowShowNotify: false,
+      debug: false,
+      supportMultiProcess: false,
       themeStatus: this.settings.isDark ? 1 : 0,
+      directDownloadNetworkType: [2, 3, 5, 1, 4],
+      androidPrivacy: this.androidPrivacy,
+      iosPrivacy: { limitPersonalAds: false, limitProgrammaticAds: false, forbidDeviceId: false },
+      user: { userId: '', age: 0, gender: 3, channel: '', subChannel: '', valueGroup: '' },
+      localConfig: {},
+    });
+  }
+
+  /** The SDK reads nothing off the phone by itself; it gets what the app knows with the user's permission. */
+  private get androidPrivacy(): AdSettings['androidPrivacy'] {
+    const guid = this.store.getString('device_guid');
+    return {
+      isCanUseLocation: false,
+      isCanUsePhoneState: false,
+      isCanUseWifiState: false,
+      isCanUseWriteExternal: false,
+      isCanUseAppList: false,
+      isCanUseAndroidId: false,
+      isCanUseRecordAudio: false,
       latitude: this.store.getDouble('location_latitude'),
       longitude: this.store.getDouble('location_longtitude'),
-      manufacturer: this.store.getString('device_manufacturer'),
-      deviceGuid: this.store.getString('device_guid'),
-    });
+      phoneId: this.store.getString('device_manufacturer'),
+      advertisingId: guid,
+      androidId: guid,
+      macAddress: '',
+      limitPersonalAds: false,
+      programmaticRecommend: false,
+      userPrivacyConfig: {},
+    };
   }
 }

@@ -43,6 +43,14 @@ export const tasks = {
     };
   },
 
+  /** Keeps this share of the pixels, and what is clear. */
+  async lighten({ file, share }: { file: Blob; share: number }): Promise<Blob> {
+    const picture = await scale(await decode(file), Math.sqrt(share));
+    const canvas = new OffscreenCanvas(picture.width, picture.height);
+    canvas.getContext('2d')!.drawImage(picture, 0, 0);
+    return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
+  },
+
   /** A PNG with a mark near its lower right corner, as far from both edges as given. */
   async stamp(order: { file: Blob; mark: ImageBitmap; right: number; bottom: number }): Promise<Blob> {
     const { file, mark, right, bottom } = order;

@@ -16,6 +16,13 @@ export const inspectImage = (file: Blob) => inTurn('inspect', file);
 
 export const stampImage = (order: Parameters<Tasks['stamp']>[0]) => inTurn('stamp', order);
 
+/** A heavy picture as views draw it: of one that weighs twice a megabyte half the pixels stay. */
+export async function lightenImage(file: Blob): Promise<Blob> {
+  const isStill = /^image\/(jpeg|png|webp)/.test(file.type);
+  if (!isStill || file.size <= MEGABYTE) return file;
+  return inTurn('lighten', { file, share: MEGABYTE / file.size });
+}
+
 let last: Promise<unknown> = Promise.resolve();
 
 /** One after the other: a large photograph takes a few hundred megabytes while it is worked on. */

@@ -1,15 +1,48 @@
 import styles from './sampleAd.module.css';
 
-/** What the SDK is told about the user and the app. */
+/** What the SDK is told about the user and the app, and what it may find out by itself. */
 export interface AdSettings {
+  appIds: { android: string; ios: string };
   appName: string;
   /** A paying member. */
   paid: boolean;
+  useMediation: boolean;
+  keywords: string;
+  allowShowNotify: boolean;
+  debug: boolean;
+  supportMultiProcess: boolean;
   themeStatus: 0 | 1;
-  latitude: number;
-  longitude: number;
-  manufacturer: string;
-  deviceGuid: string;
+  /** Networks over which an advertised app may be downloaded without asking. */
+  directDownloadNetworkType: number[];
+  androidPrivacy: {
+    isCanUseLocation: boolean;
+    isCanUsePhoneState: boolean;
+    isCanUseWifiState: boolean;
+    isCanUseWriteExternal: boolean;
+    isCanUseAppList: boolean;
+    isCanUseAndroidId: boolean;
+    isCanUseRecordAudio: boolean;
+    /** What the app tells in place of what the SDK may not read. */
+    latitude: number;
+    longitude: number;
+    phoneId: string;
+    advertisingId: string;
+    androidId: string;
+    macAddress: string;
+    limitPersonalAds: boolean;
+    programmaticRecommend: boolean;
+    userPrivacyConfig: object;
+  };
+  iosPrivacy: { limitPersonalAds: boolean; limitProgrammaticAds: boolean; forbidDeviceId: boolean };
+  user: {
+    userId: string;
+    age: number;
+    gender: number;
+    channel: string;
+    subChannel: string;
+    valueGroup: string;
+  };
+  localConfig: object;
 }
 
 type AdEvent = 'shown' | 'failed' | 'closed';

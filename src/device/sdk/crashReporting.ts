@@ -4,9 +4,24 @@ interface CrashReport {
   crash_type: string;
 }
 
+/** What the SDK watches, and what becomes of it. */
+export interface CrashReportingOptions {
+  appId: string;
+  debugMode: boolean;
+  /** In seconds. */
+  initDelay: number;
+  /** A frozen app: its trace file, and what the main thread was doing. */
+  enableCatchAnrTrace: boolean;
+  enableRecordAnrMainStack: boolean;
+  uploadLogs: boolean;
+  blockMonitor: { enabled: boolean; timeout: number };
+  detectUnexpectedExit: boolean;
+  symbolicateInProcess: boolean;
+}
+
 /** The crash-reporting SDK. */
 export interface CrashReporting {
-  initialise(appId: string): Promise<{ message: string; appId: string; isSuccess: boolean }>;
+  initialise(options: CrashReportingOptions): Promise<{ message: string; appId: string; isSuccess: boolean }>;
   postCatchedException(report: CrashReport): Promise<void>;
   setUserId(user: { userId: string }): Promise<void>;
 }
@@ -15,7 +30,7 @@ export interface CrashReporting {
 export class ConsoleCrashReporting implements CrashReporting {
   private userId = '';
 
-  async initialise(appId: string) {
+  async initialise({ appId }: CrashReportingOptions) {
     return { message: 'Reports go to the console', appId, isSuccess: true };
   }
 

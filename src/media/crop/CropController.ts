@@ -9,8 +9,10 @@ import { CropFrame } from './CropFrame';
 
 export interface CropOptions {
   picture: GalleryAsset;
-  /** The result has this shape and is no larger. Without it the user chooses a shape, and no pixel is lost. */
+  /** The result is no larger, and has this shape unless it is free. Without it no pixel is lost. */
   most?: Bounds;
+  /** The user chooses the shape; at first it is the picture's own. */
+  free?: boolean;
   /** It will be shown in a circle. */
   round?: boolean;
 }
@@ -30,7 +32,8 @@ export class CropController {
     private readonly finish: (cropped: CroppedImage) => void,
   ) {
     this.most = options.most ?? options.picture;
-    this.shape = this.most.width / this.most.height;
+    const { width, height } = this.isFree ? options.picture : this.most;
+    this.shape = width / height;
     this.frame = new CropFrame(options.picture, 1 / this.shape);
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable<this, 'services' | 'finish' | 'most' | 'work'>(this, {
@@ -45,13 +48,17 @@ export class CropController {
 
   /** The shapes that the user may choose, by what they are called; the picture's own has no name. */
   get shapes(): [name: string | undefined, shape: number][] {
-    const { picture, most } = this.options;
-    if (most) return [];
+    const { picture } = this.options;
+    if (!this.isFree) return [];
     const named = ['1:1', '3:2', '4:3', '16:9'].map((name): [string, number] => {
       const [width = 1, height = 1] = name.split(':').map(Number);
       return [name, width / height];
     });
     return [[undefined, picture.width / picture.height], ...named];
+  }
+
+  private get isFree(): boolean {
+    return this.options.free ?? !this.options.most;
   }
 
   reshape(shape: number): void {

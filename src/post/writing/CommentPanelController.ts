@@ -104,7 +104,7 @@ export class CommentPanelController {
     const { draft, services } = this;
     if (draft.image && !(await showConfirmDialog({ title: t('replaceImageQuestion') }))) return;
     const [picture] = await pickImages(services, { max: 1 });
-    const image = picture && (await cropImageForUpload({ picture, most: LARGEST_IMAGE }));
+    const image = picture && (await cropImageForUpload({ picture, most: LARGEST_IMAGE, free: true }));
     if (image) draft.attachImage(image);
     draft.input.focus();
   }

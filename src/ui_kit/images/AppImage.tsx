@@ -1,4 +1,5 @@
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
+import { onceOnline } from '@/device/connectivity';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
@@ -35,7 +36,16 @@ export function AppImage(props: AppImageProps) {
   const style = { width: width && w(width), height: height && w(height), borderRadius: radius && r(radius) };
   const shown = { ...props, className, style };
   const isOwn = source === 'asset' || source === 'svg';
-  return isOwn ? <PlainPicture {...shown} address={heldAssetUrl(path)} /> : <FetchedPicture {...shown} />;
+  return isOwn ? <OwnPicture {...shown} /> : <FetchedPicture {...shown} />;
+}
+
+/** The app's own pictures come from its host: what a lost network kept away is fetched when it is back. */
+function OwnPicture(props: ShownProps) {
+  const address = heldAssetUrl(props.path);
+  const [missing, setMissing] = useState<string>();
+  useEffect(() => (missing ? onceOnline(() => setMissing(undefined)) : undefined), [missing]);
+  if (missing === address) return <span className={props.className} style={props.style} />;
+  return <PlainPicture {...props} address={address} onError={() => setMissing(address)} />;
 }
 
 type ShownProps = AppImageProps & { className: string; style: CSSProperties };

@@ -13,6 +13,7 @@ function hold(address: string, use: 'picture' | 'mask'): void {
   const picture = new Image();
   if (use === 'mask') picture.crossOrigin = 'anonymous';
   picture.src = address;
+  picture.onerror = () => held.delete(key);
   held.set(key, picture);
 }
 

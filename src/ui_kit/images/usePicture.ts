@@ -1,6 +1,7 @@
 import { useLayoutEffect, useState } from 'react';
 import { useServices } from '@/app/services';
 import { onceOnline } from '@/device/connectivity';
+import { lightenImage } from '@/device/pictures/pictures';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
 export interface Picture {
@@ -26,9 +27,13 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
     let left = false;
     let leave: () => void;
     const show = (picture: Picture) => !left && setShown({ url, picture });
+    const open = async (reference: string) => {
+      const file = await openMedia(reference, onlyKept);
+      return lightenImage(file).catch(() => file);
+    };
     const load = () => {
       const media = device.mediaAddresses.show(key, () =>
-        origin ? openMedia(url, onlyKept).catch(() => openMedia(origin, onlyKept)) : openMedia(url, onlyKept),
+        origin ? open(url).catch(() => open(origin)) : open(url),
       );
       leave = media.release;
       if (!media.address) media.loaded.then((address) => show({ address }), fail);
