@@ -58,28 +58,12 @@ export class HotFeed implements RefreshableList {
       });
       await this.renew(page);
     }
-    await this.refresh();
+    // Posts that rise into place would leave the screen empty for a moment where others stand already.
+    await this.askForNew(this.listed.length === 0);
   }
 
-  async refresh(): Promise<void> {
-    this.failed = false;
-    const found: PostPublicInfo[] = [];
-    let page: PostPage | undefined;
-    for (let asked = 0; asked < REQUESTS && found.length < ENOUGH; asked++) {
-      const isFirst = this.cursor === 0;
-      page = await this.ask();
-      found.push(...(page?.list ?? []));
-      // Whoever had read them all doesn't pull in vain: the way begins anew at once.
-      if (!page || (page.last === 0 && (isFirst || found.length > 0))) break;
-    }
-    runInAction(() => {
-      const fresh = this.unlisted(found);
-      this.listed = [...fresh, ...this.listed];
-      this.failed = !page;
-      this.loaded ||= !this.failed || fresh.length > 0;
-      this.more = 'idle';
-      this.markNew(fresh);
-    });
+  refresh(): Promise<void> {
+    return this.askForNew(true);
   }
 
   async loadMore(): Promise<void> {
@@ -96,6 +80,27 @@ export class HotFeed implements RefreshableList {
     }
     runInAction(() => {
       this.more = more;
+    });
+  }
+
+  private async askForNew(rises: boolean): Promise<void> {
+    this.failed = false;
+    const found: PostPublicInfo[] = [];
+    let page: PostPage | undefined;
+    for (let asked = 0; asked < REQUESTS && found.length < ENOUGH; asked++) {
+      const isFirst = this.cursor === 0;
+      page = await this.ask();
+      found.push(...(page?.list ?? []));
+      // Whoever had read them all doesn't pull in vain: the way begins anew at once.
+      if (!page || (page.last === 0 && (isFirst || found.length > 0))) break;
+    }
+    runInAction(() => {
+      const fresh = this.unlisted(found);
+      this.listed = [...fresh, ...this.listed];
+      this.failed = !page;
+      this.loaded ||= !this.failed || fresh.length > 0;
+      this.more = 'idle';
+      if (rises) this.markNew(fresh);
     });
   }
 

@@ -22,8 +22,8 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   const posts = usePostStore();
   const [layout] = useState(() => layoutOf(list, posts));
   const current = layout.get();
-  const { top, bottom } = useShownStretch(scroller);
-  useSteadyPlace(scroller, current, top + AHEAD);
+  const { top, bottom, follow } = useShownStretch(scroller);
+  useSteadyPlace(scroller, current, top + AHEAD, follow);
   const tiles = useOneByOne(
     current.between(top, bottom),
     (tile) => tile.top < bottom - AHEAD && tile.top + tile.height > top + AHEAD,
@@ -53,7 +53,12 @@ function useOneByOne(tiles: readonly Tile[], isInSight: (tile: Tile) => boolean)
 }
 
 /** What the user looks at stays where it is when tiles come, go or grow above it. */
-function useSteadyPlace(scroller: RefObject<HTMLElement | null>, layout: WaterfallLayout, place: number) {
+function useSteadyPlace(
+  scroller: RefObject<HTMLElement | null>,
+  layout: WaterfallLayout,
+  place: number,
+  follow: RefObject<() => void>,
+) {
   const last = useRef(layout);
   useLayoutEffect(() => {
     const [seen] = last.current.between(place, place + 1);
@@ -62,5 +67,6 @@ function useSteadyPlace(scroller: RefObject<HTMLElement | null>, layout: Waterfa
     // Asking the page where it stands costs a layout: most changes are below.
     if (!now || now.top === seen.top || !scroller.current?.scrollTop) return;
     scroller.current.scrollTop += (now.top - seen.top) * pixelsPerUnit(scroller.current);
-  }, [layout, scroller, place]);
+    follow.current();
+  }, [layout, scroller, place, follow]);
 }

@@ -81,16 +81,18 @@ class Pull {
     this.tell('refreshing');
     this.content.style.transition = '';
     this.moveTo(HEADER_HEIGHT * pixelsPerUnit(this.content));
+    const height = this.content.scrollHeight;
     try {
       await this.refresh();
     } finally {
       this.refreshing = false;
-      this.rest();
+      // New rows take the header's place at once: they have their own way in. Otherwise the header closes.
+      this.rest(this.content.scrollHeight === height);
     }
   }
 
-  private rest() {
-    this.content.style.transition = '';
+  private rest(glides = true) {
+    this.content.style.transition = glides ? '' : 'none';
     this.moveTo(0);
     this.tell('rest');
   }

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { pixelsPerUnit } from '../layout/units';
 
 interface Stretch {
@@ -12,8 +12,14 @@ const STEP = 60;
 /** Drawn beyond the screen on both sides, so that a fast finger meets no empty place. */
 export const AHEAD = 360;
 
-/** The part of a scroller's content that is worth drawing. */
-export function useShownStretch(scroller: RefObject<HTMLElement | null>): Stretch {
+/**
+ * The part of a scroller's content that is worth drawing. Whoever scrolls by itself calls `follow` then: the browser
+ * would tell only after it has shown the new place empty.
+ */
+export function useShownStretch(
+  scroller: RefObject<HTMLElement | null>,
+): Stretch & { follow: RefObject<() => void> } {
+  const latest = useRef(() => {});
   const [stretch, setStretch] = useState<Stretch>({ top: -AHEAD, bottom: 812 + AHEAD });
   // Not a layout effect: when a page shows again, those of its rows run before the scroller around them is known.
   useEffect(() => {
@@ -33,6 +39,7 @@ export function useShownStretch(scroller: RefObject<HTMLElement | null>): Stretc
       // A hidden page has no size; it keeps what it showed.
       if (height > 0) follow();
     });
+    latest.current = follow;
     resized.observe(view);
     view.addEventListener('scroll', follow, { passive: true });
     return () => {
@@ -40,5 +47,5 @@ export function useShownStretch(scroller: RefObject<HTMLElement | null>): Stretc
       view.removeEventListener('scroll', follow);
     };
   }, [scroller]);
-  return stretch;
+  return { ...stretch, follow: latest };
 }
