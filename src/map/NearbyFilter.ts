@@ -1,18 +1,23 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
-import { filterFromJson, filterToJson, makeFilter, searchCriteria, type UserFilter } from './UserFilter';
+import {
+  filterFromJson,
+  filterToJson,
+  findsTheSame,
+  makeFilter,
+  searchCriteria,
+  type UserFilter,
+} from './UserFilter';
 
 /** The one filter of the map and of all lists of people nearby. */
 export class NearbyFilter {
   current: UserFilter = makeFilter();
-  private isChanged = false;
+  /** Grows whenever the filter finds other people than before: lists then load anew. */
+  changes = 0;
+  private isTouched = false;
 
   constructor(private readonly services: Pick<Services, 'cache' | 'currentUser'>) {
-    makeAutoObservable<this, 'services' | 'isChanged'>(this, {
-      current: observableRef,
-      services: false,
-      isChanged: false,
-    });
+    makeAutoObservable<this, 'services'>(this, { current: observableRef, services: false });
   }
 
   /** What a search for people is asked for. */
@@ -23,14 +28,16 @@ export class NearbyFilter {
   async restore(): Promise<void> {
     const kept = await this.services.cache.readMap(this.key);
     const filter = kept && filterFromJson(kept);
-    if (!filter || this.isChanged) return;
+    // Whoever was quicker than the phone's storage has the last word.
+    if (!filter || this.isTouched) return;
     runInAction(() => {
       this.current = filter;
     });
   }
 
   change(filter: UserFilter): void {
-    this.isChanged = true;
+    this.isTouched = true;
+    if (!findsTheSame(filter, this.current)) this.changes++;
     this.current = filter;
     void this.services.cache.cacheReplyJson(this.key, filterToJson(filter));
   }

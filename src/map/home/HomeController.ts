@@ -5,6 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { openAppSettings } from '@/device/appSettings';
+import type { AppState } from '@/device/lifecycle';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
@@ -12,7 +13,7 @@ import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
 import type { Pin, Pins } from '../pins/Pins';
 import { nearbyFilterOf, pinsOf } from '../stores';
-import { findsTheSame, mayBrowseNearby } from '../UserFilter';
+import { mayBrowseNearby } from '../UserFilter';
 import { HomeMap } from './HomeMap';
 
 const HIDDEN_SINCE = 'hide_shadow_button_time';
@@ -36,40 +37,50 @@ export class HomeController implements PageController {
   readonly pins: Pins;
   readonly near: ReturnType<typeof makeNearbyList>;
   private isStarted = false;
-  private readonly endings: (() => void)[];
 
   constructor(private readonly services: Services) {
     this.filter = nearbyFilterOf(services);
     this.pins = pinsOf(services);
     this.map = new HomeMap(services, this.filter);
     this.near = makeNearbyList(services, this.filter);
-    // Whoever comes back from the phone's settings may have changed his mind there.
-    const stopListening = services.device.lifecycle.listen((state) => {
-      if (state === 'resumed' && this.access === 'refused') void services.location.check({ mayAsk: false });
-    });
-    this.endings = [stopListening];
-    makeAutoObservable<this, 'services' | 'isStarted' | 'endings'>(this, {
+    makeAutoObservable<this, 'services' | 'isStarted'>(this, {
       isStarted: false,
       map: false,
       filter: false,
       pins: false,
       near: false,
       services: false,
-      endings: false,
     });
   }
 
-  ready(): void {
+  ready() {
     homes.set(this.services, this);
-    void this.filter.restore().then(() => this.followFilter());
+    void this.filter.restore();
     void this.map.markers.restore();
     void this.pins.load();
-    if (this.isExplained) void this.services.location.check();
+    const { location, device } = this.services;
+    if (this.isExplained) void location.check();
+    // Whoever comes back from the phone's settings may have changed his mind there.
+    const checkAgain = (state: AppState) => {
+      if (state === 'resumed' && this.access === 'refused') void location.check({ mayAsk: false });
+    };
+    return [
+      ...this.map.ready(),
+      device.lifecycle.listen(checkAgain),
+      // The filter can be changed on any page that shows people nearby, and a pin comes once it has been paid.
+      reaction(
+        () => this.filter.changes,
+        () => this.findOthers(),
+      ),
+      reaction(
+        () => this.pinCount,
+        () => this.pins.load(),
+      ),
+    ];
   }
 
   close(): void {
     homes.delete(this.services);
-    for (const end of this.endings) end();
     this.map.close();
   }
 
@@ -169,17 +180,9 @@ export class HomeController implements PageController {
     if (!store.getBool('is_show_guid_map')) root?.showGuide('map');
   }
 
-  /** The filter can be changed on any page that shows people nearby. */
-  private followFilter(): void {
-    const stop = reaction(
-      () => this.filter.current,
-      (now, before) => {
-        if (findsTheSame(now, before)) return;
-        void this.map.showFiltered();
-        if (this.hasNear) void this.near.refresh();
-      },
-    );
-    this.endings.push(stop);
+  private findOthers(): void {
+    void this.map.showFiltered();
+    if (this.hasNear) void this.near.refresh();
   }
 
   private get isExplained(): boolean {

@@ -2,7 +2,9 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { MapRegion } from '@/api/client/search';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import type { AppState } from '@/device/lifecycle';
 import type { Position } from '@/device/positioning';
+import { peopleOf } from '@/people/People';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
@@ -43,27 +45,30 @@ export class HomeMap {
   private loads = 0;
   private reload?: ReturnType<typeof setTimeout>;
   private rezoom?: ReturnType<typeof setTimeout>;
-  private readonly endings: (() => void)[];
 
   constructor(
     private readonly services: Services,
     filter: NearbyFilter,
   ) {
-    this.markers = new MapMarkers(services, filter);
+    this.markers = new MapMarkers(services, filter, peopleOf(services));
     const start = services.location.position ?? { latitude: Number.NaN, longitude: Number.NaN };
     this.camera = new MapCamera(orShanghai(start), ZOOM, { least: 6, most: 17 });
-    this.endings = [
-      this.camera.follow(() => this.onCameraMoved()),
-      services.device.lifecycle.listen((state) => state !== 'resumed' && this.rest()),
-    ];
-    makeAutoObservable<this, 'services' | 'loads' | 'reload' | 'rezoom' | 'endings'>(this, {
+    makeAutoObservable<this, 'services' | 'loads' | 'reload' | 'rezoom'>(this, {
       camera: false,
       services: false,
       loads: false,
       reload: false,
       rezoom: false,
-      endings: false,
     });
+  }
+
+  ready(): (() => void)[] {
+    const { lifecycle } = this.services.device;
+    const isUnseen = (state: AppState) => state === 'hidden' || state === 'paused';
+    return [
+      this.camera.follow(() => this.onCameraMoved()),
+      lifecycle.listen((state) => isUnseen(state) && this.rest()),
+    ];
   }
 
   /** The first time ever the phone says where it is; later the map begins where the user was last. */
@@ -77,7 +82,7 @@ export class HomeMap {
   close(): void {
     this.rest();
     this.camera.stop();
-    for (const end of this.endings) end();
+    clearTimeout(this.rezoom);
   }
 
   locateMe(): Promise<void> {

@@ -5,11 +5,12 @@ import {
   type ClubMeta,
   type QueryMapHomeReply,
   QueryMapHomeReplySchema,
-  type UserMeta,
 } from '@/api/schema/gen/search/v1/search_pb';
 import { restorePageState } from '@/app/restore';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
+import { KEPT } from '@/people/moments';
+import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
 import { mostPeople, spacingAt, thinOut } from './crowding';
 
@@ -24,7 +25,9 @@ interface OnMap extends Position {
 }
 
 export interface MapPerson extends OnMap {
-  user: UserMeta;
+  userId: number;
+  /** The pin through which he is seen here, or 0. */
+  shadowNumber: number;
 }
 
 export interface MapPlace extends OnMap {
@@ -45,20 +48,24 @@ export class MapMarkers {
   constructor(
     private readonly services: Pick<Services, 'cache' | 'store'>,
     private readonly filter: NearbyFilter,
+    private readonly known: People,
   ) {
     this.showsPeople = !services.store.getBool('is_hidden_user');
     this.showsPlaces = !services.store.getBool('is_hidden_club');
-    makeAutoObservable<this, 'people' | 'places' | 'round' | 'services' | 'filter'>(this, {
+    makeAutoObservable<this, 'people' | 'places' | 'round' | 'services' | 'filter' | 'known'>(this, {
       people: observableRef,
       places: observableRef,
       round: false,
       services: false,
       filter: false,
+      known: false,
     });
   }
 
   get shownPeople(): readonly MapPerson[] {
-    return this.showsPeople ? thinOut(this.people, spacingAt(this.zoom)) : [];
+    if (!this.showsPeople) return [];
+    const people = this.people.filter(({ userId }) => !this.known.of(userId).isBlocking);
+    return thinOut(people, spacingAt(this.zoom));
   }
 
   get shownPlaces(): readonly MapPlace[] {
@@ -74,7 +81,11 @@ export class MapMarkers {
         key: CACHED,
         schema: QueryMapHomeReplySchema,
         isUnset: () => this.people.length === 0,
-        fill: (kept) => this.add(kept as unknown as QueryMapHomeReply, false),
+        fill: (reply) => {
+          const kept = reply as unknown as QueryMapHomeReply;
+          for (const user of kept.userList) this.known.learn(user, KEPT);
+          this.add(kept, false);
+        },
       },
     ]);
   }
@@ -87,7 +98,8 @@ export class MapMarkers {
   /** Finds out who and what is in a region. Answers whether that is the end of it: somebody is there, or it failed. */
   async load(region: MapRegion, { isKept }: { isKept: boolean }): Promise<boolean> {
     const { round } = this;
-    const reply = await Search.queryMapHome({ ...region, ...this.filter.criteria });
+    const request = Search.queryMapHome({ ...region, ...this.filter.criteria });
+    const reply = await this.known.learnAll(request, ({ userList }) => userList);
     if (!reply || round !== this.round) return true;
     runInAction(() => this.add(reply, true));
     if (isKept) {
@@ -115,9 +127,15 @@ export class MapMarkers {
       (user, index) =>
         !isDefaultAvatar(user) &&
         userList.findIndex(({ userId }) => userId === user.userId) === index &&
-        !this.people.some((known) => known.user.userId === user.userId),
+        !this.people.some((known) => known.userId === user.userId),
     );
-    const people = newPeople.map((user) => ({ latitude: user.lat, longitude: user.lng, isNew, user }));
+    const people = newPeople.map(({ lat, lng, userId, shadowNumber }) => ({
+      latitude: lat,
+      longitude: lng,
+      isNew,
+      userId,
+      shadowNumber,
+    }));
     this.people = [...this.people, ...people].slice(-this.mostPeople);
     const places = clubList
       .filter(({ id }) => !this.places.some((known) => known.place.id === id))

@@ -43,7 +43,7 @@ const Markers = observer(function Markers({ home }: { home: HomeController }) {
   return (
     <>
       {shownPeople.map((person) => (
-        <MapMarker key={`user_${person.user.userId}`} {...person}>
+        <MapMarker key={`user_${person.userId}`} {...person}>
           <PersonMarker person={person} />
         </MapMarker>
       ))}

@@ -3,6 +3,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -12,21 +13,22 @@ import type { MapPerson, MapPlace } from './MapMarkers';
 import styles from './markers.module.css';
 
 export const PersonMarker = observer(function PersonMarker({ person }: { person: MapPerson }) {
-  const { user, isNew } = person;
+  const { userId, shadowNumber, latitude, longitude, isNew } = person;
   const { store } = useServices();
+  const { avatar, vipLevel, isVerified } = usePeople().of(userId);
   return (
     <Marker className={styles.person} isNew={isNew}>
       <UserAvatar
         className={styles.face}
-        avatar={user.avatar}
+        avatar={avatar}
         size={37}
-        userId={user.userId}
-        shadowNumber={user.shadowNumber}
-        distance={formatDistanceFromMe(store, user.lat, user.lng)}
+        userId={userId}
+        shadowNumber={shadowNumber}
+        distance={formatDistanceFromMe(store, latitude, longitude)}
         clickable
       />
       <span className={styles.badge}>
-        <VipBadge height={13} level={user.showVip ? user.vipLevel : 0} verified={user.isVerified} />
+        <VipBadge height={13} level={vipLevel} verified={isVerified} />
       </span>
     </Marker>
   );

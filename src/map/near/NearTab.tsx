@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { t } from '@/app/texts/texts';
+import { NearbyPeople, NearbyPeopleSkeleton } from '@/people/nearby/NearbyPeople';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
-import { NearbyPeople, NearbyPeopleSkeleton } from '@/ui_kit/people/NearbyPeople';
 import { EmptyPlaceholderWithAction } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import type { HomeController } from '../home/HomeController';
 import { AccessCards } from './AccessCards';

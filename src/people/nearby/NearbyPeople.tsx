@@ -1,20 +1,27 @@
 import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
 import { Virtualizer } from 'virtua';
-import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
-import { Pressable } from '../buttons/Pressable';
-import { UserAvatar } from '../images/UserAvatar';
-import { GridSkeleton } from '../placeholders/GridSkeleton';
-import { PostListSkeleton } from '../placeholders/PostListSkeleton';
-import { openUserPage } from '../users/openUserPage';
-import { UserNameText } from '../users/UserNameText';
-import { VerifiedBadge, VipBadge } from '../users/VipBadge';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import { VerifiedBadge, VipBadge } from '@/ui_kit/users/VipBadge';
+import { usePeople } from '../People';
+import type { Person } from '../Person';
 import styles from './NearbyPeople.module.css';
 
 const COLUMNS = 3;
 
+export interface NearbyPerson {
+  userId: number;
+  /** The pin through which he is seen here, or 0. */
+  shadowNumber: number;
+}
+
 interface NearbyPeopleProps {
-  people: readonly UserInfo[];
+  people: readonly NearbyPerson[];
   isList: boolean;
   scroller: RefObject<HTMLElement | null>;
   /** People are blurred and nameless; a tap on one does this instead of opening his page. */
@@ -23,12 +30,14 @@ interface NearbyPeopleProps {
 
 /** People around the user or in a city, as a grid of pictures or as rows; only those in sight are drawn. */
 export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeopleProps) {
-  const { people, isList, scroller, onLocked } = props;
+  const { isList, scroller, onLocked } = props;
+  const store = usePeople();
+  const people = props.people.filter(({ userId }) => !store.of(userId).isBlocking);
   if (isList) {
     return (
       <div className={styles.rows}>
         <Virtualizer key="rows" data={people} scrollRef={scroller}>
-          {(person) => <PersonRow key={person.userId} person={person} />}
+          {(person) => <PersonRow key={person.userId} {...person} />}
         </Virtualizer>
       </div>
     );
@@ -42,7 +51,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
             {row.map((person) => (
-              <PersonCell key={person.userId} person={person} onLocked={onLocked} />
+              <PersonCell key={person.userId} {...person} onLocked={onLocked} />
             ))}
           </div>
         )}
@@ -58,52 +67,48 @@ export const NearbyPeopleSkeleton = ({ isList }: { isList: boolean }) =>
     <GridSkeleton className={styles.grid} count={21} radius={10} />
   );
 
-const open = ({ userId, shadowNumber, distance }: UserInfo) =>
-  void openUserPage({ userId, shadowNumber, distance });
+type PersonCellProps = NearbyPerson & Pick<NearbyPeopleProps, 'onLocked'>;
 
-interface PersonProps {
-  person: UserInfo;
-}
-
-const PersonCell = observer(function PersonCell(props: PersonProps & Pick<NearbyPeopleProps, 'onLocked'>) {
-  const { person, onLocked } = props;
-  const isMember = person.showVip && person.vipLevel > 0;
+const PersonCell = observer(function PersonCell({ userId, shadowNumber, onLocked }: PersonCellProps) {
+  const person = usePeople().of(userId);
+  const { avatar, distance, vipLevel } = person;
+  const name = person.alias || person.nickname;
   return (
     <Pressable
       className={styles.cell}
-      label={onLocked ? person.distance : person.nickname}
+      label={onLocked ? distance : name}
       data-locked={onLocked !== undefined}
-      onClick={onLocked ?? (() => open(person))}
+      onClick={onLocked ?? (() => void openUserPage({ userId, shadowNumber, distance }))}
       data-testid="near_user"
     >
-      <UserAvatar
-        className={styles.picture}
-        avatar={person.avatar}
-        userId={person.userId}
-        size={115}
-        radius={0}
-      />
+      <UserAvatar className={styles.picture} avatar={avatar} userId={userId} size={115} radius={0} />
       {isHere(person) && <span className={styles.dot} />}
       <span className={styles.marks}>
         <VerifiedBadge height={14} verified={person.isVerified} />
-        {isMember && <VipBadge height={14} level={person.vipLevel} />}
+        {vipLevel > 0 && <VipBadge height={14} level={vipLevel} />}
       </span>
       <span className={styles.caption}>
         {!onLocked && (
-          <span className={styles.name} data-member={isMember}>
-            {person.nickname}
+          <span className={styles.name} data-member={vipLevel > 0}>
+            {name}
           </span>
         )}
-        {person.distance}
+        {distance}
       </span>
     </Pressable>
   );
 });
 
-const PersonRow = observer(function PersonRow({ person }: PersonProps) {
-  const { nickname, userId, avatar, age, height, weight, intro, distance, onlineTime } = person;
+const PersonRow = observer(function PersonRow({ userId, shadowNumber }: NearbyPerson) {
+  const person = usePeople().of(userId);
+  const { avatar, age, height, weight, intro, distance, vipLevel, isVerified } = person;
   return (
-    <Pressable className={styles.row} press="row" onClick={() => open(person)} data-testid="near_user">
+    <Pressable
+      className={styles.row}
+      press="row"
+      onClick={() => void openUserPage({ userId, shadowNumber, distance })}
+      data-testid="near_user"
+    >
       <span className={styles.face}>
         <UserAvatar avatar={avatar} userId={userId} size={52} />
         {isHere(person) && <span className={styles.dot} />}
@@ -112,15 +117,15 @@ const PersonRow = observer(function PersonRow({ person }: PersonProps) {
         <span className={styles.line}>
           <UserNameText
             className={styles.who}
-            name={nickname}
+            name={person.alias || person.nickname}
             userId={userId}
-            vipLevel={person.showVip ? person.vipLevel : 0}
-            verified={person.isVerified}
+            vipLevel={vipLevel}
+            verified={isVerified}
             badgeHeight={14}
             maxWidth={170}
           />
           <span className={styles.when}>
-            {[distance, !person.hiddenOnline && onlineTime].filter(Boolean).join(' ')}
+            {[distance, !person.hiddenOnline && person.onlineTime].filter(Boolean).join(' ')}
           </span>
         </span>
         <span className={styles.chip}>
@@ -141,4 +146,4 @@ const Measure = ({ value, unit }: { value: number; unit: string }) => (
   </span>
 );
 
-const isHere = ({ isActive, hiddenOnline }: UserInfo) => isActive && !hiddenOnline;
+const isHere = ({ isOnline, hiddenOnline }: Person) => isOnline && !hiddenOnline;
