@@ -1,0 +1,147 @@
+import type { ConnectRouter } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type QueryMapHomeReq, Search } from '@/api/schema/gen/search/v1/search_pb';
+import { peopleOf } from '@/people/People';
+import { startTestApp } from '@/start/testApp';
+import { toPosition, toWorld } from '@/ui_kit/map/mercator';
+import { nearbyFilterOf } from '../stores';
+import { mostPeople, spacingAt } from './crowding';
+import { HomeMap } from './HomeMap';
+
+const here = { latitude: 31.23, longitude: 121.47 };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('devicePixelRatio', 2);
+  vi.stubGlobal('requestAnimationFrame', (draw: (now: number) => void) =>
+    setTimeout(() => draw(performance.now()), 16),
+  );
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+interface Neighbour {
+  userId: number;
+  lat: number;
+  lng: number;
+  avatar?: string;
+}
+
+/** A map on which these people stand, and what it has asked for. */
+async function openMap(neighbours: Neighbour[], answer = async () => {}) {
+  const asked: QueryMapHomeReq[] = [];
+  const backEnd = (router: ConnectRouter) =>
+    router.rpc(Search.method.queryMapHome, async (request) => {
+      asked.push(request);
+      await answer();
+      const { latMin, latMax, lngMin, lngMax } = request;
+      const isInside = ({ lat, lng }: Neighbour) =>
+        lat > latMin && lat < latMax && lng > lngMin && lng < lngMax;
+      return { userList: neighbours.filter(isInside), clubList: [{ id: 1, lat: 31.23, lng: 121.47 }] };
+    });
+  const preferences = {
+    location_latitude: here.latitude,
+    location_longtitude: here.longitude,
+    alreay_show_map: true,
+    device_memory_level: 2,
+  };
+  const { services } = await startTestApp({ backEnd, preferences });
+  const map = new HomeMap(services, nearbyFilterOf(services));
+  const stops = map.ready();
+  map.camera.resize(375, 812);
+  const close = () => {
+    for (const stop of stops) stop();
+    map.close();
+  };
+  const ids = () => map.markers.shownPeople.map(({ userId }) => userId);
+  return { map, services, asked, ids, close };
+}
+
+function drag(map: HomeMap, latitude: number) {
+  map.onHold(true);
+  map.camera.place({ centre: toWorld({ ...here, latitude }), zoom: map.camera.zoom }, 'gesture');
+  map.onHold(false);
+  map.onRest();
+}
+
+test('where nobody is in sight it looks further around and shows what it has found', async () => {
+  const { map, asked, ids } = await openMap([{ userId: 5, lat: 31.38, lng: 121.47 }]);
+  void map.start();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(asked).toHaveLength(3);
+  const heights = asked.map(({ latMin, latMax }) => latMax - latMin);
+  expect(heights[2]! / heights[0]!).toBeCloseTo(4, 2);
+  expect(ids()).toEqual([5]);
+  expect(map.markers.shownPlaces).toHaveLength(1);
+  const top = toPosition(map.camera.under(0, 50));
+  expect(top.latitude).toBeCloseTo(asked[2]!.latMax, 2);
+  expect(map).toMatchObject({ isLoading: false, isLocating: false });
+});
+
+test('whoever has moved the map meanwhile isn’t taken back', async () => {
+  let answer = () => {};
+  const slow = () => new Promise<void>((resolve) => (answer = resolve));
+  const { map, asked } = await openMap([], slow);
+  void map.refresh();
+  await vi.advanceTimersByTimeAsync(10);
+  drag(map, 31.5);
+  answer();
+  await vi.advanceTimersByTimeAsync(900);
+  expect(asked).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(200);
+  answer();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked).toHaveLength(2);
+  expect(asked[1]!.latMin).toBeGreaterThan(31.4);
+  expect(map.camera.position.latitude).toBeCloseTo(31.5);
+  expect(map.isLoading).toBe(false);
+});
+
+test('people stay where they are, make room by their number, and go when they are blocked or filtered out', async () => {
+  const street: Neighbour[] = Array.from({ length: 15 }, (_, index) => ({
+    userId: index + 1,
+    lat: 31.19 + index * 0.0055,
+    lng: 121.47,
+  }));
+  const { map, services, ids } = await openMap(street);
+  await map.refresh();
+  expect(ids()).toHaveLength(15);
+  street.push(...street.map((other) => ({ ...other, userId: other.userId + 100, lng: 121.455 })));
+  street[14]!.lat = 31.2;
+  street.push({ userId: 500, lat: 31.25, lng: 121.48, avatar: 'https://oss.quon.test/new.jpg' });
+  await map.refresh();
+  expect(ids()).toHaveLength(20);
+  expect(ids()[0]).toBe(11);
+
+  peopleOf(services).note({ userId: 11, isBlocking: true });
+  expect(ids()).not.toContain(11);
+
+  let answer = () => {};
+  const late = openMap(street, () => new Promise<void>((resolve) => (answer = resolve)));
+  const other = await late;
+  void other.map.refresh();
+  await vi.advanceTimersByTimeAsync(10);
+  other.map.markers.forgetPeople();
+  answer();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(other.ids()).toEqual([]);
+});
+
+test('a position that can’t be had leaves the map where it is, and locating ends', async () => {
+  const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+  services.location.position = undefined;
+  void map.locateMe();
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(map.isLocating).toBe(true);
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(map.isLocating).toBe(false);
+  expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
+});
+
+test('people stand further apart the further away the map is', () => {
+  expect([6, 8, 8.5, 11, 14, 14.5, 17].map(spacingAt)).toEqual([80_000, 40_000, 6750, 3000, 300, 67.5, 30]);
+  expect([0, 2, 4.7, 8, 10, 3, 12].map(mostPeople)).toEqual([80, 20, 40, 80, 100, 120, 120]);
+});
