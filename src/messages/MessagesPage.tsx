@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
+import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
@@ -29,6 +30,7 @@ export default observer(function MessagesPage() {
       start={<h1 className={styles.title}>{t('messages')}</h1>}
       end={<HeaderButtons messages={messages} />}
       scrolls={false}
+      bottom={<ElsewhereNotice />}
       testId="message_main"
     >
       <RefreshListView ref={scroller} list={messages} testId="conversations">

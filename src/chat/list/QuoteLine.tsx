@@ -17,20 +17,21 @@ interface QuoteLineProps {
   reply: contents.MessageReply;
 }
 
-/** Under a message, the one that it answers, as soon as that one is here; a tap leads to it. */
+/** Under a message, the one that it answers: as it is now or, if that isn't here, as it was then. A tap leads to it. */
 export const QuoteLine = observer(function QuoteLine({ chat, reply }: QuoteLineProps) {
   const quoted = chat.messages.byId(reply.messageId);
-  if (!quoted) return null;
-  const isRecalled = reply.revoke || quoted.extra.revoke;
-  const show = () => chat.scroller?.showMessage(quoted.clientMsgNo);
+  const content = quoted?.body ?? reply.payload;
+  if (!content) return null;
+  const isRecalled = reply.revoke || quoted?.extra.revoke;
+  const show = () => void chat.showQuoted(reply.messageId);
   return (
     <div className={styles.quote}>
       {isRecalled ? (
         t('messageRecalled')
       ) : (
         <Preview
-          content={quoted.body}
-          name={chat.senderOf(quoted).name}
+          content={content}
+          name={chat.senderOf(quoted ?? reply).name}
           isExpired={isMediaExpired(reply.timestamp ?? 0)}
         />
       )}

@@ -6,6 +6,8 @@ import { glide } from './glide';
 
 /** So many blocks beyond the drawn ones are kept ready: a fast finger needs them before the database answers. */
 const SPARE = 60;
+/** In ms: the message that the user was led to is marked for so long. */
+const FLASH = 1500;
 
 /** Lets the drawn part of the list follow its scrolling, and the chat scroll the list. */
 export function useListScroll(
@@ -38,7 +40,9 @@ export function useListScroll(
         if (!block) return;
         flushSync(() => drawn.show(block));
         const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
-        if (row) glide(list, () => middle(row) - middle(list));
+        if (!row) return;
+        glide(list, () => middle(row) - middle(list));
+        row.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, FLASH);
       },
     };
     return () => {

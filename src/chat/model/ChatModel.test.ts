@@ -90,6 +90,28 @@ describe('two people', () => {
     }
   });
 
+  it('whoever reads further up is told how many messages have come since', async () => {
+    const chat = openChat(await world.startApp(ann));
+    await eventually(() => expect(chat.history.noMore).toBe(true));
+    chat.reads.onScrolled(false);
+    for (const text of ['one', 'two']) world.say(ben, ann, text);
+    await eventually(() => expect(chat.reads.missed).toBe(2));
+    await say(chat, 'mine');
+    expect(chat.reads.missed).toBe(2);
+    chat.reads.onScrolled(true);
+    expect(chat.reads.missed).toBe(0);
+  });
+
+  it('nobody answers what was recalled meanwhile', async () => {
+    const chat = openChat(await world.startApp(ann));
+    const { message } = world.say(ben, ann, 'sorry');
+    await eventually(() => expect(texts(chat)).toEqual(['sorry']));
+    chat.composer.quoteMessage(chat.messages.newest!);
+    expect(chat.composer.quote?.line).toBe('sorry');
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    await eventually(() => expect(chat.composer.quote).toBeUndefined());
+  });
+
   it('the server decides who may write to whom', async () => {
     const chat = openChat(await world.startApp(ann));
     const ownStatus = () => chat.messages.newest?.status;

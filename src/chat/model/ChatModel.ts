@@ -42,6 +42,9 @@ export interface Sender {
 
 const nobody = { userId: 0, isVerified: false };
 
+/** So many pages are read for a message that another one answers. */
+const FURTHEST_QUOTE = 100;
+
 /** The list that shows the messages. */
 interface MessageScroller {
   showNewest(): void;
@@ -85,6 +88,7 @@ export class ChatModel implements OpenChat, PageController {
     this.history = new ChatHistory(context, this.messages);
     this.reads = new ReadReports(context, this.messages);
     this.composer = new Composer(context, {
+      messageOf: (number) => this.messages.get(number),
       nameOf: (message) =>
         (!this.isMine(message) && this.partner?.person.alias) || this.senderOf(message).name,
       showMessage: (number) => this.scroller?.showMessage(number),
@@ -158,11 +162,11 @@ export class ChatModel implements OpenChat, PageController {
     return this.kind.hasPartner && this.isNewChat && this.messages.newest !== undefined;
   }
 
-  isMine({ fromUid }: MessageRecord): boolean {
+  isMine({ fromUid }: Pick<MessageRecord, 'fromUid'>): boolean {
     return fromUid === this.context.services.currentUser.profile.imUid;
   }
 
-  senderOf(message: MessageRecord): Sender {
+  senderOf(message: Pick<MessageRecord, 'fromUid' | 'member'>): Sender {
     const { partner, kind } = this;
     if (this.isMine(message)) {
       const { userId, avatar, nickname: name, isVerified } = this.context.services.currentUser.profile;
@@ -194,6 +198,16 @@ export class ChatModel implements OpenChat, PageController {
   /** Whether a received text sounds like a fraud. */
   isRisky(text: string): boolean {
     return this.riskWords.some((word) => text.includes(word));
+  }
+
+  /** Leads to a message that another one answers, however far back it is. */
+  async showQuoted(messageId: string): Promise<void> {
+    const find = () => this.messages.byId(messageId);
+    for (let pages = 0; !find() && !this.history.noMore && pages < FURTHEST_QUOTE; pages++) {
+      await this.history.loadMore();
+    }
+    const quoted = find();
+    if (quoted) this.scroller?.showMessage(quoted.clientMsgNo);
   }
 
   /** The user has turned to the messages: whatever lies over them goes. */
@@ -247,6 +261,7 @@ export class ChatModel implements OpenChat, PageController {
     const before = this.messages.findLast((message) => message.messageSeq > 0);
     const next = messages.find((message) => message.messageSeq > 0);
     this.messages.add(messages);
+    this.reads.onNewMessages(messages);
     if (before && next && next.messageSeq > before.messageSeq + 1) {
       this.history.closeGap(before, next.orderSeq).catch(this.context.services.reportError);
     }

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { t } from '@/app/texts/texts';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
@@ -23,7 +23,7 @@ export class Composer implements ChatInputTarget {
   readonly panels = new InputPanels(this.draft);
   readonly functions: readonly ChatFunction[];
   /** The message that the next text answers. */
-  quoted?: MessageRecord = undefined;
+  private quotedNumber?: string = undefined;
   private savedDraft = '';
   private isClosed = false;
   private readonly stopFollowing: () => void;
@@ -31,6 +31,8 @@ export class Composer implements ChatInputTarget {
   constructor(
     private readonly context: ChatContext,
     private readonly options: {
+      /** The message as it is now. */
+      messageOf(clientMsgNo: string): MessageRecord | undefined;
       nameOf(message: MessageRecord): string;
       showMessage(clientMsgNo: string): void;
     },
@@ -44,7 +46,6 @@ export class Composer implements ChatInputTarget {
         draft: false,
         panels: false,
         functions: false,
-        quoted: observableRef,
         context: false,
         options: false,
         savedDraft: false,
@@ -55,17 +56,23 @@ export class Composer implements ChatInputTarget {
     );
   }
 
+  /** Nobody answers what was taken back meanwhile. */
+  get quoted(): MessageRecord | undefined {
+    const message = this.quotedNumber === undefined ? undefined : this.options.messageOf(this.quotedNumber);
+    return message?.extra.revoke ? undefined : message;
+  }
+
   get quote(): InputQuote | undefined {
     return this.quoted && { title: this.options.nameOf(this.quoted), line: quotePreview(this.quoted.body) };
   }
 
   quoteMessage(message: MessageRecord): void {
-    this.quoted = message;
+    this.quotedNumber = message.clientMsgNo;
     this.draft.focus();
   }
 
   clearQuote(): void {
-    this.quoted = undefined;
+    this.quotedNumber = undefined;
   }
 
   showQuoted(): void {
@@ -105,9 +112,10 @@ export class Composer implements ChatInputTarget {
     }
   }
 
-  /** Somebody who was banned from chats is told until when. */
+  /** Somebody who was banned from chats is told until when; on a phone that the account has left, it asks first. */
   async mayWrite(): Promise<boolean> {
-    const { kind, services } = this.context;
+    const { kind, services, im } = this.context;
+    if (!(await im.askToReturn())) return false;
     if (!kind.checksBan) return true;
     const ban = await services.bans.checkImBan();
     if (ban.isBan) void showBanNotice(ban);
@@ -141,7 +149,7 @@ export class Composer implements ChatInputTarget {
 
   private takeBack(text: string, quoted?: MessageRecord): void {
     this.draft.reset(text + this.draft.text);
-    this.quoted ??= quoted;
+    this.quotedNumber ??= quoted?.clientMsgNo;
     if (this.isClosed) void this.saveDraft();
   }
 }

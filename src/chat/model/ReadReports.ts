@@ -10,6 +10,8 @@ export class ReadReports {
   isOpened = false;
   private isPageShown = false;
   private isAtNewest = true;
+  /** How many came from others while the user was reading further up. */
+  missed = 0;
   private isAppShown: boolean;
   /** The last message of which the server was told. */
   private reported = '';
@@ -49,6 +51,12 @@ export class ReadReports {
   /** Whether the list is scrolled to its newest end. */
   onScrolled(isAtNewest: boolean): void {
     this.isAtNewest = isAtNewest;
+    if (isAtNewest) this.missed = 0;
+  }
+
+  onNewMessages(messages: readonly MessageRecord[]): void {
+    const { imUid } = this.context.services.currentUser.profile;
+    if (!this.isAtNewest) this.missed += messages.filter(({ fromUid }) => fromUid !== imUid).length;
   }
 
   /** What the user leaves behind counts as read, also when it came while he was reading further up. */

@@ -6,6 +6,7 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -62,6 +63,7 @@ export default observer(function PersonChatPage({ channelID }: PageProps<'/convo
             end={<ChatActions chat={chat} />}
           />
         </div>
+        <ElsewhereNotice />
         {partner.wantsVerification ? (
           <VerificationNotice partner={partner} />
         ) : (

@@ -27,7 +27,7 @@ export class Announcer {
     private readonly im: ImController,
   ) {
     im.events.newMessages.add('announcer', (messages, isCatchUp) => {
-      const newest = messages.at(-1);
+      const newest = messages.findLast((message) => !message.extra.revoke);
       if (newest && !isCatchUp) this.notifyNewMessage(newest).catch(services.reportError);
     });
   }

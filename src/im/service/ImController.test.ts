@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import { navigator } from '@/app/navigation/Navigator';
-import type { TextContent } from '@/im/contents';
+import { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
 
 let world: AppWorld;
@@ -79,9 +79,19 @@ describe('a session', () => {
     const other = await world.join(ann);
     await eventually(() => expect(navigator.top?.props.title).toBe('您的账号已在其他设备登录'));
     expect(app.im.isStoreOpen()).toBe(false);
+    // The user leaves the account there. Nothing that happens here brings it back, not even a text.
+    navigator.close(navigator.top);
     app.im.onAppPaused({ keepConnection: true });
     app.im.onAppResumed();
+    expect([await app.im.ensureStarted(), app.im.isElsewhere]).toEqual([true, true]);
+    await app.im.messages.sendMessage(TextContent.create({ text: 'hi' }), {
+      channelId: ben.uid,
+      channelType: 1,
+    });
+    expect([app.im.connection.isSessionReady(), other.isClosed]).toEqual([false, false]);
+
     world.say(ben, ann, 'hello');
+    void app.im.askToReturn();
     (navigator.top!.props.onConfirm as () => void)();
     await eventually(() => expect(navigator.top).toBeUndefined());
     await eventually(() => expect(app.im.totalUnread).toBe(1));

@@ -39,6 +39,8 @@ export class ImController implements ImSession {
   readonly commands: CommandReceiver;
   readonly visits: UnseenVisits;
   networkOffline = false;
+  /** Another phone uses the account. Nothing connects until the user takes it back. */
+  isElsewhere = false;
   /** What happened while the phone was away is still on its way. */
   isCatchingUp = false;
   /** Whether the server has told since the start which conversations there are. Only the user makes a failed one wait anew. */
@@ -78,7 +80,12 @@ export class ImController implements ImSession {
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
     this.announcer = new Announcer(services, this);
     this.commands = new CommandReceiver({ services, im: this });
-    makeObservable(this, { networkOffline: observable, isCatchingUp: observable, firstSync: observable });
+    makeObservable(this, {
+      networkOffline: observable,
+      isElsewhere: observable,
+      isCatchingUp: observable,
+      firstSync: observable,
+    });
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
     this.followUnread();
     currentUser.onLogout(() => this.resetSession());
@@ -138,6 +145,12 @@ export class ImController implements ImSession {
     if (!this.connection.isSessionReady()) await this.ensureStarted();
   }
 
+  /** Asks whether to take the account back from the other phone. Done when it is here, or stays there. */
+  async askToReturn(): Promise<boolean> {
+    if (this.isElsewhere) await askToReconnect(() => this.takeBack());
+    return !this.isElsewhere;
+  }
+
   /** Opens the account's database. Lists and chats wait for nothing else. */
   async openLocalStore(): Promise<boolean> {
     return this.isStoreOpen() || this.opening.run();
@@ -178,6 +191,19 @@ export class ImController implements ImSession {
     if (!token || !address) void this.ensureStarted();
   }
 
+  private async takeBack(): Promise<boolean> {
+    this.noteElsewhere(false);
+    const isStarted = await this.ensureStarted();
+    if (!isStarted) this.noteElsewhere(true);
+    return isStarted;
+  }
+
+  private noteElsewhere(isElsewhere: boolean): void {
+    runInAction(() => {
+      this.isElsewhere = isElsewhere;
+    });
+  }
+
   private async until(isReached: () => boolean): Promise<boolean> {
     const { session } = this;
     await when(isReached);
@@ -195,6 +221,7 @@ export class ImController implements ImSession {
     await this.connection.disconnect(true);
     runInAction(() => {
       this.firstSync = 'underway';
+      this.isElsewhere = false;
     });
     this.unread.clear();
     await store.remove(currentUser.userKey('_im_token'));
@@ -227,6 +254,7 @@ export class ImController implements ImSession {
 
   private async tryStart(session: object): Promise<boolean> {
     if (!this.hasLoggedInUser()) return false;
+    if (this.isElsewhere) return this.openLocalStore();
     // What the phone remembers opens lists and chats before the server has answered.
     void this.openLocalStore();
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
@@ -241,6 +269,8 @@ export class ImController implements ImSession {
     const options = this.rememberedOptions();
     if (!this.hasLoggedInUser() || !options.token) return false;
     this.visits.restore();
+    // Without an address nothing connects, whatever is written.
+    if (this.isElsewhere) options.address = '';
     try {
       const isOpen = await this.client.setup(options);
       void this.unread.refresh();
@@ -299,7 +329,10 @@ export class ImController implements ImSession {
     if (status === ConnectionStatus.lost || status === ConnectionStatus.offline) this.noteSync(false);
     if (status === ConnectionStatus.connected) this.mayRenewToken = true;
     if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.renewToken();
-    if (status === ConnectionStatus.kicked) void askToReconnect(() => this.ensureStarted());
+    if (status === ConnectionStatus.kicked) {
+      this.noteElsewhere(true);
+      void this.askToReturn();
+    }
   }
 
   /** The server has refused the token. If it refuses the next one too, only another start helps. */

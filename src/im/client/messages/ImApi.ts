@@ -16,7 +16,7 @@ export interface ImApi {
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
   /** What happened to a channel's messages after this version. */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;
-  /** Uploads the message's files. */
+  /** Uploads the message's files. Fails when one doesn't arrive. */
   uploadAttachment(message: MessageRecord): Promise<UploadResult>;
 }
 

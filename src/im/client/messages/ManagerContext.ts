@@ -7,7 +7,7 @@ import type { ImEvents } from './ImEvents';
 
 /** What the managers share. */
 export interface ManagerContext {
-  ports: Pick<ImPorts, 'clock' | 'log' | 'randomBytes'>;
+  ports: Pick<ImPorts, 'clock' | 'log' | 'randomBytes' | 'networkKinds'>;
   options(): ImOptions;
   database: ImDatabase;
   events: ImEvents;
@@ -18,6 +18,7 @@ export interface ManagerContext {
 /** What the managers need of the connection. */
 export interface ConnectionPort {
   readonly generation: number;
+  isSessionReady(): boolean;
   notifyStatus(status: number): void;
   enqueueSend(message: MessageRecord): void;
 }

@@ -67,6 +67,35 @@ describe('sending', () => {
     });
   });
 
+  it('files wait for the network, and leave in the order in which they were chosen', async () => {
+    im.connection.isSessionReady.mockReturnValue(false);
+    const finish: ((url: string) => void)[] = [];
+    im.api.uploadAttachment.mockImplementation(
+      () => new Promise((resolve) => finish.push((url) => resolve({ content: { ...photo, url } }))),
+    );
+    const sent = [im.messages.sendMessage(photo, chat), im.messages.sendMessage(photo, chat)];
+    await vi.advanceTimersByTimeAsync(400_000);
+    expect(finish).toEqual([]);
+    im.connection.isSessionReady.mockReturnValue(true);
+    await vi.advanceTimersByTimeAsync(500);
+    finish[1]!('second');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(queued()).toEqual([]);
+    finish[0]!('first');
+    await Promise.all(sent);
+    expect(queued().map(({ body }) => 'url' in body && body.url)).toEqual(['first', 'second']);
+  });
+
+  it('an upload that breaks with the connection begins anew', async () => {
+    im.api.uploadAttachment.mockImplementationOnce(async () => {
+      im.connection.isSessionReady.mockReturnValueOnce(false);
+      throw new Error('no network');
+    });
+    im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
+    await im.messages.sendMessage(photo, chat);
+    expect(queued()).toHaveLength(1);
+  });
+
   it.each<[string, () => Promise<UploadResult>, number]>([
     ['Attachment upload failed (3)', async () => ({ failedWith: 3 }), 3],
     ['broken', () => Promise.reject(new Error('broken')), MessageStatus.failed],

@@ -10,10 +10,14 @@ import type { ManagerContext } from './ManagerContext';
 import type { SendResults } from './SendResults';
 
 const UPLOAD_TIMEOUT = 300_000;
+/** Between two looks whether the phone is connected again. */
+const LOOK_AGAIN_AFTER = 500;
 
 /** Takes messages from the user to the connection. Each is stored first, so that none is lost on the way. */
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
+  /** By channel: the last message with a file that has yet to be handed over. */
+  private readonly lastFile = new Map<string, Promise<void>>();
 
   constructor(
     private readonly context: ManagerContext,
@@ -60,10 +64,22 @@ export class Outbox {
     await this.deliver(message, store);
   }
 
+  /** Files go up side by side, but their messages leave in the order in which they were chosen. */
+  private deliver(message: MessageRecord, store: StorePort): Promise<void> {
+    if (!isMediaContent(message.body)) return this.handOver(message, store);
+    const key = `${message.channelId}:${message.channelType}`;
+    const delivery = this.handOver(message, store, this.lastFile.get(key));
+    const settled = delivery.catch(() => {});
+    this.lastFile.set(key, settled);
+    void settled.then(() => this.lastFile.get(key) === settled && this.lastFile.delete(key));
+    return delivery;
+  }
+
   /** Whatever goes wrong from here on, the user finds the message marked as failed. */
-  private async deliver(message: MessageRecord, store: StorePort): Promise<void> {
+  private async handOver(message: MessageRecord, store: StorePort, before?: Promise<void>): Promise<void> {
     try {
       const uploaded = await this.upload(message, store);
+      await before;
       this.context.database.assertCurrent(store, 'message preparation');
       // The stored payload keeps the paths of this phone's files; the one that travels doesn't.
       this.context.connection().enqueueSend({ ...uploaded, content: encodeForSending(uploaded.body) });
@@ -77,7 +93,7 @@ export class Outbox {
   private async upload(message: MessageRecord, store: StorePort): Promise<MessageRecord> {
     const { body } = message;
     if (!isMediaContent(body) || hasAllCovers(body)) return message;
-    const result = await this.askForUpload(message);
+    const result = await this.uploadOnceConnected(message, store);
     if ('failedWith' in result) throw new UploadFailure(result.failedWith);
     this.context.database.assertCurrent(store, 'message preparation');
     const { reply, entities, mention } = body;
@@ -85,6 +101,29 @@ export class Outbox {
     const saved = await store.call('updateContent', message.clientMsgNo, uploaded);
     if (!saved) throw new Error('Uploaded payload was not persisted');
     return saved;
+  }
+
+  /** Files wait for the connection as texts do. An upload that breaks together with it begins anew. */
+  private async uploadOnceConnected(message: MessageRecord, store: StorePort): Promise<UploadResult> {
+    const { clock } = this.context.ports;
+    for (;;) {
+      while (!(await this.isConnected())) {
+        await new Promise<void>((resolve) => clock.setTimeout(resolve, LOOK_AGAIN_AFTER));
+        this.context.database.assertCurrent(store, 'message preparation');
+      }
+      try {
+        return await this.askForUpload(message);
+      } catch (error) {
+        if (await this.isConnected()) throw error;
+      }
+    }
+  }
+
+  /** The connection notices late that the network has gone. */
+  private async isConnected(): Promise<boolean> {
+    if (!this.context.connection().isSessionReady()) return false;
+    const kinds = await this.context.ports.networkKinds();
+    return kinds.length > 0 && !kinds.includes('none');
   }
 
   private askForUpload(message: MessageRecord): Promise<UploadResult> {

@@ -28,12 +28,13 @@ export async function startManagers() {
   };
   const connection = {
     generation: 1,
+    isSessionReady: vi.fn(() => true),
     notifyStatus: vi.fn(),
     enqueueSend: vi.fn<(m: MessageRecord) => void>(),
   };
   const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length));
   const context: ManagerContext = {
-    ports: { clock: systemClock, log, randomBytes },
+    ports: { clock: systemClock, log, randomBytes, networkKinds: async () => ['wifi'] },
     options,
     database,
     events,

@@ -1,0 +1,23 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import type { ChatModel } from '../model/ChatModel';
+import styles from './WayDown.module.css';
+
+/** For whoever reads further up: how many messages have come since, and the way to them. */
+export const WayDown = observer(function WayDown({ chat }: { chat: ChatModel }) {
+  const { missed } = chat.reads;
+  if (missed === 0) return null;
+  return (
+    <Pressable
+      className={styles.pill}
+      label={`${t('unread')} ${missed}`}
+      data-testid="missed_messages"
+      onClick={() => chat.scroller?.showNewest()}
+    >
+      {missed}
+      <Icon name="assets/images/button_down_14.svg" width={14} />
+    </Pressable>
+  );
+});
