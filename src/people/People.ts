@@ -1,4 +1,5 @@
 import { autorun, compareStructural, observable, runInAction } from 'mobx';
+import { wasKept } from '@/api/client/callApi';
 import { ImUser } from '@/api/client/im';
 import { SnsBlacklist, SnsRelation } from '@/api/client/sns';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
@@ -61,7 +62,7 @@ export class People {
     const reply = await request;
     if (reply) {
       runInAction(() => {
-        for (const told of peopleIn(reply)) this.learn(told, asked);
+        for (const told of peopleIn(reply)) this.learn(told, wasKept(reply) ? KEPT : asked);
       });
     }
     return reply;

@@ -52,6 +52,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   const answersNothing = method.output.typeName === EmptySchema.typeName;
   const failed = (answersNothing ? false : undefined) as Answer<Output>;
   const { session, transport } = apiEnvironment();
+  if (asksCache) return readKept(method.output, options.cache) as Promise<Answer<Output>>;
   const { token } = session;
   if (options.guard === false || (options.throttle && !mayStart(method, token))) return failed;
 
@@ -79,6 +80,32 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   if (session.token === token) keep(method.output, reply, options);
   return (answersNothing ? true : reply) as Answer<Output>;
 }
+
+let asksCache = false;
+
+/**
+ * What the phone kept of the last answer to the same question, for a page that opens: makes no call.
+ * `keptReply(() => SnsRelation.getFollower(0))`
+ */
+export function keptReply<Reply>(ask: () => Promise<Reply>): Promise<Reply | undefined> {
+  asksCache = true;
+  try {
+    return ask();
+  } finally {
+    asksCache = false;
+  }
+}
+
+async function readKept(schema: DescMessage, key: string | undefined) {
+  const reply = key && (await apiEnvironment().cache.readMessage(key, schema));
+  if (reply) keptReplies.add(reply);
+  return reply || undefined;
+}
+
+const keptReplies = new WeakSet<object>();
+
+/** Such a reply may be old: what is known otherwise goes before it. */
+export const wasKept = (reply: object): boolean => keptReplies.has(reply);
 
 function keep<Output extends DescMessage>(
   schema: Output,

@@ -1,4 +1,4 @@
-import type { JsonValue } from '@bufbuild/protobuf';
+import type { DescMessage, JsonValue, MessageShape } from '@bufbuild/protobuf';
 import type { Transport } from '@connectrpc/connect';
 
 /** What the API client needs from the app around it; the app hands it over once, at start-up. */
@@ -8,7 +8,13 @@ export interface ApiEnvironment {
   session: ApiSession;
   device: { readonly appVersion: string };
   store: ApiStore;
-  cache: { cacheReplyJson(key: string, value: JsonValue): unknown };
+  cache: {
+    cacheReplyJson(key: string, value: JsonValue): unknown;
+    readMessage<Schema extends DescMessage>(
+      key: string,
+      schema: Schema,
+    ): Promise<MessageShape<Schema> | undefined>;
+  };
   ui: ApiUi;
 }
 

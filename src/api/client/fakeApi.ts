@@ -1,6 +1,7 @@
-import type { JsonValue, Message } from '@bufbuild/protobuf';
+import { create, type JsonValue, type Message } from '@bufbuild/protobuf';
 import { type ConnectRouter, createRouterTransport } from '@connectrpc/connect';
 import { configureApi } from './environment';
+import { mergeProto3Json } from './protoJson';
 
 /**
  * For tests: connects the API client to a back end made of the given routes, and to an app whose state, caches
@@ -46,7 +47,11 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
       setDouble: store,
       setBool: store,
     },
-    cache: { cacheReplyJson: (key, value) => cached.set(key, value) },
+    cache: {
+      cacheReplyJson: (key, value) => cached.set(key, value),
+      readMessage: async (key, schema) =>
+        cached.has(key) ? mergeProto3Json(schema, create(schema), cached.get(key)!) : undefined,
+    },
     ui: { toast: (text) => toasts.push(text), text: (key) => key, language: 'zh', isWaiting: false },
   });
   return { calls, session, stored, cached, toasts };

@@ -1,5 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 import type { ApiSession } from '@/api/client/environment';
 import { Product } from '@/api/client/product';
 import { SnsSetting } from '@/api/client/sns';
@@ -8,7 +9,6 @@ import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb
 import { GetUserPrivacySettingResponseSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { GetProfileReplySchema, GetUserSettingRespSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '../navigation/Navigator';
-import { restorePageState } from '../restore';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import { accountKeys } from './accountKeys';
@@ -81,11 +81,11 @@ export class CurrentUserController implements ApiSession {
   /** Brings the account back as it was when the app was last open. */
   async restore(): Promise<void> {
     if (!this.token) return;
-    await this.restorePart('profile', 'profile');
+    await this.restorePart('profile', User.getProfile);
     runInAction(() => {
       this.loggedIn ||= this.hasSession;
     });
-    await this.restorePart('userSetting', 'user_setting');
+    await this.restorePart('userSetting', UserSetting.getUserSetting);
     await this.restoreOwnParts();
   }
 
@@ -183,16 +183,14 @@ export class CurrentUserController implements ApiSession {
   }
 
   private async restoreOwnParts(): Promise<void> {
-    await this.restorePart('privacy', this.userKey('_sns_setting'));
-    await this.restorePart('membership', this.userKey('_vip_info'));
+    await this.restorePart('privacy', SnsSetting.getUserPrivacySetting);
+    await this.restorePart('membership', Product.getMemberInfo);
   }
 
-  private async restorePart(part: AccountPart, key: string): Promise<void> {
+  private async restorePart(part: AccountPart, fetch: () => Promise<unknown>): Promise<void> {
     const before = this[part];
-    const schema = accountParts[part];
-    const isUnset = () => this[part] === before;
-    const fill = (cached: object) => Object.assign(this, { [part]: cached });
-    await restorePageState(this.cache, [{ key, schema, isUnset, fill }]);
+    const kept = await keptReply(fetch);
+    runInAction(() => kept && this[part] === before && Object.assign(this, { [part]: kept }));
   }
 
   /** False when there is no reply, or it outlived its session. */

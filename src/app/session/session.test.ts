@@ -85,8 +85,10 @@ it('a ban holds as long as the server says so, and nobody else waits for the ser
   const ban = { banType: UserBanType.BAN_IM, isBan: true };
   let answer: () => object = () => new Promise<object>(() => {});
   const backEnd = (router: ConnectRouter) => router.service(User, { getBanInfoList: () => answer() });
+  // A session of its own: others would be held back by its calls.
+  const preferences = { ...signedIn.preferences, token: 'token-of-the-banned' };
   const openWith = async (list: object[]) =>
-    (await startTestApp({ ...signedIn, replies: { ...signedIn.replies, '7_ban_info': { list } }, backEnd }))
+    (await startTestApp({ preferences, replies: { ...signedIn.replies, '7_ban_info': { list } }, backEnd }))
       .services.bans;
   expect((await (await openWith([])).checkImBan()).isBan).toBe(false);
   const bans = await openWith([ban]);
@@ -96,8 +98,6 @@ it('a ban holds as long as the server says so, and nobody else waits for the ser
   answer = () => ({ list: [] });
   vi.advanceTimersByTime(3000);
   expect((await bans.checkImBan()).isBan).toBe(false);
-  // An answer serves all who ask soon after, also the next test.
-  vi.advanceTimersByTime(3000);
 });
 
 describe('a logout', () => {

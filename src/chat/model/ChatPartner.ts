@@ -1,13 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 import { ImChannel, ImUser } from '@/api/client/im';
-import {
-  type ChannelUser,
-  type GetChannelInfoReply,
-  GetChannelInfoReplySchema,
-  UserStatus,
-} from '@/api/schema/gen/im/v1/im_pb';
+import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
-import { cachedPart, restorePageState } from '@/app/restore';
 import type { ChannelRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { KEPT, nextMoment } from '@/people/moments';
@@ -77,13 +72,8 @@ export class ChatPartner {
   }
 
   async restore(): Promise<void> {
-    const part = cachedPart({
-      key: `simple_by_im_${this.context.channel.channelId}`,
-      schema: GetChannelInfoReplySchema,
-      isUnset: () => !this.info,
-      fill: (info) => this.show(info, KEPT),
-    });
-    await restorePageState(this.context.services.cache, [part]);
+    const info = await keptReply(() => ImChannel.getInfo(this.context.channel.channelId));
+    runInAction(() => info && !this.info && this.show(info, KEPT));
   }
 
   /** Asks the server. False when it didn't answer: what was known before still holds. */

@@ -1,6 +1,5 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import { GetListByFollowReplySchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { PostList } from '../store/PostList';
@@ -20,14 +19,11 @@ export class CommunityController implements PageController {
   private readonly started = new Set<number>();
 
   constructor(private readonly services: Services) {
-    const { cache, currentUser, store } = services;
+    const { cache, store } = services;
     const posts = postStoreOf(services);
     this.listStyle = store.getBool('community_list_style');
     this.hot = new HotFeed(posts, cache);
-    this.follow = new PostList(posts, {
-      load: FeedPost.getListByFollow,
-      cached: () => cache.readMessage(currentUser.userKey('_follow_post_list'), GetListByFollowReplySchema),
-    });
+    this.follow = new PostList(posts, { load: FeedPost.getListByFollow });
     makeAutoObservable<this, 'services'>(this, { services: false });
   }
 

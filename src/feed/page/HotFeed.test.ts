@@ -1,8 +1,10 @@
+import { create } from '@bufbuild/protobuf';
 import { when } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
-import { Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import { messageToJsonMap } from '@/api/client/protoJson';
+import { GetListByPublicReplySchema, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
 import { People } from '@/people/People';
 import { PostStore } from '../store/PostStore';
 import { HotFeed } from './HotFeed';
@@ -27,9 +29,12 @@ function feedOf(
       },
     });
   });
+  if (cached) {
+    const reply = create(GetListByPublicReplySchema, cached);
+    api.cached.set('public_post_list', messageToJsonMap(GetListByPublicReplySchema, reply));
+  }
   const posts = new PostStore(new People(api.session));
   const feed = new HotFeed(posts, {
-    readMessage: async () => cached as never,
     readMap: async () => cachedFrom,
     cacheReplyJson: async () => {},
   });

@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
-import { GetListByPublicReplySchema, type PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { MoreState } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
@@ -33,7 +34,7 @@ export class HotFeed implements RefreshableList {
 
   constructor(
     private readonly posts: PostStore,
-    private readonly cache: Pick<LocalCacheService, 'readMessage' | 'readMap' | 'cacheReplyJson'>,
+    private readonly cache: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>,
   ) {
     makeAutoObservable(this, { newIds: observableRef }, { autoBind: true });
   }
@@ -48,7 +49,7 @@ export class HotFeed implements RefreshableList {
 
   /** Shows what the last visit left, then what comes after it. */
   async start(): Promise<void> {
-    const page = await this.cache.readMessage('public_post_list', GetListByPublicReplySchema);
+    const page = await keptReply(() => FeedPost.getListByPublic(0));
     if (page?.list.length) {
       this.posts.addCached(page.list);
       runInAction(() => {

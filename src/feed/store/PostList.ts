@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type MoreState, PagedList } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
@@ -10,8 +11,6 @@ export type PostPage = Pick<GetListByPublicReply, 'last' | 'list'>;
 export interface PostListOptions {
   /** The page at a cursor, 0 for the first: `(last) => FeedPost.getListByUser(userId, last)`. */
   load: (last: number) => Promise<PostPage | undefined>;
-  /** What the phone kept of the last visit. */
-  cached?: () => Promise<PostPage | undefined>;
   /** Leaves out posts that don't belong here any more: unliked ones from the liked posts. */
   keeps?: (postId: number) => boolean;
 }
@@ -82,7 +81,7 @@ export class PostList implements RefreshableList {
   }
 
   private async readCache() {
-    const page = await this.options.cached?.();
+    const page = await keptReply(() => this.options.load(0));
     if (!page) return undefined;
     this.posts.addCached(page.list);
     return page.list.map(({ postId }) => postId);

@@ -6,7 +6,6 @@ import {
   type QueryMapHomeReply,
   QueryMapHomeReplySchema,
 } from '@/api/schema/gen/search/v1/search_pb';
-import { restorePageState } from '@/app/restore';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
 import { KEPT } from '@/people/moments';
@@ -74,20 +73,11 @@ export class MapMarkers {
   }
 
   /** What the map showed last. */
-  restore(): Promise<void> {
-    const { cache } = this.services;
-    return restorePageState(cache, [
-      {
-        key: CACHED,
-        schema: QueryMapHomeReplySchema,
-        isUnset: () => this.people.length === 0,
-        fill: (reply) => {
-          const kept = reply as unknown as QueryMapHomeReply;
-          for (const user of kept.userList) this.known.learn(user, KEPT);
-          this.add(kept, false);
-        },
-      },
-    ]);
+  async restore(): Promise<void> {
+    const kept = await this.services.cache.readMessage(CACHED, QueryMapHomeReplySchema);
+    if (!kept || this.people.length > 0) return;
+    for (const user of kept.userList) this.known.learn(user, KEPT);
+    runInAction(() => this.add(kept, false));
   }
 
   forgetPeople(): void {

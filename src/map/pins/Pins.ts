@@ -1,8 +1,8 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
-import { GetShadowListReplySchema, type ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
+import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
 import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
-import { restorePageState } from '@/app/restore';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
 import { distanceBetween } from '../distances';
@@ -63,17 +63,11 @@ export class Pins {
 
   /** Shows what was there last, then what the server has. */
   async load(): Promise<void> {
-    const { cache, currentUser } = this.services;
+    const { currentUser } = this.services;
     if (currentUser.profile.shadowCount === 0) return;
     const loading = Product.getShadowList();
-    await restorePageState(cache, [
-      {
-        key: currentUser.userKey('_my_shadow'),
-        schema: GetShadowListReplySchema,
-        isUnset: () => this.list.length === 0,
-        fill: (kept) => this.show((kept as unknown as { list: ShadowInfo[] }).list),
-      },
-    ]);
+    const kept = await keptReply(Product.getShadowList);
+    if (kept && this.list.length === 0) this.show(kept.list);
     const reply = await loading;
     if (reply) this.show(reply.list);
   }

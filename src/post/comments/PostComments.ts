@@ -4,7 +4,6 @@ import { FeedComment } from '@/api/client/feed';
 import {
   type CommentInfo,
   type CommentSubInfo,
-  GetCommentListReplySchema,
   type PublishCommentReply,
   PublishCommentReplySchema,
 } from '@/api/schema/gen/feed/v1/feed_pb';
@@ -12,7 +11,7 @@ import type { Services } from '@/app/services';
 import { LikeCommitter } from '@/feed/store/LikeCommitter';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { type MoreState, PagedList } from '@/ui_kit/lists/PagedList';
+import { type MoreState, PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import { type Comment, commentOf, replyOf, showLike } from './Comment';
 import { CommentThread } from './CommentThread';
 
@@ -43,14 +42,13 @@ export class PostComments {
   ) {
     this.posts = postStoreOf(services);
     this.pages = new PagedList({
-      load: (last) => this.loadPage(last),
-      cached: async () => {
-        const page = await services.cache.readMessage(
-          `post_comment_list_${postId}`,
-          GetCommentListReplySchema,
-        );
-        return page?.list.map(this.threadOf);
-      },
+      ...pagesOf(
+        (last = 0) => FeedComment.getCommentList(postId, last),
+        ({ list, last }, cursor) => {
+          const hasNext = last !== 0 && list.length >= (cursor ? 1 : FULL_PAGE);
+          return { items: list.map(this.threadOf), next: hasNext ? last : undefined };
+        },
+      ),
       key: ({ comment }) => comment.id,
     });
     makeAutoObservable(this, {}, { autoBind: true });
@@ -160,13 +158,6 @@ export class PostComments {
   close(): void {
     clearTimeout(this.timer);
     void this.likes.flushAll();
-  }
-
-  private async loadPage(last?: number) {
-    const page = await FeedComment.getCommentList(this.postId, last ?? 0);
-    if (!page) return undefined;
-    const hasNext = page.last !== 0 && page.list.length >= (last ? 1 : FULL_PAGE);
-    return { items: page.list.map(this.threadOf), next: hasNext ? page.last : undefined };
   }
 
   /** The fresh list may take the place of a kept one in which the user has just liked something. */

@@ -1,9 +1,9 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { SnsRelation } from '@/api/client/sns';
-import { GetMentionListReplySchema, type UserMeta, UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
+import { type UserMeta, UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
-import { PagedList } from '@/ui_kit/lists/PagedList';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 
 const RECENT = 'at_users_nearly';
@@ -21,11 +21,10 @@ export class MentionPickerController {
 
   constructor(private readonly cache: LocalCacheService) {
     this.suggestions = new PagedList<UserMeta>({
-      load: async (page = 1) => {
-        const reply = await SnsRelation.getMentionList(undefined, page);
-        return reply && { items: reply.users, next: reply.users.length > 0 ? page + 1 : undefined };
-      },
-      cached: async () => (await cache.readMessage('at_users_list', GetMentionListReplySchema))?.users,
+      ...pagesOf(
+        (page = 1) => SnsRelation.getMentionList(undefined, page),
+        ({ users }, page = 1) => ({ items: users, next: users.length > 0 ? page + 1 : undefined }),
+      ),
       key: ({ userId }) => userId,
     });
     makeAutoObservable(this, { recentUsers: observableRef, found: observableRef });

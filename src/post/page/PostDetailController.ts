@@ -1,9 +1,9 @@
 import { makeAutoObservable, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
-import { GetDetailReplySchema, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { cachedPart, restorePageState } from '@/app/restore';
 import type { Services } from '@/app/services';
 import { saveBrowsingHistory } from '@/feed/store/browsingHistory';
 import type { Post } from '@/feed/store/Post';
@@ -45,19 +45,15 @@ export class PostDetailController {
   }
 
   ready(): Ending[] {
-    const { cache } = this.services;
-    const key = `post_detail_${this.opened.postId}`;
-    const isUnset = () => !this.post;
-    const fill = cachedPart({
-      key,
-      schema: GetDetailReplySchema,
-      isUnset,
-      fill: (detail) => this.posts.addCachedDetail(detail),
-    });
-    void restorePageState(cache, [fill]);
+    void this.restore();
     void this.loadDetail();
     void this.comments.start(this.opened.commentId);
     return this.panel.ready();
+  }
+
+  private async restore(): Promise<void> {
+    const kept = await keptReply(() => FeedPost.getDetail(this.opened.postId));
+    if (kept) this.posts.addCachedDetail(kept);
   }
 
   async loadDetail(): Promise<void> {

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 
 export interface Page<Item, Cursor> {
   items: Item[];
@@ -13,6 +14,27 @@ interface PagedListOptions<Item, Cursor> {
   cached?: () => Promise<Item[] | undefined> | Item[] | undefined;
   /** Pages shift while people write: an item that stands in the list already is not added again. */
   key?: (item: Item) => unknown;
+}
+
+/**
+ * Pages of the back end, by the request at a cursor and what its reply holds. The first page of the last visit comes
+ * with them, wherever the request keeps it:
+ * `new PagedList({ ...pagesOf((last = 0) => SnsLike.getLikedList(last), readPage), key })`
+ */
+export function pagesOf<Reply, Item, Cursor = number>(
+  ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
+  read: (reply: Reply, cursor: Cursor | undefined) => Page<Item, Cursor>,
+): Pick<PagedListOptions<Item, Cursor>, 'load' | 'cached'> {
+  return {
+    async load(cursor) {
+      const reply = await ask(cursor);
+      return reply && read(reply, cursor);
+    },
+    async cached() {
+      const kept = await keptReply(() => ask(undefined));
+      return kept && read(kept, undefined).items;
+    },
+  };
 }
 
 export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
