@@ -43,6 +43,9 @@ export function webAddressOf(reference: string): string {
   return isWhole ? address : `${address}?x-oss-process=image/resize,w_750`;
 }
 
+/** After the files that they led to have left the phone. */
+export const forgetSignedUrls = () => signed.clear();
+
 /** What one account may see isn't for the next one. */
 function dropOld(token: string): void {
   if (token !== owner) signed.clear();

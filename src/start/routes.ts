@@ -5,6 +5,7 @@ import { feedRoutes } from '@/feed/routes';
 import { mapRoutes } from '@/map/routes';
 import { messagesRoutes } from '@/messages/routes';
 import { postRoutes } from '@/post/routes';
+import { settingsRoutes } from '@/settings/routes';
 import { websiteRoutes } from '@/ui_kit/website/routes';
 import { SplashPage } from './SplashPage';
 
@@ -24,5 +25,6 @@ export const routes = [
   ...mapRoutes,
   ...messagesRoutes,
   ...postRoutes,
+  ...settingsRoutes,
   ...websiteRoutes,
 ];

@@ -4,8 +4,15 @@ import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { Table } from '@/device/storage/Table';
 
-/** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
-const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly', 'new_post_info'];
+/** What clearing the cache leaves: it would cost the user a draft, a filter, his footprints or a look at an empty page. */
+const keptKeys = [
+  'profile',
+  'nearby_list',
+  'at_users_list',
+  'at_users_nearly',
+  'new_post_info',
+  'create_club_cache',
+];
 const keptUserKeys = [
   '_filter_items',
   '_ban_info',
@@ -13,6 +20,9 @@ const keptUserKeys = [
   '_my_post_list',
   '_security_sso_info',
   '_user_info',
+  '_history_post',
+  '_history_user',
+  '_history_club',
 ];
 
 /**

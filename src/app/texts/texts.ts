@@ -30,6 +30,11 @@ class Texts {
     });
   }
 
+  /** Fetches what the user may choose next: the language then changes with his tap. */
+  preload(): void {
+    for (const load of Object.values(tables)) load().catch(() => {});
+  }
+
   find(key: string) {
     return this.table[key] ?? key;
   }

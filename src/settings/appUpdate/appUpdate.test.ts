@@ -6,7 +6,8 @@ import { shouldOfferUpdate } from './appUpdate';
 it.each([
   [{ isOutdated: true, latest: { version: '3.1.0' } }, '', true],
   [{ isForce: true, latest: { version: '3.1.0' } }, '3.0.0', true],
-  [{ isOutdated: true, isForce: true, latest: { version: '3.1.0' } }, '3.1.0', false],
+  [{ isOutdated: true, latest: { version: '3.1.0' } }, '3.1.0', false],
+  [{ isOutdated: true, isForce: true, latest: { version: '3.1.0' } }, '3.1.0', true],
   [{ latest: { version: '3.1.0' } }, '', false],
   [{ isForce: true }, '', false],
 ])('answers %j after declining "%s" with an offer: %s', (reply, declined, isOffered) => {

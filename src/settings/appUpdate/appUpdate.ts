@@ -3,6 +3,7 @@ import type { CheckAppVersionReply } from '@/api/schema/gen/system/v1/system_pb'
 import { website } from '@/app/addresses';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { openAppUpdateDialog } from './AppUpdateDialog';
 
 type UpdateServices = Pick<Services, 'store' | 'deviceInfo'>;
@@ -13,8 +14,21 @@ export async function checkAppVersionAtStart({ store, deviceInfo }: UpdateServic
   if (reply && shouldOfferUpdate(reply, store.getString('latest_version'))) showAppUpdateDialog(reply, store);
 }
 
-export function shouldOfferUpdate(reply: CheckAppVersionReply, declined: string): boolean {
-  return (reply.isOutdated || reply.isForce) && (reply.latest?.version ?? '') !== declined;
+/** Whoever asks himself gets an answer to that, also about a version that he once declined. */
+export async function checkAppVersionNow({ store, deviceInfo }: UpdateServices): Promise<void> {
+  const reply = await System.checkAppVersion(deviceInfo.appVersion);
+  if (!reply) return;
+  if (shouldOfferUpdate(reply, '')) showAppUpdateDialog(reply, store);
+  else void showTipDialog(t('upToDate'), { title: t('tip') });
+}
+
+/** Without an update that is forced the app may no longer work: it is offered whatever was declined before. */
+export function shouldOfferUpdate(
+  { isOutdated, isForce, latest }: CheckAppVersionReply,
+  declined: string,
+): boolean {
+  const version = latest?.version ?? '';
+  return version !== '' && (isForce || (isOutdated && version !== declined));
 }
 
 function showAppUpdateDialog({ isForce, latest }: CheckAppVersionReply, store: Services['store']): void {

@@ -1,0 +1,48 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { forgetSignedUrls } from '@/media/signedUrls';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+
+const MEGABYTE = 1_048_576;
+
+/** What the phone keeps only to be quicker, and the way to be rid of it. Chats, drafts and the account stay. */
+export class AboutController implements PageController {
+  /** In bytes, once it is known. */
+  cacheSize?: number = undefined;
+  private readonly work: ButtonWork;
+
+  constructor(private readonly services: Services) {
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'work'>(this, { services: false, work: false }, { autoBind: true });
+  }
+
+  ready(): void {
+    this.measure().catch(this.services.reportError);
+  }
+
+  get cacheLabel(): string | undefined {
+    if (this.cacheSize === undefined) return undefined;
+    return `${(this.cacheSize / MEGABYTE).toFixed(1)} MB`;
+  }
+
+  async clearCache(): Promise<void> {
+    const { device, cache, currentUser } = this.services;
+    await this.work.run(async () => {
+      await device.mediaCache.clear();
+      forgetSignedUrls();
+      await cache.clearExceptKept(currentUser.userId);
+      await this.measure();
+      showToast(t('cacheCleared'));
+    });
+  }
+
+  private async measure(): Promise<void> {
+    const size = await this.services.device.mediaCache.size();
+    runInAction(() => {
+      this.cacheSize = size;
+    });
+  }
+}

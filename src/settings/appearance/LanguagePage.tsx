@@ -1,0 +1,33 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { useServices } from '@/app/services';
+import { type Language, t, texts } from '@/app/texts/texts';
+import { Page } from '@/ui_kit/layout/Page';
+import { Row, RowCard } from '@/ui_kit/rows/Row';
+
+/** Each in its own words, for those who can't read the others. */
+const languages: [Language, string][] = [
+  ['zh', '简体中文'],
+  ['en', 'English'],
+];
+
+export default observer(function LanguagePage() {
+  const { settings } = useServices();
+  useEffect(() => texts.preload(), []);
+  const choose = (language?: Language) => settings.setLanguage(language);
+  return (
+    <Page title={t('languageSettings')} ground testId="setting_language">
+      <RowCard>
+        <Row title={t('followSystem')} checked={!settings.chosenLanguage} onClick={() => choose()} />
+        {languages.map(([language, name]) => (
+          <Row
+            key={language}
+            title={name}
+            checked={settings.chosenLanguage === language}
+            onClick={() => choose(language)}
+          />
+        ))}
+      </RowCard>
+    </Page>
+  );
+});

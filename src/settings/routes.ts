@@ -1,0 +1,11 @@
+import { page } from '@/app/navigation/page';
+
+export const settingsRoutes = [
+  page('/me_setting_index', () => import('./SettingsIndexPage')),
+  page('/me_setting_theme', () => import('./appearance/ThemePage')),
+  page('/me_setting_language', () => import('./appearance/LanguagePage')),
+  page('/me_setting_privacy', () => import('./switches/PrivacySettingsPage')),
+  page('/me_setting_notify', () => import('./switches/NotificationSettingsPage')),
+  page('/me_setting_terms', () => import('./about/TermsPage')),
+  page('/me_setting_about', () => import('./about/AboutPage')),
+];

@@ -1,0 +1,25 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Page } from '@/ui_kit/layout/Page';
+import { RowCard } from '@/ui_kit/rows/Row';
+import { type SwitchRowData, SwitchRows } from './SwitchRows';
+
+const notices: SwitchRowData[] = [
+  { name: 'pushReply', title: 'notifyReplies', note: 'notifyRepliesHint' },
+  { name: 'pushFollow', title: 'notifyNewFans', note: 'notifyNewFansHint' },
+  { name: 'pushVisit', title: 'notifyVisits', note: 'notifyVisitsHint' },
+  { name: 'pushLike', title: 'notifyLikes', note: 'notifyLikesHint' },
+  { name: 'pushPost', title: 'notifyPosts', note: 'notifyPostsHint' },
+  { name: 'pushNewNearby', title: 'notifyNearbyUsers', note: 'notifyNearbyUsersHint' },
+  { name: 'pushUnfollow', title: 'notifyUnfollows', note: 'notifyUnfollowsHint', isForMembers: true },
+];
+
+export default observer(function NotificationSettingsPage() {
+  return (
+    <Page title={t('notificationSettings')} ground testId="setting_notify">
+      <RowCard>
+        <SwitchRows rows={notices} />
+      </RowCard>
+    </Page>
+  );
+});

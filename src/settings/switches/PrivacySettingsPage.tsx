@@ -1,0 +1,50 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { SnsBlacklist } from '@/api/client/sns';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { Page } from '@/ui_kit/layout/Page';
+import { Row, RowCard } from '@/ui_kit/rows/Row';
+import { type SwitchRowData, SwitchRows } from './SwitchRows';
+
+const hiding: SwitchRowData[] = [
+  { name: 'hiddenMap', title: 'privacyHideFromMap', note: 'privacyHideFromMapHint' },
+  { name: 'hiddenNearby', title: 'privacyHideFromNearby', note: 'privacyHideFromNearbyHint' },
+  { name: 'hiddenIncity', title: 'privacyHideFromActive', note: 'privacyHideFromActiveHint' },
+  { name: 'HiddenLikingList', title: 'privacyHideLikes', note: 'privacyHideLikesHint' },
+  { name: 'hiddenOnline', title: 'privacyHideOnline', note: 'privacyHideOnlineHint', isForMembers: true },
+  {
+    name: 'hiddenLocation',
+    title: 'privacyHideDistance',
+    note: 'privacyHideDistanceHint',
+    isForMembers: true,
+  },
+];
+
+/** How many people may be blocked. */
+const MOST_BLOCKED = { member: 200, other: 50 };
+
+export default observer(function PrivacySettingsPage() {
+  const { store, currentUser } = useServices();
+  // Also on the way back from the list, where some may have been let go.
+  useEffect(() => {
+    void SnsBlacklist.getCount();
+  }, []);
+  const blocked = store.getInt(currentUser.userKey('_my_block_list_count'));
+  const most = currentUser.isVip ? MOST_BLOCKED.member : MOST_BLOCKED.other;
+  return (
+    <Page title={t('privacySettings')} ground testId="setting_privacy">
+      <RowCard>
+        <SwitchRows rows={hiding} />
+      </RowCard>
+      <RowCard>
+        <Row
+          title={t('blockList')}
+          value={`${blocked}/${most}`}
+          onClick={() => openNamedRoute('/me_black_list')}
+        />
+      </RowCard>
+    </Page>
+  );
+});
