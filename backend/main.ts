@@ -6,6 +6,7 @@ import { seed } from './seed';
 import { live } from './seed/life';
 import { welcomeEverywhere } from './seed/travellers';
 import { formatAddress, readSettings } from './settings';
+import { prepareTiles } from './tiles';
 import { startWeb } from './web';
 
 async function main(): Promise<void> {
@@ -27,6 +28,7 @@ async function main(): Promise<void> {
   );
   // To the script that started us, if one did.
   process.send?.('ready');
+  await prepareTiles();
 }
 
 main().catch((error: Error) => {

@@ -28,6 +28,18 @@ test('tiles fit together: what leaves one at its edge enters the next', async ()
   expect(new Set(right).size).toBeGreaterThan(5);
 }, 30_000);
 
+test('tiles come sharp, as deep as the map goes, and with names in the language of the request', async () => {
+  const tile = async (place: string, language: string) => {
+    const headers = { 'accept-language': language };
+    const answer = await fetch(`${world.web}/tiles/styles/shenlan-style/${place}.jpg`, { headers });
+    return Buffer.from(await answer.arrayBuffer());
+  };
+  const [zh, en] = [await tile('14/13719/6693@2x', 'zh-CN'), await tile('14/13719/6693@2x', 'en')];
+  expect(await sharp(zh).metadata()).toMatchObject({ width: 512, height: 512 });
+  expect(zh.equals(en)).toBe(false);
+  expect(await sharp(await tile('20/878048/428384', 'en')).metadata()).toMatchObject({ width: 256 });
+}, 30_000);
+
 test('both place searches know cities and what is around', async () => {
   const china = async (keyWord: string) => {
     const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat: '121.0,31.2' }));

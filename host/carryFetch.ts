@@ -53,7 +53,10 @@ async function passOn(answer: http.IncomingMessage, response: http.ServerRespons
     throw new Error(`${status} redirects elsewhere`);
   }
   response.writeHead(status, {
-    ...pick(answer.headers, /^(accept-ranges|cache-control|content-(?!security).+|etag|last-modified|x-.+)$/),
+    ...pick(
+      answer.headers,
+      /^(accept-ranges|cache-control|content-(?!security).+|etag|last-modified|vary|x-.+)$/,
+    ),
     // Whatever others uploaded stands under the app's own address here and must not run as part of it.
     'content-security-policy': filePolicy,
     'x-content-type-options': 'nosniff',

@@ -1,14 +1,11 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
-import type { MapStyle } from './drawTile';
+import type { Tile } from './drawTile';
 
-export interface TileQuestion {
-  id: number;
-  style: MapStyle;
-  z: number;
-  x: number;
-  y: number;
-}
+/** The highest zoom level. */
+export const deepest = 20;
+
+export type TileQuestion = Tile & { id: number };
 
 export type TileAnswer = { id: number } & ({ tile: Uint8Array } | { problem: string });
 
@@ -20,13 +17,13 @@ const waiting = new Map<number, (answer: TileAnswer) => void>();
  * Has a tile drawn by a process of its own, which starts with the first one: reading the world's coasts alone
  * would hold up everybody's calls for a while.
  */
-export async function drawAside(question: Omit<TileQuestion, 'id'>): Promise<Uint8Array> {
+export async function drawAside(tile: Tile): Promise<Uint8Array> {
   painter ??= startPainter();
   lastId += 1;
   const id = lastId;
   const answer = await new Promise<TileAnswer>((resolve) => {
     waiting.set(id, resolve);
-    painter?.send({ id, ...question });
+    painter?.send({ id, ...tile });
   });
   if ('problem' in answer) throw new Error(answer.problem);
   return answer.tile;

@@ -2,7 +2,11 @@ import { createRequire } from 'node:module';
 import GeoJSONVT from 'geojson-vt';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
-import { drawNames } from './names';
+import type { Language } from '../labels';
+import { deepest } from './drawAside';
+import { drawLabel } from './lettering';
+import { cityNames } from './names';
+import { streetNames } from './streetNames';
 import { drawStreets } from './streets';
 
 export type MapStyle = 'dark' | 'light';
@@ -19,6 +23,10 @@ const colours = {
     edge: '#0a142a',
     border: '#5873a3',
     name: '#7f9bcb',
+    quarterName: '#a9bfe6',
+    parkName: '#5fa58f',
+    riverName: '#5f8fd6',
+    streetName: '#6f89b8',
   },
   light: {
     sea: '#b7d9f7',
@@ -31,11 +39,15 @@ const colours = {
     edge: '#d3dce8',
     border: '#9aa9c0',
     name: '#5b6b85',
+    quarterName: '#56647d',
+    parkName: '#4f9660',
+    riverName: '#5c93c9',
+    streetName: '#8390a6',
   },
 };
 
 const scale = 4;
-const options = { maxZoom: 18, indexMaxZoom: 4, tolerance: 2, extent: 256 * scale, buffer: 16 };
+const options = { maxZoom: deepest, indexMaxZoom: 4, tolerance: 2, extent: 256 * scale, buffer: 16 };
 
 /** Real coasts and borders, from Natural Earth. Read when the first tile is wanted. */
 let world: { land: GeoJSONVT; borders: GeoJSONVT } | undefined;
@@ -51,17 +63,31 @@ function loadWorld() {
   };
 }
 
-/** One tile of the map, as SVG of 256 by 256. */
-export function drawTile(style: MapStyle, z: number, x: number, y: number): string {
+export interface Tile {
+  style: MapStyle;
+  z: number;
+  x: number;
+  y: number;
+  /** Of its names. */
+  language: Language;
+  /** Pixels for each of its 256 units: sharp phones want two. */
+  sharpness: 1 | 2;
+}
+
+/** One tile of the map as SVG. */
+export function drawTile({ style, z, x, y, language, sharpness }: Tile): string {
   world ??= loadWorld();
   const colour = colours[style];
   const land = pathOf(world.land, z, x, y, 'Z');
   const { roads, streets, lanes, rivers, parks, blocks } = land ? drawStreets(z, x, y) : nothing;
+  const cities = cityNames(z, x, y, language).map((name) => ({ ...name, colour: colour.name }));
+  const near = land ? streetNames(z, x, y, language) : [];
+  const labels = [...cities, ...near.map((name) => ({ ...name, colour: colour[`${name.of}Name`] }))];
   const wide = 2 ** (z - 14);
   const line = (path: string, stroke: string, width: number) =>
     path && `<path d="${path}" stroke="${stroke}" stroke-width="${width.toFixed(2)}"/>`;
   const road = Math.min(Math.max(3 * wide, 0.8), 22);
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" fill="none" stroke-linejoin="round" stroke-linecap="round">
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${256 * sharpness}" height="${256 * sharpness}" viewBox="0 0 256 256" fill="none" stroke-linejoin="round" stroke-linecap="round">
     <clipPath id="land"><path d="${land}"/></clipPath>
     <rect width="256" height="256" fill="${colour.sea}"/>
     <path d="${land}" fill="${colour.land}"/>
@@ -76,7 +102,7 @@ export function drawTile(style: MapStyle, z: number, x: number, y: number): stri
       ${line(roads, colour.road, road)}
     </g>
     ${line(pathOf(world.borders, z, x, y, ''), colour.border, 0.8)}
-    ${drawNames(z, x, y, colour.name, colour.land)}
+    ${labels.map((label) => drawLabel(label, colour.land)).join('')}
   </svg>`;
 }
 

@@ -1,13 +1,16 @@
 import sharp from 'sharp';
+import { languageOf } from '../labels';
 import { WebError, type WebRequest } from '../web';
-import { drawAside } from './drawAside';
+import { deepest, drawAside } from './drawAside';
 import type { MapStyle } from './drawTile';
 
 const styles: Record<string, MapStyle> = { 'shenlan-style': 'dark', 'qianlan-style': 'light' };
-const deepest = 18;
 
-/** Map tiles at /styles/STYLE/Z/X/Y.jpg, and the national map service's layer of names, which is empty here. */
-export async function tiles({ response, path }: WebRequest): Promise<void> {
+/**
+ * Map tiles at /styles/STYLE/Z/X/Y.jpg, or Y@2x.jpg for sharp phones, with names in the language of the request.
+ * And the national map service's layer of names, which is empty here.
+ */
+export async function tiles({ request, response, path }: WebRequest): Promise<void> {
   if (path === 'cva_w/wmts') {
     response
       .writeHead(200, { 'content-type': 'image/png', 'cache-control': 'max-age=604800' })
@@ -15,12 +18,19 @@ export async function tiles({ response, path }: WebRequest): Promise<void> {
     return;
   }
   const [, name = '', ...numbers] =
-    path.match(/^styles\/([a-z-]+)\/(\d{1,2})\/(\d{1,6})\/(\d{1,6})\.jpg$/) ?? [];
-  const [z = 0, x = 0, y = 0] = numbers.map(Number);
+    path.match(/^styles\/([a-z-]+)\/(\d{1,2})\/(\d{1,7})\/(\d{1,7})(@2x)?\.jpg$/) ?? [];
+  const [z = 0, x = 0, y = 0] = numbers.slice(0, 3).map(Number);
   const style = Object.hasOwn(styles, name) ? styles[name] : undefined;
   if (!style || z > deepest || x >= 2 ** z || y >= 2 ** z) throw new WebError(404, 'No such tile');
-  const tile = await drawAside({ style, z, x, y });
-  response.writeHead(200, { 'content-type': 'image/jpeg', 'cache-control': 'max-age=604800' }).end(tile);
+  const language = languageOf(String(request.headers['accept-language']).slice(0, 2));
+  const tile = await drawAside({ style, z, x, y, language, sharpness: numbers[3] ? 2 : 1 });
+  const cached = { 'cache-control': 'max-age=604800', vary: 'accept-language' };
+  response.writeHead(200, { 'content-type': 'image/jpeg', ...cached }).end(tile);
+}
+
+/** Lets the first tile come as quickly as all others. */
+export async function prepareTiles(): Promise<void> {
+  await drawAside({ style: 'light', z: 14, x: 13720, y: 6694, language: 'zh', sharpness: 1 });
 }
 
 const transparent = { r: 0, g: 0, b: 0, alpha: 0 };

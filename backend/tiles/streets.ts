@@ -15,7 +15,7 @@ export interface Streets {
   blocks: string;
 }
 
-interface Point {
+export interface Point {
   x: number;
   y: number;
 }
@@ -25,27 +25,62 @@ const gridZoom = 13;
 const pixels = 256;
 
 export function drawStreets(z: number, tileX: number, tileY: number): Streets {
-  const size = 2 ** (gridZoom - z);
-  const corner = { x: tileX * size, y: tileY * size };
-  const area = gridAround(corner, size);
+  const { area, at, isTown } = gridOf(z, tileX, tileY);
   const place = (a: number, b: number) => {
-    const { x, y } = bend(a, b);
-    return `${((x - corner.x) / size) * pixels} ${((y - corner.y) / size) * pixels}`.replace(
-      /(\.\d)\d+/g,
-      '$1',
-    );
+    const { x, y } = at(a, b);
+    return `${x} ${y}`.replace(/(\.\d)\d+/g, '$1');
   };
-  const isTown = townTest(size);
-  const lines = (perUnit: number, kept: (a: number, b: number) => boolean) =>
-    gridLines(area, perUnit, place, kept);
+  const lines = (kind: LineKind) => {
+    const { perUnit, fromZoom, isThere } = lineKinds[kind];
+    return z < fromZoom ? '' : gridLines(area, perUnit, place, (a, b) => isThere(a, b, isTown));
+  };
   return {
-    roads: z < 9 ? '' : lines(1, (a, b) => isTown(a, b) || chance(Math.round(a), Math.round(b)) < 0.6),
-    streets: z < 12 ? '' : lines(4, (a, b) => chance(a * 4, b * 4) < (isTown(a, b) ? 0.93 : 0.25)),
-    lanes: z < 14 ? '' : lines(16, (a, b) => chance(a * 16, b * 16) < (isTown(a, b) ? 0.72 : 0)),
+    roads: lines('roads'),
+    streets: lines('streets'),
+    lanes: lines('lanes'),
     rivers: z < 10 ? '' : rivers(area, place),
-    parks: z < 11 ? '' : cells(area, 4, place, (a, b) => chance(a + 7, b - 3) < 0.07),
+    parks: z < 11 ? '' : cells(area, parksPerUnit, place, isPark),
     blocks: z < 13 ? '' : cells(area, 16, place, (a, b) => isTown(a, b) && chance(a * 5, b * 3) < 0.35),
   };
+}
+
+type IsTown = (a: number, b: number) => boolean;
+export type LineKind = 'roads' | 'streets' | 'lanes';
+
+/** How close they lie, from which zoom level on they show, and which stretches between two crossings there are. */
+export const lineKinds: Record<
+  LineKind,
+  { perUnit: number; fromZoom: number; isThere: (a: number, b: number, isTown: IsTown) => boolean }
+> = {
+  roads: {
+    perUnit: 1,
+    fromZoom: 9,
+    isThere: (a, b, isTown) => isTown(a, b) || chance(Math.round(a), Math.round(b)) < 0.6,
+  },
+  streets: {
+    perUnit: 4,
+    fromZoom: 12,
+    isThere: (a, b, isTown) => chance(a * 4, b * 4) < (isTown(a, b) ? 0.93 : 0.25),
+  },
+  lanes: {
+    perUnit: 16,
+    fromZoom: 14,
+    isThere: (a, b, isTown) => chance(a * 16, b * 16) < (isTown(a, b) ? 0.72 : 0),
+  },
+};
+
+export const parksPerUnit = 4;
+export const isPark = (a: number, b: number) => chance(a + 7, b - 3) < 0.07;
+
+/** The part of the grid that a tile shows, and where its points lie in pixels of the tile. */
+export function gridOf(z: number, tileX: number, tileY: number) {
+  const size = 2 ** (gridZoom - z);
+  const corner = { x: tileX * size, y: tileY * size };
+  const at = (a: number, b: number): Point => {
+    const { x, y } = bend(a, b);
+    return { x: ((x - corner.x) / size) * pixels, y: ((y - corner.y) / size) * pixels };
+  };
+  return { area: gridAround(corner, size), at, isTown: townTest(size), unit: pixels / size };
 }
 
 interface Area {
@@ -109,14 +144,19 @@ function gridLines(
   return path;
 }
 
+/** In units of the grid. */
 const riversApart = 3;
+
+/** The middle of a river, where it crosses a line of the grid. */
+export const riverAt = (river: number, b: number) =>
+  (river + 0.5) * riversApart + 0.5 * Math.sin(b * 0.8 + river * 2);
 
 function rivers({ from, to, step }: Area, place: Place): string {
   let path = '';
   for (let i = Math.floor(from.x / riversApart) - 1; i <= Math.ceil(to.x / riversApart); i++) {
     const points: string[] = [];
     for (let b = Math.floor(from.y / step) * step; b <= to.y + step; b += step) {
-      points.push(place((i + 0.5) * riversApart + 0.5 * Math.sin(b * 0.8 + i * 2), b));
+      points.push(place(riverAt(i, b), b));
     }
     path += `M${points.join('L')}`;
   }
@@ -175,7 +215,7 @@ function isNearCity(x: number, y: number): boolean {
 }
 
 /** A number from 0 to 1 that belongs to a crossing. */
-function chance(a: number, b: number): number {
+export function chance(a: number, b: number): number {
   const mixed = Math.sin(Math.round(a * 48) * 127.1 + Math.round(b * 48) * 311.7) * 43758.5453;
   return mixed - Math.floor(mixed);
 }

@@ -7,9 +7,17 @@ const TIME_LIMIT = 8000;
 /** The browser keeps what it has loaded and answers with it, also without a network. */
 const tilesOf = (style: string): LoadTile => {
   return async (z, x, y) => {
-    const address = `${tileHost}/styles/${style}/${z}/${x}/${y}.jpg`;
+    const sharp = devicePixelRatio > 1 ? '@2x' : '';
+    const address = `${tileHost}/styles/${style}/${z}/${x}/${y}${sharp}.jpg`;
+    // Streets and cities have their names in the app's language.
+    const headers = { 'accept-language': document.documentElement.lang };
     const signal = AbortSignal.timeout(TIME_LIMIT);
-    const answer = await request(address, { userAgent: 'QuonMap/1.0', cache: 'force-cache', signal });
+    const answer = await request(address, {
+      userAgent: 'QuonMap/1.0',
+      cache: 'force-cache',
+      headers,
+      signal,
+    });
     if (!answer.ok) throw new Error(`HTTP ${answer.status} for a map tile`);
     return answer.blob();
   };

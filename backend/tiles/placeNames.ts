@@ -1,0 +1,33 @@
+import type { Language } from '../labels';
+
+type Name = Record<Language, string>;
+
+const pair = (text: string): Name[] =>
+  text
+    .trim()
+    .split(/\s*,\s*/)
+    .map((entry) => {
+      const [zh = '', ...en] = entry.split(' ');
+      return { zh, en: en.join(' ') };
+    });
+
+/** What streets, parks and quarters are called that lie nowhere. They come again every few kilometres. */
+export const placeNames = {
+  roads: pair(`
+    滨江大道 Riverside Ave, 青石路 Greenstone Rd, 长乐路 Changle Rd, 望湖路 Lakeview Rd, 学院路 College Rd,
+    南山路 South Hill Rd, 北岸路 North Bank Rd, 花园路 Garden Rd, 中山路 Zhongshan Rd, 云栖路 Cloud Rest Rd`),
+  streets: pair(`
+    梧桐里 Sycamore Ln, 桂花街 Osmanthus St, 竹影巷 Bamboo Ln, 枫林路 Maple Rd, 河坊街 Canal St,
+    钟楼街 Bell Tower St, 白鹭巷 Egret Ln, 春晓路 Spring Rd, 松风路 Pine Wind Rd, 茶市街 Tea Market St,
+    书院巷 Academy Ln, 石桥路 Stone Bridge Rd, 杏花弄 Apricot Ln, 月光街 Moonlight St, 旧城根 Old Wall St`),
+  lanes: pair(`
+    一人弄 Narrow Ln, 灯笼巷 Lantern Ln, 井边巷 Well Ln, 猫儿弄 Cat Ln, 晒布场 Drying Yard,
+    面馆巷 Noodle Ln, 花窗里 Lattice Ln, 雨伞弄 Umbrella Ln, 青团巷 Rice Cake Ln, 渡口巷 Ferry Ln`),
+  quarters: pair(`
+    东湖 East Lake, 南门 South Gate, 老码头 Old Pier, 西桥 West Bridge, 北苑 North Court, 钟楼 Bell Tower,
+    新街口 New Cross, 柳岸 Willow Bank, 三里亭 Three Mile, 茶山 Tea Hill, 渔村 Fishing Village, 大树下 Great Tree`),
+  parks: pair(`
+    北岸公园 North Bank Park, 码头花园 Pier Garden, 白鹭洲 Egret Isle, 梅园 Plum Garden, 湿地公园 Wetland Park,
+    儿童公园 Children’s Park, 竹林园 Bamboo Grove`),
+  rivers: pair('清河 Clear River, 柳溪 Willow Creek, 白水江 White River, 月亮河 Moon River'),
+};
