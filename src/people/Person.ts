@@ -9,6 +9,8 @@ export interface Person {
   /** The signed-in user's own name for him. */
   readonly alias: string;
   readonly avatar: string;
+  /** The picture at the top of his page; empty for the app's own. */
+  readonly backgroundImage: string;
   readonly intro: string;
   /** 0 also for members who hide that they are. */
   readonly vipLevel: number;
@@ -44,6 +46,7 @@ export const nobody: Person = {
   nickname: '',
   alias: '',
   avatar: '',
+  backgroundImage: '',
   intro: '',
   vipLevel: 0,
   isMember: false,

@@ -120,6 +120,5 @@ async function openOnlineHelp({ currentUser, reportError }: Services): Promise<v
 }
 
 function shareOwnPage({ currentUser: { profile } }: Services): unknown {
-  const { userId, imUid } = profile;
-  return openNamedRoute('/user_user_share', { userId, imUid, openAlbum: false, isBlocking: false });
+  return openNamedRoute('/user_user_share', { userId: profile.userId });
 }

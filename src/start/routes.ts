@@ -5,6 +5,7 @@ import { feedRoutes } from '@/feed/routes';
 import { mapRoutes } from '@/map/routes';
 import { messagesRoutes } from '@/messages/routes';
 import { postRoutes } from '@/post/routes';
+import { profileRoutes } from '@/profile/routes';
 import { settingsRoutes } from '@/settings/routes';
 import { websiteRoutes } from '@/ui_kit/website/routes';
 import { SplashPage } from './SplashPage';
@@ -26,5 +27,6 @@ export const routes = [
   ...messagesRoutes,
   ...postRoutes,
   ...settingsRoutes,
+  ...profileRoutes,
   ...websiteRoutes,
 ];

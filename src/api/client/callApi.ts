@@ -7,7 +7,7 @@
  */
 import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
 import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
-import { ConnectError as RpcStatusError } from '@connectrpc/connect';
+import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { apiEnvironment } from './environment';
 import { messageToJsonMap } from './protoJson';
@@ -38,6 +38,8 @@ export interface ApiCallOptions<Reply> {
    * more does no harm and tells. Otherwise: looks for what it should have made.
    */
   findOut?: true | (() => Promise<Reply | undefined>);
+  /** In place of a message to the user: what he asks for doesn't exist, or no longer. */
+  onMissing?: () => void;
 }
 
 type Answer<Output extends DescMessage> =
@@ -72,7 +74,9 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     });
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
-    if (error.rawMessage !== options.expectedFailure) reportRpcError(error, options.findOut !== undefined);
+    if (error.code === Code.NotFound && options.onMissing) options.onMissing();
+    else if (error.rawMessage !== options.expectedFailure)
+      reportRpcError(error, options.findOut !== undefined);
     if (isRefusal(error)) options.onRefused?.();
     return failed;
   }

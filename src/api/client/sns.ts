@@ -38,7 +38,8 @@ export const SnsRelation = {
       { keyword, page },
       { cache: 'at_users_list', cacheIf: () => page === 1 && !keyword },
     ),
-  getStatistics: (userId: number) => callApi(relation.getStatistics, { userId }),
+  getStatistics: (userId: number) =>
+    callApi(relation.getStatistics, { userId }, { cache: `relation_count_${userId}` }),
 };
 
 /** Sparkles: paid exposure for a time. */

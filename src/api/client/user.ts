@@ -44,8 +44,8 @@ export const User = {
   updateBackground: (backgroundImage: string) => callApi(user.updateBackground, { backgroundImage }),
   updateAlbum: (privateAlbum: string[]) => callApi(user.updateAlbum, { privateAlbum }),
 
-  getHomepage: (sourceId: number, shadowNumber?: number) =>
-    callApi(user.getHomepage, { sourceId, shadowNumber }, { cache: `userhome_${sourceId}` }),
+  getHomepage: (sourceId: number, shadowNumber?: number, onMissing?: () => void) =>
+    callApi(user.getHomepage, { sourceId, shadowNumber }, { cache: `userhome_${sourceId}`, onMissing }),
   shareUser: (sourceId: number) => callApi(user.shareUser, { sourceId }, { cache: `share_user_${sourceId}` }),
   reportUser: (report: MessageInitShape<typeof schema.ReportUserReqSchema>) =>
     callApi(user.reportUser, report),

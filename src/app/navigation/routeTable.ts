@@ -1,8 +1,7 @@
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
-import type { GetDetailReply, PostPublicInfo, PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { GetDetailReply, PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { CallingUserInfo, ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { GalleryAsset } from '@/device/gallery';
 import type { UserFilter } from '@/map/UserFilter';
 
@@ -76,21 +75,14 @@ export interface RouteTable {
     { userId: number; shadowNumber?: number; distance?: string },
     { isFollowing?: boolean }
   >;
-  '/user_user_post': Route<{
-    userId: number;
-    userInfo: GetHomepageReply;
-    postList: PostPublicInfo[];
-    postCursor: number;
-  }>;
+  '/user_user_post': Route<{ userId: number; hidesLikes?: boolean }>;
   '/user_user_report': Route<{ userId: number; imUid: string; isBlocked?: boolean }, { isBlocked: boolean }>;
   '/user_user_share': Route<{
     userId: number;
-    imUid: string;
-    openAlbum: boolean;
-    isBlocking: boolean;
+    /** Whether he may see the user's own album, and what changes that; both from his page. */
+    isAlbumOpen?: boolean;
+    onAlbum?: () => void;
     onMark?: () => void;
-    onBlock?: () => void;
-    userInfo?: GetHomepageReply;
   }>;
   '/user_privacy_album': Route<
     {

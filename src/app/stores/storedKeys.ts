@@ -87,7 +87,7 @@ interface StoredKeys {
 
   contact_list_last_update: 'int';
   [safetyTipShown: `safety_tip_showed_${string}`]: 'bool';
-  [lastAlbumRequest: `album_request_date_${number}`]: 'string';
+  [lastAlbumRequest: `${number}_album_request_date_${number}`]: 'string';
 
   /** By which the IM server knows this phone, and the form of the database, for each of its IM users. */
   [imDevice: `${string}_device_id`]: 'string';

@@ -16,3 +16,9 @@ export function spokenLanguages(): SpokenLanguage[] {
     .map(({ id, code, name }) => ({ id, name: language === 'zh' ? name : (names.of(code) ?? name) }))
     .sort((one, other) => compare(one.name, other.name));
 }
+
+/** The names of what somebody speaks, in his own order. */
+export function languageNames(ids: readonly number[]): string[] {
+  const languages = ids.length > 0 ? spokenLanguages() : [];
+  return ids.flatMap((id) => languages.find((language) => language.id === id)?.name ?? []);
+}

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { startTestApp } from '@/start/testApp';
+import { addFootprint, readFootprints } from './footprints';
+
+it('keeps the last hundred visits, each thing once, also when several come at the same time', async () => {
+  const { services } = await startTestApp({
+    replies: { profile: { userId: 7 }, '7_history_user': ['damaged'] },
+  });
+  const visit = (user_id: number, timestamp = 0) => addFootprint(services, 'user', { user_id, timestamp });
+  await Promise.all(Array.from({ length: 101 }, (_, id) => visit(id)));
+  await visit(50, 9);
+  const kept = await readFootprints(services, 'user');
+  expect(kept).toHaveLength(100);
+  expect(kept[0]).toEqual({ user_id: 50, timestamp: 9 });
+  expect(kept.slice(1, 3).map(({ user_id }) => user_id)).toEqual([100, 99]);
+  expect(kept.filter(({ user_id }) => user_id === 50)).toHaveLength(1);
+});

@@ -1,0 +1,52 @@
+import { observer } from 'mobx-react-lite';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { usePeople } from '@/people/People';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import styles from './BackgroundPanel.module.css';
+import { changeBackground, removeBackground, saveBackground } from './ownBackground';
+
+interface BackgroundPanelProps {
+  isOwn: boolean;
+  onClose: () => void;
+}
+
+/** Under a cover that shows alone: what its owner can do with it. */
+export const BackgroundPanel = observer(function BackgroundPanel({ isOwn, onClose }: BackgroundPanelProps) {
+  const services = useServices();
+  const { backgroundImage } = usePeople().of(services.currentUser.userId);
+  return (
+    <>
+      {isOwn && backgroundImage && (
+        <>
+          <PanelButton onClick={() => removeBackground(services)}>{t('deleteIt')}</PanelButton>
+          <PanelButton onClick={() => saveBackground(services, backgroundImage)}>
+            {t('saveImage')}
+          </PanelButton>
+        </>
+      )}
+      {isOwn && (
+        <PanelButton onClick={() => changeBackground(services)}>
+          {t('changeBackground')}
+          <AppImage source="asset" path="assets/images/vip_icon.svg" width={22} height={14} />
+        </PanelButton>
+      )}
+      <PanelButton onClick={onClose}>{t('cancel')}</PanelButton>
+    </>
+  );
+});
+
+const PanelButton = (props: { onClick: () => void; children: React.ReactNode }) => (
+  <AppButton
+    width={295}
+    height={36}
+    radius={21}
+    labelSize={13}
+    background="var(--fill)"
+    labelColor="var(--text)"
+    onClick={props.onClick}
+  >
+    <span className={styles.label}>{props.children}</span>
+  </AppButton>
+);

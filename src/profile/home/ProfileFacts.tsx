@@ -1,0 +1,50 @@
+import { observer } from 'mobx-react-lite';
+import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
+import { t } from '@/app/texts/texts';
+import { languageNames } from '@/ui_kit/languages/languages';
+import {
+  bloodTypeLabel,
+  bodyTypeLabel,
+  friendshipPurposeLabel,
+  industryLabel,
+} from '@/ui_kit/users/profileLabels';
+import { joined, personalitySummary } from './factsLine';
+import { joinedSinceLabel } from './joinedSinceLabel';
+import styles from './ProfileFacts.module.css';
+
+/** What somebody tells of himself. */
+export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homepage: GetHomepageReply }) {
+  const { intro, industry, district, hometown, bloodType, language, registerDate } = homepage;
+  return (
+    <>
+      {intro && (
+        <section className={styles.intro}>
+          <h2>{t('aboutMe')}</h2>
+          <p>{intro}</p>
+        </section>
+      )}
+      <dl className={styles.facts}>
+        <Fact name={t('role')} value={personalitySummary(homepage)} />
+        <Fact name={t('job')} value={industryLabel(industry).replace(/ ?\/ ?/g, ' / ')} />
+        <Fact name={t('livesIn')} value={district} />
+        <Fact name={t('hometown')} value={hometown} />
+        <Fact name={t('bloodType')} value={bloodTypeLabel(bloodType)} />
+        <Fact name={t('languagesSpoken')} value={joined(languageNames(language))} />
+        <Fact name={t('joined')} value={joinedSinceLabel(registerDate)} />
+      </dl>
+      <dl className={styles.facts}>
+        <Fact name={t('seeking')} value={joined(homepage.friendshipPurpose.map(friendshipPurposeLabel))} />
+        <Fact name={t('likedBodyTypes')} value={joined(homepage.likeBodyType.map(bodyTypeLabel))} />
+      </dl>
+    </>
+  );
+});
+
+/** Nothing for what he hasn't told. */
+const Fact = ({ name, value }: { name: string; value: string }) =>
+  value && (
+    <div className={styles.fact}>
+      <dt>{name}</dt>
+      <dd>{value}</dd>
+    </div>
+  );

@@ -1,0 +1,120 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { formatCount } from '@/ui_kit/text/formatCount';
+import { VipBadge } from '@/ui_kit/users/VipBadge';
+import { factsLine } from './factsLine';
+import styles from './UserHead.module.css';
+import type { UserHomeController } from './UserHomeController';
+
+interface HeadProps {
+  home: UserHomeController;
+}
+
+/** Who he is, on his cover: face, name, figures, and what can be done about him. */
+export const UserHead = observer(function UserHead({ home }: HeadProps) {
+  const { person, homepage, isOwn } = home;
+  const { vipLevel } = person;
+  return (
+    <>
+      <div className={styles.who} data-keeps-taps>
+        <Pressable className={styles.face} press="none" label={t('avatar')} onClick={home.openAvatar}>
+          <UserAvatar avatar={person.avatar} size={70} seal={person.isVerified ? 15 : undefined} />
+        </Pressable>
+        <div className={styles.column}>
+          <h1 className={styles.name} data-member={vipLevel > 0}>
+            <span>{person.nickname}</span>
+            <VipBadge height={15} level={vipLevel} />
+          </h1>
+          {homepage && !home.isGone && <p className={styles.facts}>{factsLine(homepage)}</p>}
+          {!isOwn && <Whereabouts home={home} />}
+        </div>
+      </div>
+      {!home.isGone && (
+        <div className={styles.figures} data-keeps-taps>
+          {homepage && <Figure count={homepage.likedCount} label={t('likesReceived')} />}
+          {home.fans !== undefined && <Figure count={home.fans} label={t('fans')} />}
+          <Buttons home={home} />
+        </div>
+      )}
+      <AlbumStrip home={home} />
+    </>
+  );
+});
+
+const Whereabouts = observer(function Whereabouts({ home }: HeadProps) {
+  const { distance, person, homepage } = home;
+  return (
+    <p className={styles.whereabouts}>
+      {distance && <span>{distance}</span>}
+      {!person.hiddenOnline && person.onlineTime && <span>{person.onlineTime}</span>}
+      {homepage?.ipRegion && <small>IP {homepage.ipRegion}</small>}
+    </p>
+  );
+});
+
+const Figure = ({ count, label }: { count: number; label: string }) => (
+  <p className={styles.figure}>
+    <b>{formatCount(count)}</b>
+    {label}
+  </p>
+);
+
+const Buttons = observer(function Buttons({ home }: HeadProps) {
+  const { person, isOwn } = home;
+  if (isOwn) {
+    return (
+      <Pressable className={styles.button} onClick={() => openNamedRoute('/me_edit_profile')}>
+        {t('editProfile')}
+      </Pressable>
+    );
+  }
+  if (person.isBlocked || person.isBlocking) return null;
+  return (
+    <>
+      <Pressable
+        className={styles.button}
+        data-done={person.isFollowing}
+        data-testid="follow"
+        onClick={home.toggleFollow}
+      >
+        {t(person.isFollowing ? (person.isFollower ? 'mutualFollow' : 'following') : 'follow')}
+      </Pressable>
+      <Pressable
+        className={styles.chat}
+        disabled={!person.imUid}
+        onClick={() =>
+          openNamedRoute('/convo_convo_person', { channelID: person.imUid }, { replaceCurrent: true })
+        }
+      >
+        {t('chatWithHim')}
+      </Pressable>
+    </>
+  );
+});
+
+const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
+  const { homepage, isAlbumOpen } = home;
+  if (!homepage?.privateAlbum.length) return null;
+  const lock = `assets/images/album_${homepage.openPrivateAlbum ? 'un' : ''}lock_16.svg`;
+  return (
+    <div className={styles.album} data-keeps-taps data-testid="album">
+      {homepage.privateAlbum.map((photo, index) => (
+        <Pressable
+          key={photo}
+          className={styles.photo}
+          data-locked={!isAlbumOpen}
+          label={t('privateAlbum')}
+          onClick={() => home.openAlbum(index)}
+        >
+          <AppImage source="network" path={photo} fit="cover" />
+          <Icon className={styles.lock} name={lock} width={14} />
+        </Pressable>
+      ))}
+    </div>
+  );
+});

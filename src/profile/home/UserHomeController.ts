@@ -1,0 +1,257 @@
+import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import { SnsRelation } from '@/api/client/sns';
+import { User, UserAlbumPermission } from '@/api/client/user';
+import { GetListBySelfReplySchema, GetListByUserReplySchema } from '@/api/schema/gen/feed/v1/feed_pb';
+import { GetRdStatisticsReplySchema } from '@/api/schema/gen/sns/v1/sns_pb';
+import { type GetHomepageReply, GetHomepageReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { formatDate } from '@/app/dates';
+import type { Ending } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { cachedPart, restorePageState } from '@/app/restore';
+import type { Services } from '@/app/services';
+import { addFootprint } from '@/app/stores/footprints';
+import { t } from '@/app/texts/texts';
+import { darkTint } from '@/device/pictures/darkTint';
+import { PostList } from '@/feed/store/PostList';
+import type { PostStore } from '@/feed/store/PostStore';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { ChannelType } from '@/im/client/store/records';
+import { AlbumApplyContent } from '@/im/contents';
+import { imOf } from '@/im/service/imOf';
+import { KEPT, nextMoment } from '@/people/moments';
+import { type People, peopleOf } from '@/people/People';
+import type { Person } from '@/people/Person';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showToast } from '@/ui_kit/feedback/overlay';
+
+const DEFAULT_TINT = '#003670';
+
+/** Somebody's page: his profile, his album and his latest posts. What is known of him shows at once. */
+export class UserHomeController {
+  /** What only this page shows of him; the rest lives in `people`. */
+  homepage?: GetHomepageReply = undefined;
+  fans?: number = undefined;
+  /** The cover fades into its own colour, if that is a dark one. */
+  tint = DEFAULT_TINT;
+  /** The content has made way for the cover. */
+  isCoverOpen = false;
+  hasFailed = false;
+  readonly postList: PostList;
+  readonly posts: PostStore;
+  private readonly people: People;
+
+  constructor(
+    private readonly services: Services,
+    private readonly opened: PageProps<'/user_user_home'>,
+  ) {
+    const { userId } = opened;
+    this.people = peopleOf(services);
+    this.posts = postStoreOf(services);
+    this.postList = new PostList(this.posts, {
+      load: (last) => (this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
+      cached: () => this.readCachedPosts(),
+    });
+    makeAutoObservable<this, 'services' | 'opened' | 'people'>(
+      this,
+      {
+        services: false,
+        opened: false,
+        people: false,
+        posts: false,
+        postList: false,
+        homepage: observableRef,
+      },
+      { autoBind: true },
+    );
+  }
+
+  get userId(): number {
+    return this.opened.userId;
+  }
+
+  get person(): Person {
+    return this.people.of(this.userId);
+  }
+
+  get isOwn(): boolean {
+    return this.userId === this.services.currentUser.userId;
+  }
+
+  /** As whoever led here knew it: a map measures to a pin of his. */
+  get distance(): string {
+    return this.opened.distance ?? this.person.distance;
+  }
+
+  /** His account has ended, or was closed. */
+  get isGone(): boolean {
+    const { status = UserStatus.NormalUser } = this.homepage ?? {};
+    return this.person.isInvalid || status > UserStatus.NormalUser;
+  }
+
+  ready(): Ending[] {
+    void this.restore();
+    void this.load();
+    return [
+      reaction(
+        () => this.person.backgroundImage,
+        (picture) => this.findTint(picture),
+        { fireImmediately: true },
+      ),
+    ];
+  }
+
+  async load(): Promise<void> {
+    const { userId, opened } = this;
+    this.hasFailed = false;
+    const asked = nextMoment();
+    const onMissing = () => this.people.note({ userId, isInvalid: true });
+    const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
+    runInAction(() => {
+      if (homepage) this.show(homepage, asked);
+      this.hasFailed = !homepage && !this.isGone;
+    });
+    if (!homepage) return;
+    this.recordVisit(homepage).catch(this.services.reportError);
+    await Promise.all([this.countFans(), this.postList.start()]);
+  }
+
+  openCover(isOpen: boolean): void {
+    this.isCoverOpen = isOpen;
+  }
+
+  async toggleFollow(): Promise<void> {
+    const { userId, person } = this;
+    if (!person.isFollowing) await this.people.follow(userId);
+    else if (await showConfirmDialog({ title: t('unfollowQuestion'), content: person.nickname }))
+      await this.people.unfollow(userId);
+  }
+
+  unblock(): Promise<boolean> {
+    return this.people.unblock(this.userId);
+  }
+
+  /** Whether the album shows its photos to this user. */
+  get isAlbumOpen(): boolean {
+    const { openPrivateAlbum = false, albumPermission = false } = this.homepage ?? {};
+    return this.isOwn || openPrivateAlbum || albumPermission;
+  }
+
+  async openAlbum(index: number): Promise<void> {
+    if (this.isAlbumOpen) return this.viewPictures(this.homepage!.privateAlbum, index, false);
+    const confirmText = t('sendAlbumRequest').trim();
+    if (await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText })) await this.requestAlbum();
+  }
+
+  openAvatar(): void {
+    if (this.person.avatar) void this.viewPictures([this.person.avatar], 0, true);
+  }
+
+  /** Lets him see the user's own album, or no longer. */
+  async toggleAlbumAccess(): Promise<void> {
+    const { userId, homepage } = this;
+    if (!homepage) return;
+    const { allowedAlbumPermission: isAllowed } = homepage;
+    const { addAllowedUser, deleteAllowedUser } = UserAlbumPermission;
+    if (!(await (isAllowed ? deleteAllowedUser(userId) : addAllowedUser(userId)))) return;
+    runInAction(() => {
+      this.homepage = { ...homepage, allowedAlbumPermission: !isAllowed };
+    });
+    showToast(t(isAllowed ? 'albumAccessEnded' : 'albumAccessGiven'));
+  }
+
+  private async viewPictures(images: string[], initialIndex: number, isAvatar: boolean): Promise<void> {
+    const { userId, person, homepage } = this;
+    await openNamedRoute('/user_privacy_album', {
+      images,
+      initialIndex,
+      nickname: person.nickname,
+      open: homepage?.openPrivateAlbum ?? false,
+      userId,
+      imUid: person.imUid,
+      isAvatar,
+      canSave: !homepage?.preventSaveAvatarAlbum,
+    });
+  }
+
+  /** He hears of it once a day, however often he is asked. */
+  private async requestAlbum(): Promise<void> {
+    const { services, userId, person } = this;
+    const key = services.currentUser.userKey(`_album_request_date_${userId}`);
+    const today = formatDate(new Date(), 'yyyy-M-d');
+    if (services.store.getString(key) !== today) {
+      const im = imOf(services);
+      if (!(await im.untilStoreOpen())) return showToast(t('serviceUnavailable'));
+      const channel = { channelId: person.imUid, channelType: ChannelType.person };
+      await im.messages.sendMessage(AlbumApplyContent.create({ status: 0 }), channel);
+      await services.store.setString(key, today);
+    }
+    showToast(t('albumAccessRequested'));
+  }
+
+  private show(homepage: GetHomepageReply, asked: number): void {
+    this.homepage = homepage;
+    this.people.learn(homepage, asked);
+  }
+
+  private async restore(): Promise<void> {
+    const { userId } = this;
+    await restorePageState(this.services.cache, [
+      cachedPart({
+        key: `userhome_${userId}`,
+        schema: GetHomepageReplySchema,
+        isUnset: () => !this.homepage,
+        fill: (homepage) => this.show(homepage, KEPT),
+      }),
+      cachedPart({
+        key: `relation_count_${userId}`,
+        schema: GetRdStatisticsReplySchema,
+        isUnset: () => this.fans === undefined,
+        fill: ({ followerCount }) => {
+          this.fans = followerCount;
+        },
+      }),
+    ]);
+  }
+
+  private readCachedPosts() {
+    const { cache, currentUser } = this.services;
+    return this.isOwn
+      ? cache.readMessage(currentUser.userKey('_my_post_list'), GetListBySelfReplySchema)
+      : cache.readMessage(`post_list_${this.userId}`, GetListByUserReplySchema);
+  }
+
+  private async countFans(): Promise<void> {
+    const statistics = await SnsRelation.getStatistics(this.userId);
+    runInAction(() => {
+      if (statistics) this.fans = statistics.followerCount;
+    });
+  }
+
+  private async recordVisit(homepage: GetHomepageReply): Promise<void> {
+    if (this.isOwn) return;
+    const { userId, imUid, nickname, avatar, age, height, weight, role, isVerified } = homepage;
+    await addFootprint(this.services, 'user', {
+      user_id: userId,
+      im_uid: imUid,
+      nickname,
+      avatar,
+      age,
+      height,
+      weight,
+      role,
+      is_verified: isVerified,
+      timestamp: Date.now(),
+    });
+  }
+
+  /** A cover that can't be read leaves the tint as it is. */
+  private async findTint(picture: string): Promise<void> {
+    const file = picture && (await this.services.openMedia(picture).catch(() => undefined));
+    const tint = file && (await darkTint(file));
+    runInAction(() => {
+      if (picture === this.person.backgroundImage) this.tint = tint || DEFAULT_TINT;
+    });
+  }
+}

@@ -1,0 +1,102 @@
+import { observer } from 'mobx-react-lite';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { CoverPage } from '@/ui_kit/cover/CoverPage';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
+import { BackgroundPanel } from './BackgroundPanel';
+import { openUserMore } from './openUserMore';
+import { PostMedia } from './PostMedia';
+import { ProfileFacts } from './ProfileFacts';
+import { UserHead } from './UserHead';
+import { UserHomeController } from './UserHomeController';
+import styles from './UserHomePage.module.css';
+
+/** In design units, from the bar down to the foot of the cover's texts. */
+const HEAD = { plain: 165, withAlbum: 240 };
+
+export default observer(function UserHomePage(props: PageProps<'/user_user_home'>) {
+  const home = usePageController((services) => new UserHomeController(services, props));
+  const { person, homepage, tint, isCoverOpen } = home;
+  return (
+    <CoverPage
+      cover={<Cover picture={person.backgroundImage} />}
+      tint={tint}
+      head={<UserHead home={home} />}
+      headHeight={homepage?.privateAlbum.length ? HEAD.withAlbum : HEAD.plain}
+      title={<UserAvatar avatar={person.avatar} size={28} />}
+      onMore={homepage && (() => openUserMore(home))}
+      isOpen={isCoverOpen}
+      onOpenChange={home.openCover}
+      panel={<BackgroundPanel onClose={() => home.openCover(false)} isOwn={home.isOwn} />}
+      testId="user_home"
+    >
+      <Content home={home} />
+    </CoverPage>
+  );
+});
+
+export const Cover = ({ picture }: { picture: string }) => (
+  <AppImage
+    className={styles.cover}
+    source={picture ? 'network' : 'asset'}
+    path={picture || 'assets/source/user_bg_default.webp'}
+    fallback="assets/source/user_bg_default.webp"
+    fit="cover"
+  />
+);
+
+const Content = observer(function Content({ home }: { home: UserHomeController }) {
+  const { person, homepage } = home;
+  if (home.isGone) return <Closed title={t('userUnavailable')} />;
+  if (person.isBlocking) {
+    return (
+      <Closed title={t('youBlockedHim')} line={t('youBlockedHimNoPosts')}>
+        <AppButton width={104} height={31} radius={16} labelSize={13} onClick={home.unblock}>
+          {t('unblock')}
+        </AppButton>
+      </Closed>
+    );
+  }
+  if (person.isBlocked) return <Closed title={t('heBlockedYou')} line={t('heBlockedYouNoPosts')} />;
+  if (!homepage)
+    return home.hasFailed ? <FailedPlaceholder retriesOnline onRetry={home.load} /> : <Skeleton />;
+  return (
+    <div className={styles.profile}>
+      <ProfileFacts homepage={homepage} />
+      <PostMedia home={home} />
+    </div>
+  );
+});
+
+interface ClosedProps {
+  title: string;
+  line?: string;
+  children?: React.ReactNode;
+}
+
+/** In place of the profile of somebody who can't be visited. */
+const Closed = ({ title, line, children }: ClosedProps) => (
+  <div className={styles.closed} data-testid="user_closed">
+    <span className={styles.sign}>
+      <Icon name="assets/images/share_icon_block_32.svg" width={32} />
+    </span>
+    <h2>{title}</h2>
+    {line && line !== title && <p>{line}</p>}
+    {children}
+  </div>
+);
+
+const Skeleton = () => (
+  <div className={styles.profile} aria-busy>
+    <SkeletonBox width={80} height={16} radius={4} />
+    <SkeletonBox width={343} height={44} radius={4} />
+    <SkeletonBox width={260} height={22} radius={4} />
+    <SkeletonBox width={220} height={22} radius={4} />
+  </div>
+);

@@ -1,0 +1,70 @@
+import { User } from '@/api/client/user';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import type { LocalFile } from '@/device/files';
+import { saveFile } from '@/device/saveFile';
+import { cropImageForUpload } from '@/media/cropImageForUpload';
+import { pickPhoto } from '@/media/pickPhoto';
+import { uploadImage } from '@/media/upload/uploadImage';
+import { peopleOf } from '@/people/People';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+
+/** As the cover is shown, in twice its size. */
+const LARGEST = { width: 750, height: 898 };
+
+/** A picture of a cover's shape, for members; nothing when the user leaves on the way. */
+export async function pickBackground(services: Services): Promise<LocalFile | undefined> {
+  if (!services.currentUser.isVip) return void openNamedRoute('/me_vip_pop');
+  const picture = await pickPhoto(services);
+  return picture && cropImageForUpload({ picture, most: LARGEST });
+}
+
+/** Puts another picture at the top of the user's own page. */
+export async function changeBackground(services: Services): Promise<void> {
+  const picture = await pickBackground(services);
+  if (!picture) return;
+  await whileLoading(services, async () => {
+    const path = await uploadImage(picture.file, 'profile');
+    if (await User.updateBackground(path)) showBackground(services, path);
+  });
+}
+
+export async function removeBackground(services: Services): Promise<void> {
+  if (!(await showConfirmDialog({ title: t('removeBackgroundQuestion') }))) return;
+  await whileLoading(services, async () => {
+    if (await User.updateBackground('')) showBackground(services, '');
+  });
+}
+
+export async function saveBackground(services: Services, picture: string): Promise<void> {
+  showLoading();
+  try {
+    const file = await services.openMedia(picture);
+    const saved = new File([file], `background_${Date.now()}.jpg`, { type: file.type });
+    await services.device.gallery.add(saved);
+    await saveFile(saved);
+    showToast(t('saved'));
+  } catch {
+    showToast(t('saveFailed'));
+  } finally {
+    hideLoading();
+  }
+}
+
+function showBackground(services: Services, backgroundImage: string): void {
+  peopleOf(services).note({ userId: services.currentUser.userId, backgroundImage });
+}
+
+async function whileLoading({ reportError }: Services, work: () => Promise<void>): Promise<void> {
+  showLoading();
+  try {
+    await work();
+  } catch (error) {
+    showToast(t('serviceUnavailable'));
+    reportError(error);
+  } finally {
+    hideLoading();
+  }
+}

@@ -1,0 +1,3 @@
+import { page } from '@/app/navigation/page';
+
+export const profileRoutes = [page('/user_user_home', () => import('./home/UserHomePage'))];

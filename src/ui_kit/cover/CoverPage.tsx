@@ -1,0 +1,127 @@
+import { type ReactNode, type UIEvent, useRef, useState } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
+import { useBackHandler } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '../buttons/Pressable';
+import { AppImage } from '../images/AppImage';
+import { Icon } from '../images/Icon';
+import { useStatusBar } from '../layout/statusBarTone';
+import { pixelsPerUnit, w } from '../layout/units';
+import styles from './CoverPage.module.css';
+import { usePullDown } from './usePullDown';
+
+/** In design units: over this way the bar's ground appears. */
+const BAR_APPEARS = 140;
+/** From here on the bar has the page's colours. */
+const SOLID = 0.8;
+
+interface CoverPageProps {
+  /** The picture at the top of the page, behind everything. */
+  cover: ReactNode;
+  /** What the cover fades into where the content begins. */
+  tint: string;
+  /** On the cover; a tap beside its parts shows the whole cover. */
+  head: ReactNode;
+  /** In design units, from the bar down. */
+  headHeight: number;
+  /** In the middle of the bar once the head has left. */
+  title?: ReactNode;
+  onMore?: () => void;
+  /** Whether the cover shows alone. */
+  isOpen: boolean;
+  onOpenChange: (isOpen: boolean) => void;
+  /** At the foot of the cover that shows alone. */
+  panel: ReactNode;
+  children: ReactNode;
+  testId?: string;
+}
+
+/**
+ * A page of somebody or something under a cover picture. Pulled down, its content slides away and leaves the cover to
+ * be looked at.
+ */
+export function CoverPage(props: CoverPageProps) {
+  const { cover, tint, head, headHeight, title, onMore, isOpen, onOpenChange, panel, children } = props;
+  const page = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const [isSolid, setSolid] = useState(false);
+  useStatusBar(isSolid && !isOpen ? 'theme' : 'light');
+  useBackHandler(isOpen ? () => onOpenChange(false) : undefined);
+  usePullDown(scroller, content, () => onOpenChange(true));
+
+  const follow = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    const share = Math.min(currentTarget.scrollTop / (BAR_APPEARS * pixelsPerUnit(currentTarget)), 1);
+    page.current!.style.setProperty('--scrolled', share.toFixed(3));
+    setSolid(share > SOLID);
+  };
+  return (
+    <div ref={page} className={styles.page} data-open={isOpen} data-testid={props.testId}>
+      <button
+        type="button"
+        className={styles.cover}
+        aria-label={t('profileBackground')}
+        onClick={() => onOpenChange(!isOpen)}
+      >
+        {cover}
+      </button>
+      {isOpen && <div className={styles.panel}>{panel}</div>}
+      <div className={styles.layer} inert={isOpen}>
+        <div ref={scroller} className={styles.scroller} data-scroller onScroll={follow}>
+          <div ref={content} className={styles.content}>
+            {/* biome-ignore lint/a11y: the cover itself is the button for those who can't tap beside the head's parts */}
+            <header
+              className={styles.head}
+              style={{ height: w(headHeight), '--tint': tint } as object}
+              onClick={({ target, currentTarget }) => {
+                if (!(target as Element).closest('button, [data-keeps-taps]') && currentTarget)
+                  onOpenChange(true);
+              }}
+            >
+              {head}
+            </header>
+            <main className={styles.sheet}>{children}</main>
+          </div>
+        </div>
+      </div>
+      <div className={styles.bar} data-solid={isSolid}>
+        <BarButton
+          label={t('back')}
+          clear="assets/images/button_back_bg_44.svg"
+          solid="assets/images/button_white_back_44.svg"
+          isSolid={isSolid}
+          onClick={() => (isOpen ? onOpenChange(false) : navigator.back())}
+        />
+        {isSolid && <div className={styles.title}>{title}</div>}
+        {onMore && (
+          <BarButton
+            label={t('more')}
+            clear="assets/images/button_more_bg_44.svg"
+            solid="assets/images/button_more_horizontal_44.svg"
+            isSolid={isSolid}
+            onClick={() => (isOpen ? onOpenChange(false) : onMore())}
+          />
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface BarButtonProps {
+  label: string;
+  /** On a disc over the cover, and in the page's own colours. */
+  clear: string;
+  solid: string;
+  isSolid: boolean;
+  onClick: () => void;
+}
+
+const BarButton = ({ label, clear, solid, isSolid, onClick }: BarButtonProps) => (
+  <Pressable className={styles.button} label={label} onClick={onClick}>
+    {isSolid ? (
+      <Icon name={solid} width={44} color="var(--text)" />
+    ) : (
+      <AppImage source="asset" path={clear} width={44} />
+    )}
+  </Pressable>
+);
