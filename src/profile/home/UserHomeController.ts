@@ -1,15 +1,13 @@
 import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
 import { SnsRelation } from '@/api/client/sns';
 import { User, UserAlbumPermission } from '@/api/client/user';
-import { GetListBySelfReplySchema, GetListByUserReplySchema } from '@/api/schema/gen/feed/v1/feed_pb';
-import { GetRdStatisticsReplySchema } from '@/api/schema/gen/sns/v1/sns_pb';
-import { type GetHomepageReply, GetHomepageReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { cachedPart, restorePageState } from '@/app/restore';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
@@ -51,7 +49,6 @@ export class UserHomeController {
     this.posts = postStoreOf(services);
     this.postList = new PostList(this.posts, {
       load: (last) => (this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
-      cached: () => this.readCachedPosts(),
     });
     makeAutoObservable<this, 'services' | 'opened' | 'people'>(
       this,
@@ -195,31 +192,17 @@ export class UserHomeController {
     this.people.learn(homepage, asked);
   }
 
+  /** What the last visit showed, until the server answers. */
   private async restore(): Promise<void> {
     const { userId } = this;
-    await restorePageState(this.services.cache, [
-      cachedPart({
-        key: `userhome_${userId}`,
-        schema: GetHomepageReplySchema,
-        isUnset: () => !this.homepage,
-        fill: (homepage) => this.show(homepage, KEPT),
-      }),
-      cachedPart({
-        key: `relation_count_${userId}`,
-        schema: GetRdStatisticsReplySchema,
-        isUnset: () => this.fans === undefined,
-        fill: ({ followerCount }) => {
-          this.fans = followerCount;
-        },
-      }),
+    const [homepage, statistics] = await Promise.all([
+      keptReply(() => User.getHomepage(userId)),
+      keptReply(() => SnsRelation.getStatistics(userId)),
     ]);
-  }
-
-  private readCachedPosts() {
-    const { cache, currentUser } = this.services;
-    return this.isOwn
-      ? cache.readMessage(currentUser.userKey('_my_post_list'), GetListBySelfReplySchema)
-      : cache.readMessage(`post_list_${this.userId}`, GetListByUserReplySchema);
+    runInAction(() => {
+      if (homepage && !this.homepage) this.show(homepage, KEPT);
+      this.fans ??= statistics?.followerCount;
+    });
   }
 
   private async countFans(): Promise<void> {
