@@ -6,7 +6,7 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
-import { UserNameText } from '@/ui_kit/users/UserNameText';
+import { PersonRow } from '@/ui_kit/users/PersonRow';
 import { VerifiedBadge, VipBadge } from '@/ui_kit/users/VipBadge';
 import { usePeople } from '../People';
 import type { Person } from '../Person';
@@ -37,7 +37,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
     return (
       <div className={styles.rows}>
         <Virtualizer key="rows" data={people} scrollRef={scroller}>
-          {(person) => <PersonRow key={person.userId} {...person} />}
+          {(person) => <NearbyRow key={person.userId} {...person} />}
         </Virtualizer>
       </div>
     );
@@ -99,43 +99,24 @@ const PersonCell = observer(function PersonCell({ userId, shadowNumber, onLocked
   );
 });
 
-const PersonRow = observer(function PersonRow({ userId, shadowNumber }: NearbyPerson) {
+const NearbyRow = observer(function NearbyRow({ userId, shadowNumber }: NearbyPerson) {
   const person = usePeople().of(userId);
-  const { avatar, age, height, weight, intro, distance, vipLevel, isVerified } = person;
+  const { age, height, weight, intro, distance } = person;
   return (
-    <Pressable
-      className={styles.row}
-      press="row"
+    <PersonRow
+      person={person}
+      height={72}
+      corner={[distance, !person.hiddenOnline && person.onlineTime].filter(Boolean).join(' ')}
       onClick={() => void openUserPage({ userId, shadowNumber, distance })}
-      data-testid="near_user"
+      testId="near_user"
     >
-      <span className={styles.face}>
-        <UserAvatar avatar={avatar} userId={userId} size={52} />
-        {isHere(person) && <span className={styles.dot} />}
+      <span className={styles.chip}>
+        <span>{age}</span>
+        {height !== 0 && <Measure value={height} unit="CM" />}
+        {weight !== 0 && <Measure value={weight} unit="KG" />}
       </span>
-      <span className={styles.facts}>
-        <span className={styles.line}>
-          <UserNameText
-            className={styles.who}
-            name={person.alias || person.nickname}
-            userId={userId}
-            vipLevel={vipLevel}
-            verified={isVerified}
-            badgeHeight={14}
-            maxWidth={170}
-          />
-          <span className={styles.when}>
-            {[distance, !person.hiddenOnline && person.onlineTime].filter(Boolean).join(' ')}
-          </span>
-        </span>
-        <span className={styles.chip}>
-          <span>{age}</span>
-          {height !== 0 && <Measure value={height} unit="CM" />}
-          {weight !== 0 && <Measure value={weight} unit="KG" />}
-        </span>
-        {intro && <span className={styles.intro}>{intro}</span>}
-      </span>
-    </Pressable>
+      {intro && <span className={styles.intro}>{intro}</span>}
+    </PersonRow>
   );
 });
 

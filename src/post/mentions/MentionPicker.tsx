@@ -2,13 +2,11 @@ import { observer } from 'mobx-react-lite';
 import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
-import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { UserNameText } from '@/ui_kit/users/UserNameText';
+import { PersonRow } from '@/ui_kit/users/PersonRow';
 import styles from './MentionPicker.module.css';
 import { MentionPickerController } from './MentionPickerController';
 
@@ -35,17 +33,7 @@ export const MentionPicker = observer(function MentionPicker() {
       <RefreshListView list={picker.list} refreshes={false} loads={!searching} lowFooter>
         {picker.nobody && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
         {picker.users.map((user) => (
-          <Pressable key={user.userId} press="row" className={styles.row} onClick={() => pick(user)}>
-            <UserAvatar avatar={user.avatar} size={40} seal={user.isVerified ? 12 : undefined} />
-            <UserNameText
-              name={user.nickname}
-              vipLevel={user.vipLevel}
-              badgeHeight={14}
-              gap={4}
-              maxWidth={190}
-              className={styles.name}
-            />
-          </Pressable>
+          <PersonRow key={user.userId} person={user} size={40} height={60} onClick={() => pick(user)} />
         ))}
       </RefreshListView>
     </div>

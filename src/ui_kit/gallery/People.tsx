@@ -1,4 +1,6 @@
+import { AppButton } from '../buttons/AppButton';
 import { UserAvatar } from '../images/UserAvatar';
+import { PersonFact, PersonRow } from '../users/PersonRow';
 import { UserNameText } from '../users/UserNameText';
 import { VipBadge } from '../users/VipBadge';
 import styles from './gallery.module.css';
@@ -27,6 +29,37 @@ export function People() {
           ))}
         </div>
       </Section>
+      <Section title="Rows">
+        <PersonRow person={{ ...someone, isOnline: true }} corner="0.3km" isNew>
+          <PersonFact>27/178cm/68kg</PersonFact>
+          <PersonFact>12 min ago</PersonFact>
+        </PersonRow>
+        <PersonRow
+          person={someone}
+          end={
+            <AppButton kind="secondary" width={70} height={26}>
+              Follow
+            </AppButton>
+          }
+          isLocked
+        >
+          <PersonFact>27/178cm/68kg</PersonFact>
+        </PersonRow>
+        <PersonRow
+          person={someone}
+          size={36}
+          height={58}
+          end={
+            <AppButton kind="secondary" width={70} height={26}>
+              Follow
+            </AppButton>
+          }
+        >
+          <PersonFact>Yesterday 23:15</PersonFact>
+        </PersonRow>
+      </Section>
     </>
   );
 }
+
+const someone = { userId: 0, nickname: 'Kevin', avatar: '', vipLevel: 2, isVerified: true };

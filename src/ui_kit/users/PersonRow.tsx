@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { Pressable } from '../buttons/Pressable';
+import { UserAvatar } from '../images/UserAvatar';
+import { w } from '../layout/units';
+import { openUserPage } from './openUserPage';
+import styles from './PersonRow.module.css';
+import { UserNameText } from './UserNameText';
+
+/** What a row tells of somebody: a record of the people store has it all. */
+interface RowPerson {
+  userId: number;
+  nickname: string;
+  alias?: string;
+  avatar: string;
+  vipLevel: number;
+  isVerified: boolean;
+  isOnline?: boolean;
+  hiddenOnline?: boolean;
+  distance?: string;
+}
+
+interface PersonRowProps {
+  person: RowPerson;
+  /** The face's. A small one carries the seal of who was verified, a large one shows who is there now. */
+  size?: number;
+  height?: number;
+  /** The lines below the name. */
+  children?: ReactNode;
+  /** At the end of the name's line: a distance, a time. */
+  corner?: ReactNode;
+  /** Buttons at the end of the row. */
+  end?: ReactNode;
+  /** A red dot before the face. */
+  isNew?: boolean;
+  /** Only members may see who it is. */
+  isLocked?: boolean;
+  /** By default a tap opens his page. */
+  onClick?: () => void;
+  testId?: string;
+}
+
+const SMALL = 44;
+
+/** Somebody in a list: face, name, badges, facts. */
+export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
+  const { person, size = 52, height = 74, isNew = false, isLocked = false, children } = props;
+  const { userId, avatar, vipLevel, isVerified, isOnline, hiddenOnline, distance } = person;
+  const { onClick = () => void openUserPage({ userId, distance }) } = props;
+  const isSmall = size <= SMALL;
+  return (
+    <div className={styles.row} data-small={isSmall} data-locked={isLocked} data-testid={props.testId}>
+      {isNew && <i className={styles.new} />}
+      <Pressable press="row" className={styles.person} style={{ minHeight: w(height) }} onClick={onClick}>
+        <span className={styles.face}>
+          <span className={styles.clip}>
+            <UserAvatar
+              avatar={avatar}
+              userId={userId}
+              size={size}
+              seal={isSmall && isVerified ? 12 : undefined}
+            />
+          </span>
+          {!isSmall && isOnline && !hiddenOnline && <i className={styles.dot} />}
+        </span>
+        <span className={styles.facts}>
+          <span className={styles.line}>
+            <UserNameText
+              className={styles.name}
+              name={person.alias || person.nickname}
+              userId={userId}
+              vipLevel={vipLevel}
+              verified={!isSmall && isVerified}
+              badgeHeight={14}
+            />
+            {props.corner && <span className={styles.corner}>{props.corner}</span>}
+          </span>
+          {children}
+        </span>
+      </Pressable>
+      {props.end && <span className={styles.end}>{props.end}</span>}
+    </div>
+  );
+});
+
+/** A line below the name. */
+export const PersonFact = ({ children }: { children: ReactNode }) => (
+  <span className={styles.fact}>{children}</span>
+);
