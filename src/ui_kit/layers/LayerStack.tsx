@@ -55,7 +55,9 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
         <LoadingMark size={50} />
       </div>
     );
-  const motion = covered ? 'cover' : layer.closed ? 'leave' : wasCovered.current ? 'uncover' : 'enter';
+  // A page that makes way for another one goes with it; a sheet that opens a page leaves by itself.
+  const leaves = layer.closed && (layer.kind !== 'page' || !covered);
+  const motion = leaves ? 'leave' : covered ? 'cover' : wasCovered.current ? 'uncover' : 'enter';
   wasCovered.current ||= covered;
   return (
     <LayerContext value={layer}>

@@ -1,0 +1,104 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { useClose } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { PayButtons } from '@/paid/PayButtons';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { Page } from '@/ui_kit/layout/Page';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { TopBar } from '@/ui_kit/layout/TopBar';
+import { homeOf } from '../home/HomeController';
+import { pinsOf } from '../stores';
+import { PinCard, PinPicture } from './PinCard';
+import { PinIllustration } from './PinIllustration';
+import { PinInfo } from './PinInfo';
+import styles from './PinPage.module.css';
+import { PinPurchaseSheet } from './PinPurchaseSheet';
+import { MOST_PINS } from './Pins';
+
+/** What a pin is and how to get one; for whoever has one, his pins. */
+export default observer(function PinPage() {
+  const { shadowCount } = useServices().currentUser.profile;
+  return shadowCount === 0 ? <PinIntroduction /> : <PinOverview count={shadowCount} />;
+});
+
+const buy = () => void showRoundedBottomSheet(<PinPurchaseSheet />);
+
+const PinIntroduction = observer(function PinIntroduction() {
+  // The header gives way to a plain bar.
+  const [isScrolled, setIsScrolled] = useState(false);
+  useStatusBar(isScrolled ? 'theme' : 'light');
+  return (
+    <div className={styles.page} data-scrolled={isScrolled} data-testid="shadow_info">
+      <TopBar clear title={isScrolled ? t('quonPin') : undefined} />
+      <div
+        className={styles.body}
+        data-scroller
+        onScroll={({ currentTarget: { scrollTop, firstElementChild } }) =>
+          setIsScrolled(scrollTop > firstElementChild!.clientHeight * 0.75)
+        }
+      >
+        <header className={styles.hero}>
+          <PinIllustration />
+          <h1 className={styles.name}>{t('quonPin')}</h1>
+          <p className={styles.offer}>{t('pinOffer')}</p>
+          <div className={styles.price}>
+            <b>{t('pinOnlyCosts')}</b>
+            <Pressable className={styles.get} onClick={buy}>
+              {t('getNow')}
+            </Pressable>
+          </div>
+        </header>
+        <PinInfo />
+      </div>
+      <footer className={styles.pay}>
+        <PayButtons product="quon_shadow" consent={t('pinPurchaseConsent')} />
+      </footer>
+    </div>
+  );
+});
+
+const PinOverview = observer(function PinOverview({ count }: { count: number }) {
+  const services = useServices();
+  const close = useClose();
+  const pins = pinsOf(services);
+  const nameOf = (index: number) => `${t('myQuonPin')}${index > 0 ? ` ${index + 1}` : ''}`;
+  return (
+    <Page title={t('myQuonPin')} ground testId="shadow_info">
+      <div className={styles.cards}>
+        {pins.list.map((pin, index) => {
+          const show = () => {
+            close();
+            void homeOf(services)?.showPin(pin);
+          };
+          return (
+            <PinCard
+              key={pin.number}
+              pins={pins}
+              pin={pin}
+              title={nameOf(index)}
+              onPlace={show}
+              onShow={show}
+            />
+          );
+        })}
+        {count < MOST_PINS && (
+          <section className={styles.next}>
+            <PinPicture />
+            <div>
+              <h2 className={styles.nextName}>{nameOf(count)}</h2>
+              <p className={styles.nextState}>{t('pinNotActivated')}</p>
+            </div>
+            <AppButton className={styles.activate} height={32} radius={8} labelSize={10.5} onClick={buy}>
+              {t('pinActivate')}
+            </AppButton>
+          </section>
+        )}
+      </div>
+      <PinInfo />
+    </Page>
+  );
+});

@@ -1,0 +1,28 @@
+import { observer } from 'mobx-react-lite';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { PayButtons } from '@/paid/PayButtons';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { PinIllustration } from './PinIllustration';
+import styles from './PinPurchaseSheet.module.css';
+
+/** In yuan, as the back end takes it. */
+const PRICE = 15;
+
+export const PinPurchaseSheet = observer(function PinPurchaseSheet() {
+  const close = useClose();
+  return (
+    <div className={styles.sheet} data-testid="pin_purchase">
+      <Pressable className={styles.close} label={t('cancel')} onClick={() => close()}>
+        <Icon name="assets/images/button_clear_44.svg" width={44} />
+      </Pressable>
+      <PinIllustration />
+      <h2 className={styles.price}>{t('pinPrice', { x: PRICE })}</h2>
+      <p className={styles.hint}>{t('pinGetsYouSeen')}</p>
+      <div className={styles.pay}>
+        <PayButtons product="quon_shadow" consent={t('pinPurchaseConsent')} onStart={close} />
+      </div>
+    </div>
+  );
+});

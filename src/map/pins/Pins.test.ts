@@ -1,0 +1,80 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { startTestApp } from '@/start/testApp';
+import { pinsOf } from '../stores';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Two pins: one in Hangzhou, which others see, and one that has no place yet. */
+async function openPins() {
+  const stored = [
+    { shadowNumber: 701, valid: true, latitude: 30.25, longitude: 120.16, city: '杭州' },
+    { shadowNumber: 702, valid: false, latitude: 0, longitude: 0, city: '' },
+  ];
+  const server = { refuses: false, asked: [] as string[] };
+  const change = (shadowNumber: number, changes: Partial<(typeof stored)[0]>) => {
+    server.asked.push(`${shadowNumber} ${Object.values(changes)}`);
+    if (server.refuses) throw new ConnectError('Not now', Code.InvalidArgument);
+    Object.assign(stored.find((pin) => pin.shadowNumber === shadowNumber)!, changes);
+    return {};
+  };
+  const { services } = await startTestApp({
+    backEnd: (router) =>
+      router.service(Product, {
+        getShadowList: () => ({ list: stored }),
+        updateShadowLocation: ({ shadowNumber, latitude, longitude }) =>
+          change(shadowNumber, { latitude, longitude }),
+        updateShadowValid: ({ shadowNumber, valid }) => change(shadowNumber, { valid }),
+      }),
+  });
+  services.currentUser.profile.shadowCount = 2;
+  const pins = pinsOf(services);
+  await pins.load();
+  const [placed, spare] = pins.list;
+  return { pins, placed: placed!, spare: spare!, server };
+}
+
+test('a spare pin is placed and seen, a removed one can be placed again', async () => {
+  const { pins, placed, spare } = await openPins();
+  expect(pins.spare).toBe(spare);
+  const shanghai = { latitude: 31.23, longitude: 121.47 };
+  expect(pins.isTaken({ latitude: 30.2505, longitude: 120.16 })).toBe(true);
+  expect(pins.isTaken(shanghai)).toBe(false);
+  expect(await pins.place(spare, shanghai)).toBe(true);
+  expect(spare).toMatchObject({ position: shanghai, isOn: true });
+  expect(pins.spare).toBeUndefined();
+
+  expect(await pins.remove(placed)).toBe(true);
+  expect(placed).toMatchObject({ position: undefined, isOn: false });
+});
+
+test('what the server refuses is taken back', async () => {
+  const { pins, placed, spare, server } = await openPins();
+  server.refuses = true;
+  expect(await pins.place(spare, { latitude: 31.23, longitude: 121.47 })).toBe(false);
+  expect(spare.position).toBeUndefined();
+  expect(await pins.remove(placed)).toBe(false);
+  expect(placed.position).toBeDefined();
+
+  placed.turn(false);
+  expect(placed.isOn).toBe(false);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(placed.isOn).toBe(true);
+});
+
+test('a switch is sent once, and never again after the pin has got another place', async () => {
+  const { pins, placed, spare, server } = await openPins();
+  placed.turn(false);
+  placed.turn(true);
+  placed.turn(false);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(server.asked).toEqual(['701 false']);
+  await pins.remove(placed);
+  await pins.place(placed, { latitude: 31.23, longitude: 121.47 });
+  spare.turn(true);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(server.asked.at(-1)).toBe('702 true');
+  expect(placed.isOn).toBe(true);
+});
