@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -6,6 +7,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { w } from '@/ui_kit/layout/units';
 import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
+import { useVoicePlayer } from '../voice/VoicePlayer';
 import type { BubbleProps } from './BubbleProps';
 import { ChatPicture } from './ChatPicture';
 import styles from './MediaBubbles.module.css';
@@ -58,14 +60,33 @@ function roomFor(width: number, height: number) {
   return { width: WIDTH, height: Math.min(shown, TALLEST) };
 }
 
-export const VoiceBubble = observer(function VoiceBubble({ content, isMine }: BubbleProps<14>) {
+/** A tap plays it, another one stops it. */
+export const VoiceBubble = observer(function VoiceBubble({ message, content, isMine }: BubbleProps<14>) {
   const { timeTrad: seconds } = content;
+  const player = useVoicePlayer();
+  const isPlaying = player.playing === message.clientMsgNo;
+  useEffect(() => void player.prepare(message), [player, message]);
   return (
-    <div className={styles.voice} data-mine={isMine} role="img" aria-label={`${t('voice')} ${seconds}''`}>
-      <Icon name={`assets/images/play_voice_${isMine ? 'me' : 'he'}_3.svg`} width={12} height={16} />
+    <Pressable
+      className={styles.voice}
+      data-mine={isMine}
+      label={`${t('voice')} ${seconds}''`}
+      aria-pressed={isPlaying}
+      onClick={() => void player.toggle(message)}
+    >
+      <span className={styles.waves} data-playing={isPlaying}>
+        {[1, 2, 3].map((frame) => (
+          <Icon
+            key={frame}
+            name={`assets/images/play_voice_${isMine ? 'me' : 'he'}_${frame}.svg`}
+            width={12}
+            height={16}
+          />
+        ))}
+      </span>
       {`${seconds}''`}
       <span style={{ width: w(roomOf(seconds)) }} />
-    </div>
+    </Pressable>
   );
 });
 

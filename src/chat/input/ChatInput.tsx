@@ -6,6 +6,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { StickerPanel } from '../stickers/StickerPanel';
+import { HoldToTalk } from '../voice/HoldToTalk';
 import styles from './ChatInput.module.css';
 import type { ChatInputTarget } from './ChatInputTarget';
 import { FunctionBar } from './FunctionBar';
@@ -39,7 +40,8 @@ export const ChatInput = observer(function ChatInput({ target }: { target: ChatI
     >
       {quote && <QuoteStrip quote={quote} onClear={target.clearQuote} onShow={target.showQuoted} />}
       <div className={styles.row}>
-        <div className={styles.box}>
+        {target.voice && panels.isTalking && <HoldToTalk voice={target.voice} />}
+        <div className={styles.box} hidden={panels.isTalking}>
           <RichInput
             input={draft}
             hint={t('chatInputHint')}

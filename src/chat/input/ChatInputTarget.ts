@@ -1,6 +1,7 @@
 import type { TextKey } from '@/app/texts/texts';
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { Sticker } from '@/ui_kit/richtext/stickers';
+import type { VoiceInput } from '../voice/VoiceInput';
 import type { InputPanels } from './InputPanels';
 
 /** What the input bar needs of a chat. */
@@ -17,6 +18,8 @@ export interface ChatInputTarget {
   /** Sends the draft, with the quote. The text must not get lost if that fails. */
   sendText(): Promise<void>;
   sendSticker(sticker: Sticker): Promise<void>;
+  /** Where voices can be sent. */
+  readonly voice?: VoiceInput;
   /** What else can be sent: only what works in this chat. */
   readonly functions: readonly ChatFunction[];
 }

@@ -13,6 +13,15 @@ export const FunctionBar = observer(function FunctionBar({ target }: { target: C
   const open = panels.panel === 'functions';
   return (
     <div className={styles.bar} inert={panels.panel === 'emoji'}>
+      {target.voice && (
+        <Pressable
+          className={styles.cell}
+          label={t(panels.isTalking ? 'showKeyboard' : 'voice')}
+          onClick={() => panels.toggleTalking()}
+        >
+          <Icon name={`assets/svgs/convo_${panels.isTalking ? 'keyboard' : 'audio'}.svg`} width={29} />
+        </Pressable>
+      )}
       {functions.map(
         ({ place, title, icon, run }) =>
           place === 'bar' && (

@@ -10,6 +10,8 @@ const PATIENCE = 600;
 /** Keyboard, emoji and functions take turns below the text field: one of them is open, or none. */
 export class InputPanels {
   panel?: InputPanel = undefined;
+  /** The button to talk stands in place of the text field. */
+  isTalking = false;
   private isKeyboardComing = false;
   private patience?: ReturnType<typeof setTimeout>;
 
@@ -36,17 +38,30 @@ export class InputPanels {
       this.draft.focus();
     } else {
       this.draft.blur();
+      this.isTalking = false;
       this.panel = panel;
+    }
+  }
+
+  toggleTalking(): void {
+    if (this.isTalking) {
+      this.isTalking = false;
+      this.draft.focus();
+    } else {
+      this.close();
+      this.isTalking = true;
     }
   }
 
   close(): void {
     this.draft.blur();
+    this.isTalking = false;
     this.panel = undefined;
     this.isKeyboardComing = false;
   }
 
   private makeWay(): void {
+    this.isTalking = false;
     if (!this.panel) return;
     this.panel = undefined;
     this.isKeyboardComing = this.keyboard.exists;

@@ -15,6 +15,7 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { MenuState } from '../menu/MenuState';
+import { voicePlayerOf } from '../voice/VoicePlayer';
 import type { ChatContext } from './ChatContext';
 import { ChatHistory } from './ChatHistory';
 import { ChatMessages } from './ChatMessages';
@@ -149,6 +150,7 @@ export class ChatModel implements OpenChat, PageController {
     this.stopFollowing();
     this.composer.close();
     this.reads.close();
+    this.stopVoice();
     void this.partner?.flush();
   }
 
@@ -318,6 +320,12 @@ export class ChatModel implements OpenChat, PageController {
     } else {
       await this.takeOver?.load();
     }
+  }
+
+  /** Nobody hears on what was said in a chat that he has left. */
+  private stopVoice(): void {
+    const player = voicePlayerOf(this.context.services);
+    if (player.playing && this.messages.get(player.playing)) player.stop();
   }
 
   private onOutgoingStored(): void {

@@ -15,6 +15,7 @@ import {
 } from '../input/ChatInputTarget';
 import { InputPanels } from '../input/InputPanels';
 import { photoFunctions } from '../input/photoFunctions';
+import { VoiceInput } from '../voice/VoiceInput';
 import type { ChatContext } from './ChatContext';
 
 /** What the user is writing in a chat, and its way out. */
@@ -22,6 +23,7 @@ export class Composer implements ChatInputTarget {
   readonly draft = new RichInputState(MAX_TEXT_LENGTH);
   readonly panels = new InputPanels(this.draft);
   readonly functions: readonly ChatFunction[];
+  readonly voice?: VoiceInput;
   /** The message that the next text answers. */
   private quotedNumber?: string = undefined;
   private savedDraft = '';
@@ -38,6 +40,8 @@ export class Composer implements ChatInputTarget {
     },
   ) {
     this.functions = photoFunctions(context.services, this);
+    if (context.kind.hasPartner)
+      this.voice = new VoiceInput(context.services, (voice) => this.sendContent(voice));
     // A phone may end an app that was left, without a word.
     this.stopFollowing = context.services.device.lifecycle.listen(() => void this.saveDraft());
     makeAutoObservable<this, 'context' | 'options' | 'savedDraft' | 'isClosed' | 'stopFollowing'>(
@@ -46,6 +50,7 @@ export class Composer implements ChatInputTarget {
         draft: false,
         panels: false,
         functions: false,
+        voice: false,
         context: false,
         options: false,
         savedDraft: false,
@@ -142,6 +147,7 @@ export class Composer implements ChatInputTarget {
 
   close(): void {
     this.isClosed = true;
+    void this.voice?.interrupt();
     this.stopFollowing();
     void this.saveDraft();
     this.panels.close();

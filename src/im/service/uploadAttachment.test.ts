@@ -84,7 +84,7 @@ it('puts the addresses of its files into a message of each kind', async () => {
     url: address('media', 'jpg'),
   });
   expect(await send(VoiceContent.create({ localPath }))).toMatchObject({
-    localPath: '',
+    localPath,
     url: address('media', 'm4a'),
   });
   expect(await send(VideoContent.create({ localPath, coverLocalPath: localPath }))).toMatchObject({

@@ -34,9 +34,7 @@ export async function uploadAttachment(services: Needed, message: MessageRecord)
       return { content: { ...body, url } };
     }
     case VoiceContent.type:
-      return {
-        content: { ...body, url: await uploadChatFile.voice(await read(body.localPath)), localPath: '' },
-      };
+      return { content: { ...body, url: await uploadChatFile.voice(await read(body.localPath)) } };
     case VideoContent.type: {
       // The cover first: it is small, and without it the video would have been sent in vain.
       const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath));

@@ -1,0 +1,142 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
+import { type MessageContent, VoiceContent } from '@/im/contents';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { askPermission } from '@/ui_kit/permissions/askPermission';
+import { voicePlayerOf } from './VoicePlayer';
+
+/** In seconds. Then it is sent by itself. */
+const LONGEST = 59;
+/** In design units: a finger that has moved so far up discards what it lets go. */
+const AWAY = 60;
+
+type Send = (content: MessageContent) => Promise<unknown>;
+
+/** Talks as long as a finger rests: lifting it sends, sliding it away before discards. */
+export class VoiceInput {
+  isRecording = false;
+  /** Of the recording, whole ones. */
+  seconds = 0;
+  willCancel = false;
+  /** Another object for each press: the microphone may open after the finger has left. */
+  private press?: object = undefined;
+  private recording?: VoiceRecording = undefined;
+  private startedAt = 0;
+  private timer?: ReturnType<typeof setInterval> = undefined;
+
+  constructor(
+    private readonly services: Services,
+    private readonly send: Send,
+    private readonly record = recordVoice,
+  ) {
+    makeAutoObservable<this, 'services' | 'send' | 'record' | 'press' | 'recording' | 'startedAt' | 'timer'>(
+      this,
+      {
+        services: false,
+        send: false,
+        record: false,
+        press: false,
+        recording: false,
+        startedAt: false,
+        timer: false,
+      },
+      { autoBind: true },
+    );
+  }
+
+  async hold(): Promise<void> {
+    if (this.press) return;
+    const press = {};
+    this.press = press;
+    this.willCancel = false;
+    voicePlayerOf(this.services).stop();
+    try {
+      // Nobody holds on while he reads and answers what the phone asks.
+      const isAllowed = await askPermission(this.services, 'audio');
+      if (!isAllowed || press !== this.press) return;
+      const recording = await this.record();
+      if (press !== this.press) recording.discard();
+      else this.begin(recording);
+    } catch (error) {
+      this.services.reportError(error);
+      showToast(t('enableMicrophone'));
+    } finally {
+      if (!this.recording && press === this.press) this.press = undefined;
+    }
+  }
+
+  /** How far above the place where it came down the finger is now, in design units. */
+  slide(distance: number): void {
+    this.willCancel = this.isRecording && distance > AWAY;
+  }
+
+  async release(): Promise<void> {
+    const { willCancel } = this;
+    const recording = this.end();
+    if (!recording) return;
+    if (willCancel) return recording.discard();
+    if (this.seconds < 1) {
+      recording.discard();
+      return showToast(t('voiceTooShort'));
+    }
+    await this.deliver(recording);
+  }
+
+  /** The phone has taken the finger or the microphone away. Nothing is lost, and nothing goes out half said. */
+  async interrupt(): Promise<void> {
+    const recording = this.end();
+    if (!recording) return;
+    const title = `${t('voice')} ${this.seconds}''`;
+    const isWanted = this.seconds >= 1 && showConfirmDialog({ title, confirmText: t('send') });
+    if (await isWanted) await this.deliver(recording);
+    else recording.discard();
+  }
+
+  private begin(recording: VoiceRecording): void {
+    this.recording = recording;
+    this.startedAt = Date.now();
+    this.seconds = 0;
+    this.isRecording = true;
+    this.timer = setInterval(this.count, 200);
+    void recording.interrupted.then(() => {
+      if (this.recording === recording) void this.interrupt();
+    });
+  }
+
+  private count(): void {
+    this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), LONGEST);
+    if (this.seconds < LONGEST) return;
+    this.willCancel = false;
+    void this.release();
+  }
+
+  /** The finger counts no more. Gives what was recorded, if anything. */
+  private end(): VoiceRecording | undefined {
+    const { recording } = this;
+    clearInterval(this.timer);
+    if (recording) this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), LONGEST);
+    this.press = undefined;
+    this.recording = undefined;
+    this.isRecording = false;
+    return recording;
+  }
+
+  private async deliver(recording: VoiceRecording): Promise<void> {
+    const { seconds: timeTrad } = this;
+    try {
+      const file = await recording.stop();
+      const { path: localPath } = await this.services.device.files.add(file);
+      await this.send(VoiceContent.create({ timeTrad, localPath }));
+    } catch (error) {
+      this.services.reportError(error);
+      showToast(t('errorOccurred'));
+    } finally {
+      runInAction(() => {
+        this.willCancel = false;
+      });
+    }
+  }
+}

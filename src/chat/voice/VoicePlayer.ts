@@ -1,0 +1,77 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { Services } from '@/app/services';
+import { inSession, ofSession } from '@/app/session/Session';
+import { t } from '@/app/texts/texts';
+import { type PlayingSound, playSound } from '@/device/voice/playSound';
+import type { MessageRecord } from '@/im/client/store/records';
+import { VoiceContent } from '@/im/contents';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { isMediaExpired } from '../model/mediaExpiry';
+
+/** The one player of all voice messages: each that begins ends the one before. */
+export class VoicePlayer {
+  /** The message that is heard, or about to be. */
+  playing?: string = undefined;
+  private sound?: PlayingSound = undefined;
+
+  constructor(
+    private readonly services: Pick<Services, 'device' | 'openMedia'>,
+    private readonly play = playSound,
+  ) {
+    makeAutoObservable<this, 'services' | 'play' | 'sound'>(this, {
+      services: false,
+      play: false,
+      sound: false,
+      prepare: false,
+    });
+  }
+
+  /** A message that comes into sight is fetched: a tap then plays it at once. */
+  async prepare(message: MessageRecord): Promise<void> {
+    await this.open(message).catch(() => {});
+  }
+
+  /** A second tap stops it. */
+  async toggle(message: MessageRecord): Promise<void> {
+    const { clientMsgNo, timestamp } = message;
+    const isPlaying = this.playing === clientMsgNo;
+    this.stop();
+    if (isPlaying) return;
+    this.playing = clientMsgNo;
+    try {
+      const file = await this.open(message);
+      if (this.playing !== clientMsgNo) return;
+      const sound = await this.play(file);
+      if (this.playing !== clientMsgNo) return sound.stop();
+      this.sound = sound;
+      await sound.ended;
+    } catch {
+      if (this.playing === clientMsgNo)
+        showToast(t(isMediaExpired(timestamp) ? 'contentExpired' : 'loadFailed'));
+    }
+    runInAction(() => {
+      if (this.playing === clientMsgNo) this.playing = undefined;
+    });
+  }
+
+  stop(): void {
+    this.sound?.stop();
+    this.sound = undefined;
+    this.playing = undefined;
+  }
+
+  end(): void {
+    this.stop();
+  }
+
+  /** What was spoken here is still on the phone. */
+  private async open({ body, timestamp }: MessageRecord): Promise<Blob> {
+    if (body.type !== VoiceContent.type) throw new Error('Not a voice message');
+    const { openMedia } = this.services;
+    const fetch = () => openMedia(body.url, isMediaExpired(timestamp));
+    return body.localPath ? openMedia(body.localPath).catch(fetch) : fetch();
+  }
+}
+
+export const voicePlayerOf = ofSession((services) => new VoicePlayer(services));
+export const useVoicePlayer = inSession(voicePlayerOf);

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { navigator } from '@/app/navigation/Navigator';
+import type { PlayingSound } from '@/device/voice/playSound';
+import type { VoiceRecording } from '@/device/voice/recordVoice';
+import { emptyMessage } from '@/im/client/store/incoming';
+import { VoiceContent } from '@/im/contents';
+import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { VoiceInput } from './VoiceInput';
+import { VoicePlayer } from './VoicePlayer';
+
+vi.mock('@/device/permissions', () => ({ permissions: { microphone: async () => true } }));
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'clearInterval', 'Date'] }));
+afterEach(() => {
+  for (const layer of navigator.open) navigator.close(layer);
+  vi.useRealTimers();
+});
+
+describe('a held button', () => {
+  async function open(openMicrophone = async () => {}) {
+    const { services } = await startTestApp({ preferences: { permission_audio: true } });
+    const sent = vi.fn(async (_: unknown) => {});
+    let interrupt = () => {};
+    const recording = {
+      interrupted: new Promise<void>((resolve) => {
+        interrupt = resolve;
+      }),
+      stop: vi.fn(async () => new Blob(['sound'])),
+      discard: vi.fn(),
+    } satisfies VoiceRecording;
+    const record = async () => {
+      await openMicrophone();
+      return recording;
+    };
+    const voice = new VoiceInput(services, sent, record);
+    const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+    return { voice, sent, recording, interrupt, pass };
+  }
+  const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
+    sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
+
+  it('sends what was said when it is let go, and nothing that was too short or slid away', async () => {
+    const { voice, sent, recording, pass } = await open();
+    await voice.hold();
+    await pass(800);
+    await voice.release();
+    expect([overlay.toast?.text, recording.discard.mock.calls.length]).toEqual(['说话时间太短', 1]);
+
+    await voice.hold();
+    await pass(3100);
+    voice.slide(70);
+    expect(voice.willCancel).toBe(true);
+    await voice.release();
+    expect(recording.discard).toHaveBeenCalledTimes(2);
+
+    await voice.hold();
+    await pass(3100);
+    voice.slide(70);
+    voice.slide(40);
+    await voice.release();
+    expect(secondsOf(sent)).toEqual([3]);
+  });
+
+  it('sends by itself after 59 seconds, and not again when the finger leaves', async () => {
+    const { voice, sent, pass } = await open();
+    await voice.hold();
+    await pass(70_000);
+    await voice.release();
+    expect([secondsOf(sent), voice.isRecording]).toEqual([[59], false]);
+  });
+
+  it('closes a microphone that opens after the finger has left', async () => {
+    let answer = () => {};
+    const { voice, recording } = await open(() => new Promise((resolve) => (answer = resolve)));
+    const held = voice.hold();
+    await vi.waitFor(() => expect(answer.length).toBe(1));
+    await voice.release();
+    answer();
+    await held;
+    expect([voice.isRecording, recording.discard.mock.calls.length]).toEqual([false, 1]);
+  });
+
+  it('asks what becomes of the words when the microphone is taken away', async () => {
+    const { voice, sent, interrupt, pass } = await open();
+    await voice.hold();
+    await pass(5000);
+    interrupt();
+    await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
+    expect(sent).not.toHaveBeenCalled();
+    navigator.close(navigator.top, true);
+    await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
+  });
+});
+
+it('of two voices only the last one is heard, and a damaged one says so', async () => {
+  const sounds: { stopped: boolean }[] = [];
+  const play = async (file: Blob): Promise<PlayingSound> => {
+    if ((await file.text()) === 'damaged') throw new Error('No sound');
+    const sound = { stopped: false };
+    sounds.push(sound);
+    return {
+      ended: new Promise(() => {}),
+      stop: () => {
+        sound.stopped = true;
+      },
+    };
+  };
+  const { services } = await startTestApp({});
+  const message = async (clientMsgNo: string, text: string) => {
+    const { path: localPath } = await services.device.files.add(new Blob([text]));
+    return { ...emptyMessage, clientMsgNo, body: VoiceContent.create({ localPath }) };
+  };
+  const player = new VoicePlayer(services, play);
+  const [one, two, damaged] = [
+    await message('1', 'one'),
+    await message('2', 'two'),
+    await message('3', 'damaged'),
+  ];
+  void player.toggle(one);
+  await vi.waitFor(() => expect(sounds).toHaveLength(1));
+  void player.toggle(two);
+  await vi.waitFor(() => expect(sounds).toHaveLength(2));
+  expect([sounds[0]!.stopped, player.playing]).toEqual([true, '2']);
+  void player.toggle(two);
+  expect([sounds[1]!.stopped, player.playing]).toEqual([true, undefined]);
+  await player.toggle(damaged);
+  expect([player.playing, overlay.toast?.text]).toEqual([undefined, '加载失败']);
+});

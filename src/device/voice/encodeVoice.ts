@@ -1,0 +1,33 @@
+import { registerAacEncoder } from '@mediabunny/aac-encoder';
+import { BufferTarget, MediaStreamAudioTrackSource, Mp4OutputFormat, Output, Quality } from 'mediabunny';
+
+/** Browsers lack it, and other phones play nothing else as surely. */
+registerAacEncoder();
+
+/** Enough for a voice, and soon sent: 2 kB a second. */
+const SPEECH = { sampleRate: 8000, numberOfChannels: 1 } as const;
+const BITS_PER_SECOND = 16_000;
+
+/** Turns what the microphone hears into an M4A file. */
+export async function encodeVoice(track: MediaStreamTrack) {
+  const output = new Output({
+    format: new Mp4OutputFormat({ fastStart: 'in-memory' }),
+    target: new BufferTarget(),
+  });
+  const quality = new Quality({ bitrate: BITS_PER_SECOND });
+  output.addAudioTrack(
+    new MediaStreamAudioTrackSource(track as MediaStreamAudioTrack, {
+      codec: 'aac',
+      quality,
+      transform: SPEECH,
+    }),
+  );
+  await output.start();
+  return {
+    async finish(): Promise<Blob> {
+      await output.finalize();
+      return new Blob([output.target.buffer!], { type: 'audio/mp4' });
+    },
+    discard: () => void output.cancel(),
+  };
+}

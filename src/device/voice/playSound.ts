@@ -1,0 +1,31 @@
+import { mediaAddress } from '../mediaFile';
+
+export interface PlayingSound {
+  /** Resolves when it has come to its end, or was stopped. */
+  readonly ended: Promise<void>;
+  stop(): void;
+}
+
+/** Plays a sound file. Fails when it is damaged, or of a kind that the phone can't play. */
+export async function playSound(file: Blob): Promise<PlayingSound> {
+  const { address } = await mediaAddress(file);
+  const audio = new Audio(address);
+  let finish = () => {};
+  const ended = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  const stop = () => {
+    audio.pause();
+    URL.revokeObjectURL(address);
+    finish();
+  };
+  audio.onended = stop;
+  audio.onerror = stop;
+  try {
+    await audio.play();
+  } catch (error) {
+    stop();
+    throw error;
+  }
+  return { ended, stop };
+}
