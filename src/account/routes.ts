@@ -6,4 +6,6 @@ export const accountRoutes = [
   page('/login_login_bind', () => import('./login/BindPhonePage')),
   page('/login_init_password', () => import('./password/InitPasswordPage')),
   page('/login_init_profile', () => import('./profile/InitProfilePage')),
+  page('/me_setting_password', () => import('./change/ChangePasswordPage')),
+  page('/me_setting_phone', () => import('./change/ChangePhonePage')),
 ];

@@ -1,10 +1,10 @@
 import { makeAutoObservable } from 'mobx';
 import { type Guide, guides } from '@/app/navigation/guides';
 import type { Ending, PageController } from '@/app/navigation/Layer';
+import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
 import { followLifecycle } from './lifecycle';
@@ -78,11 +78,8 @@ export class RootController implements PageController {
   }
 
   onTabSelected(index: number): void {
-    if (this.services.store.getBool('teenage_mode')) {
-      showTipDialog(t('teenModeUnavailable'), { title: t('teenMode'), buttonText: t('ok') });
-      return;
-    }
-    this.showTab(index);
+    if (this.services.store.getBool('teenage_mode')) navigator.tellUnopened('locked');
+    else this.showTab(index);
   }
 
   showTab(index: number): void {

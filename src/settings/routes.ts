@@ -8,4 +8,8 @@ export const settingsRoutes = [
   page('/me_setting_notify', () => import('./switches/NotificationSettingsPage')),
   page('/me_setting_terms', () => import('./about/TermsPage')),
   page('/me_setting_about', () => import('./about/AboutPage')),
+  page('/me_setting_account', () => import('./account/AccountSettingsPage')),
+  page('/me_setting_delete', () => import('./account/DeleteAccountPage')),
+  page('/me_setting_font', () => import('./appearance/ChatFontSizePage')),
+  page('/me_setting_young', () => import('./teen/TeenModePage')),
 ];

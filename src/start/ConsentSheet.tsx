@@ -7,6 +7,7 @@ import { t, texts } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { RoundedSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { numberedPoints } from '@/ui_kit/text/numberedPoints';
 import styles from './ConsentSheet.module.css';
 import { recordConsentAccepted, startAfterConsent } from './consent';
 
@@ -41,7 +42,7 @@ export const ConsentSheet = observer(function ConsentSheet() {
 const ConsentText = observer(function ConsentText() {
   // Chinese sentences are put together without spaces.
   const space = texts.language === 'en' ? ' ' : '';
-  const [explanation = '', ...points] = t('consentDetails').split('\n');
+  const { intro, points } = numberedPoints(t('consentDetails'));
   return (
     <div className={styles.text}>
       <p>
@@ -50,18 +51,15 @@ const ConsentText = observer(function ConsentText() {
         <TermsLink page="privacy" text="consentPrivacyLink" />
         {space + t('consentTapToRead') + space}
         <TermsLink page="privacy" text="consentSummaryLink" />
-        {explanation}
+        {intro}
       </p>
       <ol>
-        {points.map((point) => {
-          const [, number = '', text = point] = point.match(/^(\d+[、.])\s*(.*)$/) ?? [];
-          return (
-            <li key={point} className={styles.point}>
-              <span className={styles.number}>{number}</span>
-              <p>{text}</p>
-            </li>
-          );
-        })}
+        {points.map(({ number, text }) => (
+          <li key={number + text} className={styles.point}>
+            <span className={styles.number}>{number}</span>
+            <p>{text}</p>
+          </li>
+        ))}
       </ol>
     </div>
   );

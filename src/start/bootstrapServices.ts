@@ -3,6 +3,7 @@ import { configureApi } from '@/api/client/environment';
 import { AppLinks } from '@/app/links/AppLinks';
 import { LocationService } from '@/app/location/LocationService';
 import { navigator } from '@/app/navigation/Navigator';
+import { isOpenToTeenagers } from '@/app/navigation/teenMode';
 import { AdController } from '@/app/phone/AdController';
 import { AnalyticsService } from '@/app/phone/AnalyticsService';
 import { DeviceInfoService } from '@/app/phone/DeviceInfoService';
@@ -74,6 +75,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     (isLeaving) => (isLeaving ? showLoading() : hideLoading()),
   );
   navigator.tellUnopened = tellUnopened;
+  navigator.isLocked = (name) => store.getBool('teenage_mode') && !isOpenToTeenagers(name);
 
   const im = new LazyIm(async () => (await import('@/im/service/imOf')).imOf(services));
   const links = new AppLinks(currentUser, openAppLink);

@@ -1,18 +1,20 @@
 import { makeAutoObservable } from 'mobx';
+import { UserLogin } from '@/api/client/user';
 import type { PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { ConnectLogin } from './ConnectLogin';
+import { routeByUserStatus } from '../routeByUserStatus';
+import { VendorAccounts } from '../VendorAccounts';
 import { showLoginAgreementSheet } from './LoginAgreementSheet';
 import { OneTapLogin } from './OneTapLogin';
 
 /** The four ways to log in. None begins before the user has agreed to the terms, anew on every visit. */
 export class LoginMainController implements PageController {
   agreed = false;
-  readonly connect: ConnectLogin;
+  readonly connect: VendorAccounts;
   private readonly oneTap: OneTapLogin;
 
   constructor(
@@ -20,7 +22,12 @@ export class LoginMainController implements PageController {
     /** Why the last session ended. */
     private readonly info: string | undefined,
   ) {
-    this.connect = new ConnectLogin(services);
+    this.connect = new VendorAccounts(services, {
+      weChat: async (code) =>
+        routeByUserStatus(services, { kind: 'wechat', reply: await UserLogin.loginByWechat(code) }),
+      qq: async (openId) =>
+        routeByUserStatus(services, { kind: 'qq', reply: await UserLogin.loginByQq(openId) }),
+    });
     this.oneTap = new OneTapLogin(services);
     makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
   }
@@ -51,11 +58,11 @@ export class LoginMainController implements PageController {
   }
 
   loginWithWechat(): Promise<void> {
-    return this.afterAgreement(() => this.connect.loginWithWechat());
+    return this.afterAgreement(() => this.connect.askWeChat());
   }
 
   loginWithQq(): Promise<void> {
-    return this.afterAgreement(() => this.connect.loginWithQq());
+    return this.afterAgreement(() => this.connect.askQq());
   }
 
   /** Agreeing starts nothing by itself: the user taps the wanted way once more. */

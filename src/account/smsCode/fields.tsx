@@ -7,7 +7,12 @@ import { phoneDigits } from '../phoneNumber';
 import styles from './fields.module.css';
 import { codeDigits, type PhoneAndCode } from './PhoneAndCode';
 
-export const PhoneField = observer(function PhoneField({ form }: { form: PhoneAndCode }) {
+interface PhoneFieldProps {
+  form: Pick<PhoneAndCode, 'phone' | 'setPhone' | 'wrong'>;
+  onSubmit?: () => void;
+}
+
+export const PhoneField = observer(function PhoneField({ form, onSubmit }: PhoneFieldProps) {
   return (
     <AppTextField
       start={<span className={styles.areaCode}>+86</span>}
@@ -18,6 +23,7 @@ export const PhoneField = observer(function PhoneField({ form }: { form: PhoneAn
       wrong={form.wrong === 'phone'}
       keyboard="numeric"
       action="next"
+      onSubmit={onSubmit}
       clearable
       autoFocus
     />

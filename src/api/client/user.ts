@@ -54,10 +54,12 @@ export const User = {
   updateUserContact: (contact: MessageInitShape<typeof schema.UserContactItemSchema>) =>
     callApi(user.updateUserContact, { contacts: [contact] }),
 
-  updatePhone: (code: string, newPhone: string) => callApi(user.updatePhone, { newPhone, areaCode, code }),
-  updatePhoneByTencent: (code: string, newPhone: string) =>
-    callApi(user.updatePhoneByTencent, { newPhone, areaCode, code }),
-  updatePassword: (newPwd: string, oldPwd: string) => callApi(user.updatePassword, { oldPwd, newPwd }),
+  updatePhone: (code: string, newPhone: string, onRefused?: () => void) =>
+    callApi(user.updatePhone, { newPhone, areaCode, code }, { onRefused }),
+  updatePhoneByTencent: (code: string, newPhone: string, onRefused?: () => void) =>
+    callApi(user.updatePhoneByTencent, { newPhone, areaCode, code }, { onRefused }),
+  updatePassword: (newPwd: string, oldPwd: string, onRefused?: () => void) =>
+    callApi(user.updatePassword, { oldPwd, newPwd }, { onRefused }),
   deregister: (reason: string, personalReason: string) =>
     callApi(user.deregister, { reason, personalReason }),
 

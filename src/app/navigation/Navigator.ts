@@ -9,8 +9,10 @@ import type { PageDefinition } from './page';
 export class Navigator {
   /** From bottom to top; layers that are closed but still sliding out are among them. */
   layers: Layer[] = [];
-  /** Says to the user why a page doesn't open: there is none of this name, or its code didn't arrive. */
-  tellUnopened: (why: 'unknown' | 'unloaded') => void = () => {};
+  /** Says to the user why a page doesn't open: there is none of this name, its code didn't arrive, or it is locked. */
+  tellUnopened: (why: 'unknown' | 'unloaded' | 'locked') => void = () => {};
+  /** Which pages are closed to the user for now, on whatever way he comes. */
+  isLocked: (name: string) => boolean = () => false;
   private pages = new Map<string, PageDefinition>();
   /** Those whose code has been loaded. */
   private readonly views = new Map<string, LayerOptions['view']>();
@@ -19,6 +21,7 @@ export class Navigator {
     makeAutoObservable<this, 'pages' | 'views'>(this, {
       layers: observableShallow,
       tellUnopened: false,
+      isLocked: false,
       pages: false,
       views: false,
     });
@@ -57,6 +60,10 @@ export class Navigator {
   async openPage(name: string, props: Record<string, unknown> = {}): Promise<unknown> {
     const page = this.pages.get(name);
     if (!page) throw new Error(`No page is registered as ${name}`);
+    if (this.isLocked(name)) {
+      this.tellUnopened('locked');
+      return undefined;
+    }
     const { layer, result } = this.push({
       kind: 'page',
       name,
@@ -119,6 +126,15 @@ export class Navigator {
     for (const layer of this.open.reverse()) {
       this.close(layer);
       if (layer === page) return;
+    }
+  }
+
+  /** Back to the first page: only what the user sees slides away. */
+  closeOthers() {
+    const { top } = this;
+    for (const layer of this.open.slice(1).reverse()) {
+      this.close(layer);
+      if (layer !== top) this.drop(layer);
     }
   }
 

@@ -119,7 +119,7 @@ export interface RouteTable {
   '/me_setting_language': Route;
   '/me_setting_notify': Route;
   '/me_setting_password': Route;
-  '/me_setting_phone': Route;
+  '/me_setting_phone': Route<NoArguments, boolean>;
   '/me_setting_privacy': Route;
   '/me_setting_terms': Route;
   '/me_setting_theme': Route;

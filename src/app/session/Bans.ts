@@ -42,6 +42,13 @@ export class Bans {
     return this.find(type);
   }
 
+  /** Any ban at all: for what nobody may do who is under one. */
+  async findActive(): Promise<BanInfoItem | undefined> {
+    await this.restore();
+    await this.refresh();
+    return this.held?.list.find(({ isBan }) => isBan);
+  }
+
   getPostBan(): Promise<BanInfoItem> {
     return this.getBanInfo(UserBanType.BAN_POST);
   }

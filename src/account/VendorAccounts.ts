@@ -1,37 +1,44 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { UserLogin } from '@/api/client/user';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { QqLoginResponse } from '@/device/sdk/qq';
 import type { WeChatAuthResponse } from '@/device/sdk/wechat';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
-import { initShareSdks } from '../vendorSdks';
+import { initShareSdks } from './vendorSdks';
 
 /** What WeChat gives in place of a code when it failed inside. */
 const FAILED_CODE = '500';
 
-/** Login with the user's WeChat or QQ account. Their apps are asked, and answer later. */
-export class ConnectLogin {
+/** What an account elsewhere is good for, once its app has told who the user is there. */
+interface Uses {
+  weChat(code: string): Promise<unknown>;
+  qq(openId: string): Promise<unknown>;
+}
+
+/** The user's WeChat and QQ accounts. Their apps are asked, and answer later. */
+export class VendorAccounts {
   weChatInstalled = false;
   qqInstalled = false;
   /** WeChat may deliver an answer twice, but the back end takes each code once. */
   private lastWeChatCode = '';
   private readonly asking: ButtonWork;
   /** Its own: an answer may come before the call that asked for it has returned. */
-  private readonly login: ButtonWork;
+  private readonly using: ButtonWork;
   private readonly stopListening: (() => void)[];
 
-  constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
+  constructor(
+    private readonly services: Pick<Services, 'device' | 'reportError'>,
+    private readonly uses: Uses,
+  ) {
     const { weChat, qq } = services.device;
     this.asking = new ButtonWork(services.reportError);
-    this.login = new ButtonWork(services.reportError);
+    this.using = new ButtonWork(services.reportError);
     this.stopListening = [
       weChat.onAuthResponse((response) => this.onWechatAuthResponse(response)),
       qq.onLoginResponse((response) => this.onQqResponse(response)),
     ];
-    makeAutoObservable<this, 'services'>(this, { services: false });
+    makeAutoObservable<this, 'services' | 'uses'>(this, { services: false, uses: false });
   }
 
   /** Only apps that are on the phone are offered. */
@@ -45,13 +52,13 @@ export class ConnectLogin {
     runInAction(() => Object.assign(this, { weChatInstalled, qqInstalled }));
   }
 
-  async loginWithWechat(): Promise<void> {
+  async askWeChat(): Promise<void> {
     if (!this.weChatInstalled) return showToast(t('wechatNotInstalled'));
     const request = { scope: 'snsapi_userinfo', state: 'auth', nonAutomatic: false };
     await this.asking.run(() => this.services.device.weChat.sendAuth(request));
   }
 
-  async loginWithQq(): Promise<void> {
+  async askQq(): Promise<void> {
     if (!this.qqInstalled) return showToast(t('qqNotInstalled'));
     const request = { scope: 'get_simple_userinfo', qrcode: false };
     await this.asking.run(() => this.services.device.qq.login(request));
@@ -65,20 +72,11 @@ export class ConnectLogin {
     if (!code) showToast(t('cancelled'));
     if (!code || code === this.lastWeChatCode || code === FAILED_CODE) return;
     this.lastWeChatCode = code;
-    this.login.run(async () => {
-      const reply = await UserLogin.loginByWechat(code);
-      await routeByUserStatus(this.services, { kind: 'wechat', reply });
-    });
+    this.using.run(() => this.uses.weChat(code));
   }
 
   private onQqResponse({ openid }: QqLoginResponse): void {
-    if (!openid) {
-      showToast(t('cancelled'));
-      return;
-    }
-    this.login.run(async () => {
-      const reply = await UserLogin.loginByQq(openid);
-      await routeByUserStatus(this.services, { kind: 'qq', reply });
-    });
+    if (openid) this.using.run(() => this.uses.qq(openid));
+    else showToast(t('cancelled'));
   }
 }

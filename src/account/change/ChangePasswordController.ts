@@ -1,0 +1,62 @@
+import { makeAutoObservable } from 'mobx';
+import { User } from '@/api/client/user';
+import type { Services } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { PasswordInput } from '../password/PasswordInput';
+import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
+
+/** Another password for the account, for whoever knows the present one. */
+export class ChangePasswordController {
+  readonly current = new PasswordInput();
+  readonly fresh = new PasswordInput();
+  readonly repeated = new PasswordInput();
+  private readonly work: ButtonWork;
+
+  constructor(
+    private readonly services: Pick<Services, 'store' | 'reportError'>,
+    private readonly close: () => void,
+  ) {
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'close'>(
+      this,
+      { services: false, close: false },
+      { autoBind: true },
+    );
+  }
+
+  get isConfirmed(): boolean {
+    return this.repeated.isLongEnough && this.repeated.text === this.fresh.text;
+  }
+
+  get isComplete(): boolean {
+    return this.current.isLongEnough && this.isConfirmed;
+  }
+
+  async submit(): Promise<void> {
+    const { current, fresh, repeated } = this;
+    if (!current.isLongEnough) return refuse(current, 'wrongCurrentPassword');
+    if (!fresh.isLongEnough) return refuse(fresh, 'invalidPassword');
+    if (!this.isConfirmed) return refuse(repeated, 'passwordsDiffer');
+    await this.work.run(() => this.send());
+  }
+
+  private async send(): Promise<void> {
+    const { store } = this.services;
+    const old = await encryptPasswordRsa(store, this.current.text);
+    const fresh = old && (await encryptPasswordRsa(store, this.fresh.text));
+    if (!fresh) return;
+    if (!(await User.updatePassword(fresh, old, () => this.current.markWrong())))
+      return forgetRsaPublicKey(store);
+    // The next start logs in with it.
+    await store.setString('password', fresh);
+    showToast(t('passwordChanged'));
+    this.close();
+  }
+}
+
+function refuse(input: PasswordInput, message: TextKey): void {
+  input.markWrong();
+  showToast(t(message));
+}

@@ -1,0 +1,66 @@
+import { makeAutoObservable } from 'mobx';
+import { User } from '@/api/client/user';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { PhoneAndCode } from '../smsCode/PhoneAndCode';
+import { smsCodePurposes } from '../smsCode/SmsCode';
+
+/** Moves the account to another phone number, for whoever knows the present one. */
+export class ChangePhoneController implements PageController {
+  /** The present number, as typed, to be compared with the account's. */
+  phone = '';
+  wrong?: 'phone' = undefined;
+  isVerified = false;
+  readonly form: PhoneAndCode;
+  private readonly work: ButtonWork;
+
+  constructor(
+    private readonly services: Pick<Services, 'store' | 'device' | 'currentUser' | 'reportError'>,
+    private readonly leave: (isChanged: true) => void,
+  ) {
+    this.form = new PhoneAndCode(services, smsCodePurposes.changePhone, 'phoneNotSupported');
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'leave'>(
+      this,
+      { services: false, leave: false },
+      { autoBind: true },
+    );
+  }
+
+  close(): void {
+    this.form.close();
+  }
+
+  setPhone(phone: string): void {
+    this.phone = phone;
+    this.wrong = undefined;
+  }
+
+  verify(): void {
+    this.isVerified = this.phone !== '' && this.phone === this.services.currentUser.profile.phone;
+    if (this.isVerified) return;
+    this.wrong = 'phone';
+    showToast(t(this.phone ? 'wrongCurrentPhone' : 'phoneMissing'));
+  }
+
+  async submit(): Promise<void> {
+    const { form, services } = this;
+    const { phone, code, sms } = form;
+    if (!form.checkPhone()) return;
+    if (phone === services.currentUser.profile.phone) {
+      form.markWrong('phone');
+      return showToast(t('newPhoneIsCurrent'));
+    }
+    if (!form.checkCode()) return;
+    await this.work.run(async () => {
+      const update = sms.cameFromBackEnd ? User.updatePhoneByTencent : User.updatePhone;
+      if (!(await update(code, phone, () => form.markWrong('code')))) return;
+      await services.store.setString('phone', phone);
+      showToast(t('phoneChanged'));
+      this.leave(true);
+    });
+  }
+}

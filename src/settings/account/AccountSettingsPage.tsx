@@ -1,0 +1,51 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Page } from '@/ui_kit/layout/Page';
+import { Row, RowCard, RowLabel } from '@/ui_kit/rows/Row';
+import { AccountSettingsController, type LinkedAccount } from './AccountSettingsController';
+import styles from './AccountSettingsPage.module.css';
+import { offerIncognito } from './offerIncognito';
+
+export default observer(function AccountSettingsPage() {
+  const account = usePageController((services) => new AccountSettingsController(services));
+  const [start = '', stars = '', end = ''] = account.maskedPhone.split(/(\*+)/);
+  const elsewhere: [LinkedAccount, title: string, name: string][] = [
+    ['bindWechat', t('wechatAccount'), t('wechat')],
+    ['bindQq', 'QQ', 'QQ'],
+    ['bindApple', 'Apple', 'Apple'],
+  ];
+  return (
+    <Page title={t('accountAndSecurity')} ground testId="setting_account">
+      <RowCard>
+        <Row
+          title={t('phoneNumber')}
+          value={
+            <>
+              {start}
+              <span className={styles.stars}>{stars}</span>
+              {end}
+            </>
+          }
+        />
+        <Row title={t('changePhone')} onClick={account.changePhone} />
+        <Row title={t('changePassword')} onClick={() => openNamedRoute('/me_setting_password')} />
+      </RowCard>
+      <RowLabel>{t('otherLogins')}</RowLabel>
+      <RowCard>
+        {elsewhere.map(([link, title, name]) => (
+          <Row
+            key={link}
+            title={title}
+            value={account.links[link] ? t('accountLinked') : undefined}
+            onClick={() => account.toggle(link, name)}
+          />
+        ))}
+      </RowCard>
+      <RowCard apart>
+        <Row title={t('deleteAccount')} onClick={offerIncognito} />
+      </RowCard>
+    </Page>
+  );
+});

@@ -1,0 +1,92 @@
+import { makeAutoObservable } from 'mobx';
+import { User } from '@/api/client/user';
+import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+
+export const leaveReasons = [
+  'leaveReasonDuplicate',
+  'leaveReasonPrivacy',
+  'leaveReasonRelationship',
+  'leaveReasonOtherApp',
+  'leaveReasonOther',
+] as const satisfies TextKey[];
+
+/** Nobody deletes his account before he could have read what that means. */
+const SECONDS_TO_READ = 30;
+
+/** Why the user leaves, what he loses, and the deletion itself. */
+export class DeleteAccountController implements PageController {
+  reason?: (typeof leaveReasons)[number] = undefined;
+  otherReason = '';
+  /** The reason was given: now it is said what is lost. */
+  isInformed = false;
+  secondsLeft = SECONDS_TO_READ;
+  private timer?: ReturnType<typeof setInterval>;
+  private readonly work: ButtonWork;
+
+  constructor(
+    private readonly services: Pick<Services, 'currentUser' | 'bans' | 'reportError'>,
+    readonly leave: () => void,
+  ) {
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'timer'>(
+      this,
+      { services: false, leave: false, timer: false },
+      { autoBind: true },
+    );
+  }
+
+  close(): void {
+    clearInterval(this.timer);
+  }
+
+  choose(reason: (typeof leaveReasons)[number]): void {
+    this.reason = reason;
+  }
+
+  setOtherReason(text: string): void {
+    this.otherReason = text;
+  }
+
+  showNotice(): void {
+    if (!this.reason || this.isInformed) return;
+    this.isInformed = true;
+    const end = performance.now() + SECONDS_TO_READ * 1000;
+    this.timer = setInterval(() => this.count(end), 250);
+  }
+
+  /** The user has agreed once; he is asked a last time unless a ban keeps the account where it is. */
+  async delete(): Promise<void> {
+    let ban: BanInfoItem | undefined;
+    await this.work.run(async () => {
+      ban = await this.services.bans.findActive();
+    });
+    if (ban) return this.tellBan(ban);
+    const isSure = await showConfirmDialog({ title: t('tip'), content: t('deleteAccountSubmitQuestion') });
+    if (isSure) await this.work.run(() => this.deregister());
+  }
+
+  private async deregister(): Promise<void> {
+    if (!this.reason || !(await User.deregister(t(this.reason), this.otherReason))) return;
+    // The server has ended the session with the account.
+    await this.services.currentUser.logout({ skipServer: true, message: t('accountDeleted') });
+  }
+
+  private async tellBan({ reason, isPermanent, endTime }: BanInfoItem): Promise<void> {
+    const until = isPermanent ? '' : t('beforeDate', { x: endTime });
+    await showTipDialog(t('cannotDeleteAccountWhy', { x: reason, y: until }), {
+      title: t('cannotDeleteAccount'),
+    });
+    this.leave();
+  }
+
+  private count(end: number): void {
+    this.secondsLeft = Math.max(Math.ceil((end - performance.now()) / 1000), 0);
+    if (this.secondsLeft === 0) clearInterval(this.timer);
+  }
+}

@@ -1,0 +1,119 @@
+import { observer } from 'mobx-react-lite';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { Page } from '@/ui_kit/layout/Page';
+import { numberedPoints } from '@/ui_kit/text/numberedPoints';
+import { DeleteAccountController, leaveReasons } from './DeleteAccountController';
+import styles from './DeleteAccountPage.module.css';
+
+export default observer(function DeleteAccountPage() {
+  const close = useClose();
+  const deletion = usePageController((services) => new DeleteAccountController(services, close));
+  return deletion.isInformed ? <Notice deletion={deletion} /> : <Reasons deletion={deletion} />;
+});
+
+interface StepProps {
+  deletion: DeleteAccountController;
+}
+
+const Reasons = observer(function Reasons({ deletion }: StepProps) {
+  const { reason, otherReason } = deletion;
+  const next = (
+    <footer className={styles.bottom}>
+      <Pressable className={styles.request} disabled={!reason} onClick={deletion.showNotice}>
+        {t('next')}
+      </Pressable>
+    </footer>
+  );
+  return (
+    <Page testId="setting_delete" bottom={next}>
+      <h1 className={styles.question}>{t('leaveReasonQuestion')}</h1>
+      {leaveReasons.map((one) => (
+        <Pressable
+          key={one}
+          className={styles.reason}
+          press="row"
+          role="radio"
+          aria-checked={one === reason}
+          onClick={() => deletion.choose(one)}
+        >
+          {t(one)}
+          <AppImage source="asset" path={`assets/images/checkbox_${one === reason}.svg`} width={16} />
+        </Pressable>
+      ))}
+      {reason === 'leaveReasonOther' && (
+        <AppTextField
+          className={styles.more}
+          value={otherReason}
+          onChange={deletion.setOtherReason}
+          hint={t('leaveReasonMore')}
+          maxLength={300}
+          minLines={5}
+          maxLines={5}
+          action="done"
+        />
+      )}
+    </Page>
+  );
+});
+
+const Notice = observer(function Notice({ deletion }: StepProps) {
+  const { intro, points } = numberedPoints(t('deleteAccountRules'));
+  return (
+    <Page
+      title={t('deleteAccountInfo')}
+      testId="setting_delete_notice"
+      bottom={<RequestButton deletion={deletion} />}
+    >
+      <section className={styles.notice}>
+        <h2 className={styles.warning}>{intro}</h2>
+        <ol>
+          {points.map(({ number, text }) => (
+            <li key={number} className={styles.point}>
+              <span className={styles.number}>{number}</span>
+              {text}
+            </li>
+          ))}
+        </ol>
+      </section>
+    </Page>
+  );
+});
+
+/** The seconds draw it anew, and nothing else. */
+const RequestButton = observer(function RequestButton({ deletion }: StepProps) {
+  const { secondsLeft } = deletion;
+  const ask = async () => {
+    const isSure = await showRoundedBottomSheet<boolean>(<LastWarning />);
+    if (isSure) await deletion.delete();
+    else if (isSure === false) deletion.leave();
+  };
+  return (
+    <footer className={styles.bottom}>
+      <Pressable className={styles.request} disabled={secondsLeft > 0} onClick={ask}>
+        {t('deleteAccountRequest') + (secondsLeft > 0 ? `（${secondsLeft}s）` : '')}
+      </Pressable>
+    </footer>
+  );
+});
+
+const LastWarning = observer(function LastWarning() {
+  const close = useClose<boolean>();
+  const size = { width: 315, height: 36, radius: 18, labelSize: 14 };
+  return (
+    <section className={styles.last} data-testid="delete_last_warning">
+      <p>{t('deleteAccountFinalWarning')}</p>
+      <AppButton {...size} background="var(--accent)" onClick={() => close(true)}>
+        {t('deleteAccountConfirm')}
+      </AppButton>
+      <AppButton {...size} background="var(--ground)" labelColor="var(--text)" onClick={() => close(false)}>
+        {t('deleteAccountReconsider')}
+      </AppButton>
+    </section>
+  );
+});

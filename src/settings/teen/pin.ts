@@ -1,0 +1,23 @@
+const ITERATIONS = 100_000;
+
+/** A PIN as it is stored: a salt and what only the PIN gives with it. */
+export async function hashPin(pin: string): Promise<string> {
+  const salt = crypto.getRandomValues(new Uint8Array(16));
+  return `${toHex(salt)}:${await derive(pin, salt)}`;
+}
+
+export async function isPin(pin: string, stored: string): Promise<boolean> {
+  const [salt = '', hash] = stored.split(':');
+  const bytes = Uint8Array.from(salt.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
+  return hash !== undefined && (await derive(pin, bytes)) === hash;
+}
+
+async function derive(pin: string, salt: Uint8Array<ArrayBuffer>): Promise<string> {
+  const key = await crypto.subtle.importKey('raw', new TextEncoder().encode(pin), 'PBKDF2', false, [
+    'deriveBits',
+  ]);
+  const rules = { name: 'PBKDF2', hash: 'SHA-256', salt, iterations: ITERATIONS };
+  return toHex(new Uint8Array(await crypto.subtle.deriveBits(rules, key, 256)));
+}
+
+const toHex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
