@@ -12,4 +12,5 @@ export const settingsRoutes = [
   page('/me_setting_delete', () => import('./account/DeleteAccountPage')),
   page('/me_setting_font', () => import('./appearance/ChatFontSizePage')),
   page('/me_setting_young', () => import('./teen/TeenModePage')),
+  page('/me_black_list', () => import('./blocked/BlacklistPage')),
 ];

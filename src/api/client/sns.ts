@@ -65,7 +65,7 @@ export const SnsBlacklist = {
     callApi(
       blacklist.getList,
       { last, size: 20 },
-      { cache: userKey('_my_block_list'), cacheIf: filledFirstPage(last) },
+      { cache: userKey('_my_block_list'), cacheIf: () => last === 0 },
     ),
 };
 

@@ -1,0 +1,52 @@
+import { makeAutoObservable } from 'mobx';
+import { SnsBlacklist } from '@/api/client/sns';
+import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { type People, peopleOf } from '@/people/People';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
+
+/** Whom the user blocks, the newest first. Who is let go anywhere in the app leaves the list at once. */
+export class BlacklistController implements PageController {
+  readonly list: PagedList<UserBlacklist>;
+  private readonly people: People;
+
+  constructor(services: Services) {
+    this.people = peopleOf(services);
+    this.list = new PagedList({
+      ...pagesOf(
+        (last = 0) =>
+          this.people.learnAll(SnsBlacklist.getList(last), ({ list }) =>
+            list.map((user) => ({ ...user, isBlocking: true })),
+          ),
+        ({ list, last }) => ({ items: list, next: last || undefined }),
+      ),
+      key: ({ userId }) => userId,
+    });
+    makeAutoObservable<this, 'people'>(this, { people: false }, { autoBind: true });
+  }
+
+  ready(): void {
+    void this.list.start();
+  }
+
+  get users(): UserBlacklist[] {
+    return this.list.items.filter(({ userId }) => this.people.of(userId).isBlocking);
+  }
+
+  /** Of somebody whose account has ended nothing is left but his place in this list. */
+  async open({ userId, isInvalid }: UserBlacklist): Promise<void> {
+    if (!isInvalid) {
+      await openUserPage({ userId });
+      return;
+    }
+    const isUnwanted = await showConfirmDialog({
+      title: t('userUnavailable'),
+      content: t('removeBlockedQuestion'),
+    });
+    if (isUnwanted) await this.people.unblock(userId);
+  }
+}

@@ -1,0 +1,53 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { usePeople } from '@/people/People';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
+import { BlacklistController } from './BlacklistController';
+
+export default observer(function BlacklistPage() {
+  const blocked = usePageController((services) => new BlacklistController(services));
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <Page title={t('blockList')} scrolls={false} testId="black_list">
+      <RefreshListView
+        ref={scroller}
+        list={blocked.list}
+        skeleton={<PostListSkeleton kind="user" count={10} />}
+        placeholder={<EmptyPlaceholder />}
+      >
+        {blocked.users.length === 0 ? (
+          <EmptyPlaceholder />
+        ) : (
+          <Virtualizer data={blocked.users} scrollRef={scroller}>
+            {(user) => <BlockedRow key={user.userId} user={user} onClick={() => blocked.open(user)} />}
+          </Virtualizer>
+        )}
+      </RefreshListView>
+    </Page>
+  );
+});
+
+const BlockedRow = observer(function BlockedRow(props: { user: UserBlacklist; onClick: () => void }) {
+  const { user, onClick } = props;
+  const { age, height, weight, district, time } = user;
+  const facts = [age, height && `${height}cm`, weight && `${weight}kg`].filter(Boolean).join('/');
+  return (
+    <PersonRow
+      person={usePeople().of(user.userId)}
+      corner={`${t('blockedSince')} ${time}`}
+      onClick={onClick}
+      testId="blocked_user"
+    >
+      <PersonFact>{facts}</PersonFact>
+      <PersonFact>{district}</PersonFact>
+    </PersonRow>
+  );
+});
