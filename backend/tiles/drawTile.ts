@@ -4,7 +4,7 @@ import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
 import type { Language } from '../labels';
 import { deepest } from './drawAside';
-import { drawLabel } from './lettering';
+import { drawLabel, type Label } from './lettering';
 import { cityNames } from './names';
 import { streetNames } from './streetNames';
 import { drawStreets } from './streets';
@@ -80,9 +80,9 @@ export function drawTile({ style, z, x, y, language, sharpness }: Tile): string 
   const colour = colours[style];
   const land = pathOf(world.land, z, x, y, 'Z');
   const { roads, streets, lanes, rivers, parks, blocks } = land ? drawStreets(z, x, y) : nothing;
-  const cities = cityNames(z, x, y, language).map((name) => ({ ...name, colour: colour.name }));
+  const label = (name: Omit<Label, 'colour'>, written: string) =>
+    drawLabel({ ...name, colour: written }, colour.land);
   const near = land ? streetNames(z, x, y, language) : [];
-  const labels = [...cities, ...near.map((name) => ({ ...name, colour: colour[`${name.of}Name`] }))];
   const wide = 2 ** (z - 14);
   const line = (path: string, stroke: string, width: number) =>
     path && `<path d="${path}" stroke="${stroke}" stroke-width="${width.toFixed(2)}"/>`;
@@ -100,9 +100,12 @@ export function drawTile({ style, z, x, y, language, sharpness }: Tile): string 
       ${line(streets, colour.street, Math.min(2.2 * wide, 14))}
       ${line(roads, colour.edge, road + 1.6)}
       ${line(roads, colour.road, road)}
+      ${near.map((name) => label(name, colour[`${name.of}Name`])).join('')}
     </g>
     ${line(pathOf(world.borders, z, x, y, ''), colour.border, 0.8)}
-    ${labels.map((label) => drawLabel(label, colour.land)).join('')}
+    ${cityNames(z, x, y, language)
+      .map((name) => label(name, colour.name))
+      .join('')}
   </svg>`;
 }
 

@@ -15,7 +15,7 @@ export function cityNames(
   tileY: number,
   language: Language,
 ): Omit<Label, 'colour'>[] {
-  if (z < 4 || z > 13) return [];
+  if (z < 4 || z > 12) return [];
   const key = `${z} ${language}`;
   const names = byZoom.get(key) ?? chooseNames(z, language);
   byZoom.set(key, names);

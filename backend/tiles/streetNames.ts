@@ -14,7 +14,7 @@ import {
 
 export type Naming = Omit<Label, 'colour'> & { of: 'street' | 'park' | 'quarter' | 'river' };
 
-const firstZoom = 14;
+const firstZoom = 13;
 /** Between two names of one street, in pixels. */
 const apart = 420;
 /** A name stays the same for so many units of the grid. */
@@ -89,17 +89,21 @@ function onRivers({ area, at, unit }: Grid, language: Language): Naming[] {
 }
 
 /** Parks in their middle, and some of the quarters between the streets. */
-function inCells({ area, at, unit }: Grid, language: Language): Naming[] {
+function inCells({ area, at, isTown, unit }: Grid, language: Language): Naming[] {
   const gap = 1 / parksPerUnit;
   return blocksOf(area, parksPerUnit).flatMap(({ i, j }): Naming[] => {
     const [a, b] = [i * gap, j * gap];
     const middle = at(a + gap / 2, b + gap / 2);
     const park = isPark(a, b);
-    const text = nameOf(park ? placeNames.parks : placeNames.quarters, a + 0.1, b + 0.2, language);
+    // In their order, so that no two of a name lie near each other.
+    const names = park ? placeNames.parks : placeNames.quarters;
+    const place = (park ? 1 : 0.5) * (i + 5 * j);
+    const text = names[((place % names.length) + names.length) % names.length]?.[language] ?? '';
     const size = park ? 11.5 : 13;
-    const isQuarter = i % 2 === 0 && j % 2 === 0 && unit < 5000 && chance(a + 0.6, b - 0.4) < 0.5;
+    const isQuarter =
+      i % 2 === 0 && j % 2 === 0 && unit < 5000 && isTown(a, b) && chance(a + 0.6, b - 0.4) < 0.35;
     const isWanted = park || isQuarter;
-    return isWanted && widthOf(text, size) < unit * gap
+    return isWanted && widthOf(text, size) < unit * gap * (park ? 1 : 1.4)
       ? [{ of: park ? 'park' : 'quarter', text, size, ...middle }]
       : [];
   });
