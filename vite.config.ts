@@ -10,5 +10,5 @@ export default defineConfig({
   // Files under build/ carry a hash in their name: the host lets browsers keep them for ever.
   build: { assetsDir: 'build', target: 'chrome120', chunkSizeWarningLimit: 1000 },
   worker: { format: 'es' },
-  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', '@vladmandic/face-api', '@mediabunny/aac-encoder'] },
+  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', '@vladmandic/human', '@mediabunny/aac-encoder'] },
 });

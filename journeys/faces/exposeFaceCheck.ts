@@ -1,4 +1,4 @@
-import { checkAvatarFace } from '@/account/profile/avatarFace';
+import { checkAvatarFace } from '@/account/face/findFace';
 
 declare global {
   interface Window {

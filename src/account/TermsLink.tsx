@@ -5,10 +5,15 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type TextKey, t } from '@/app/texts/texts';
 import styles from './TermsLink.module.css';
 
-const titles = { terms: 'userTerms', privacy: 'privacyPolicy' } as const;
+const titles = { terms: 'userTerms', privacy: 'privacyPolicy', faceVerification: 'faceTerms' } as const;
+
+interface TermsLinkProps {
+  page: keyof typeof titles;
+  text: TextKey;
+}
 
 /** The name of the terms or of the privacy policy within a sentence; a tap shows them. */
-export const TermsLink = observer(function TermsLink(props: { page: 'terms' | 'privacy'; text: TextKey }) {
+export const TermsLink = observer(function TermsLink(props: TermsLinkProps) {
   const url = website[props.page];
   const open = (event: MouseEvent) => {
     event.preventDefault();

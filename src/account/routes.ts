@@ -8,4 +8,5 @@ export const accountRoutes = [
   page('/login_init_profile', () => import('./profile/InitProfilePage')),
   page('/me_setting_password', () => import('./change/ChangePasswordPage')),
   page('/me_setting_phone', () => import('./change/ChangePhonePage')),
+  page('/me_verify_face', () => import('./face/FaceVerifyPage')),
 ];

@@ -30,7 +30,19 @@ export const camera = {
     return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });
   },
 
+  /** Picture by picture, as long as the stream runs. Whoever is slower than the camera gets the newest. */
+  frames(stream: MediaStream): ReadableStreamDefaultReader<VideoFrame> {
+    const track = stream.getVideoTracks()[0]!;
+    return new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader();
+  },
+
   stop(stream: MediaStream): void {
     for (const track of stream.getTracks()) track.stop();
   },
 };
+
+/** Chromium has it, the types don't. */
+declare const MediaStreamTrackProcessor: new (options: {
+  track: MediaStreamTrack;
+  maxBufferSize: number;
+}) => { readable: ReadableStream<VideoFrame> };

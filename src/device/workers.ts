@@ -1,32 +1,102 @@
-type Answer<Result> = { result: Result } | { failure: string };
+type Answer<Result, News> = { result: Result } | { failure: string } | { news: News };
+
+interface Waiting<News> {
+  /** What the worker tells on the way: how far it is, or a part that is ready. */
+  onNews?: (news: News) => void;
+  /** Ends the worker in the middle of its work. */
+  signal?: AbortSignal;
+}
 
 /** Gives a worker one piece of work; it ends with its answer, and so does all the memory that it took. */
-export async function askWorker<Result>(
+export async function askWorker<Result, News = never>(
   worker: Worker,
   work: unknown,
   transfer: Transferable[] = [],
+  waiting: Waiting<News> = {},
 ): Promise<Result> {
   try {
-    return await new Promise<Result>((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<Answer<Result>>) => {
-        if ('result' in data) resolve(data.result);
-        else reject(new Error(data.failure));
-      };
-      worker.onerror = ({ message }) => reject(new Error(message || 'The worker did not start'));
-      worker.postMessage(work, transfer);
-    });
+    return await talk<Result, News>(worker, work, transfer, waiting);
   } finally {
     worker.terminate();
   }
 }
 
+/** Without more work for so long, a worker ends with all the memory that it took. */
+const IDLE_MS = 10_000;
+
+/** A few workers that share what there is to do, each one piece after the other. */
+export class WorkerPool {
+  private readonly idle: { worker: Worker; timer: ReturnType<typeof setTimeout> }[] = [];
+  private readonly queue: (() => void)[] = [];
+
+  constructor(
+    private readonly open: () => Worker,
+    private free: number,
+  ) {}
+
+  async ask<Result>(work: unknown, transfer: Transferable[] = []): Promise<Result> {
+    if (this.free > 0) this.free--;
+    else await new Promise<void>((resolve) => this.queue.push(resolve));
+    const worker = this.wake();
+    try {
+      const result = await talk<Result, never>(worker, work, transfer, {});
+      this.rest(worker);
+      return result;
+    } catch (error) {
+      // Whatever made it fail may still fill its memory.
+      worker.terminate();
+      throw error;
+    } finally {
+      const next = this.queue.shift();
+      if (next) next();
+      else this.free++;
+    }
+  }
+
+  private wake(): Worker {
+    const rested = this.idle.pop();
+    clearTimeout(rested?.timer);
+    return rested?.worker ?? this.open();
+  }
+
+  private rest(worker: Worker): void {
+    const timer = setTimeout(() => {
+      this.idle.splice(this.idle.indexOf(entry), 1);
+      worker.terminate();
+    }, IDLE_MS);
+    const entry = { worker, timer };
+    this.idle.push(entry);
+  }
+}
+
 /** The worker's side. A failure travels back too: by itself, the one who waits would never hear of it. */
-export function doWork<Work, Result>(work: (order: Work) => Promise<Result>): void {
+export function doWork<Work, Result, News = never>(
+  work: (order: Work, tell: (news: News) => void) => Promise<Result>,
+): void {
   self.onmessage = async ({ data }: MessageEvent<Work>) => {
-    const answer = await work(data).then(
+    const answer = await work(data, (news) => self.postMessage({ news })).then(
       (result) => ({ result }),
       (error) => ({ failure: String(error) }),
     );
     self.postMessage(answer);
   };
+}
+
+function talk<Result, News>(
+  worker: Worker,
+  work: unknown,
+  transfer: Transferable[],
+  { onNews, signal }: Waiting<News>,
+): Promise<Result> {
+  return new Promise<Result>((resolve, reject) => {
+    signal?.throwIfAborted();
+    signal?.addEventListener('abort', () => reject(signal.reason), { once: true });
+    worker.onmessage = ({ data }: MessageEvent<Answer<Result, News>>) => {
+      if ('news' in data) onNews?.(data.news);
+      else if ('result' in data) resolve(data.result);
+      else reject(new Error(data.failure));
+    };
+    worker.onerror = ({ message }) => reject(new Error(message || 'The worker did not start'));
+    worker.postMessage(work, transfer);
+  });
 }

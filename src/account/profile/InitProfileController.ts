@@ -11,8 +11,8 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
+import { checkAvatarFace } from '../face/findFace';
 import { enterMainScreen, type LoginServices } from '../routeByUserStatus';
-import { checkAvatarFace } from './avatarFace';
 import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 

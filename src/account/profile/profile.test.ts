@@ -8,7 +8,7 @@ import { InitProfileController } from './InitProfileController';
 import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 
-vi.mock('./avatarFace', () => ({ checkAvatarFace: async () => true }));
+vi.mock('../face/findFace', () => ({ checkAvatarFace: async () => true }));
 vi.mock('@/media/avatar', () => ({
   pickAvatarPhoto: async () => ({ file: new Blob(['no picture']), path: 'local:1' }),
   uploadAvatar: async () => {

@@ -22,12 +22,13 @@ const requests = {
 
 type Needed = Pick<Services, 'store'>;
 
-/**
- * Whether the app may use something of the phone. The first time the app explains itself; then the phone asks, and
- * a refusal leads to the phone's settings.
- */
+/** Whether the app may use something of the phone. The first time the app explains itself; then the phone asks. */
 export async function askPermission(services: Needed, kind: keyof typeof requests): Promise<boolean> {
-  if (!(await explainPermission(services, kind))) return false;
+  return (await explainPermission(services, kind)) && requestPermission(kind);
+}
+
+/** The phone asks; a refusal leads to its settings. */
+export async function requestPermission(kind: keyof typeof requests): Promise<boolean> {
   for (const [request, refused] of requests[kind]) {
     if (await permissions[request]()) continue;
     void offerSettings(t(refused));

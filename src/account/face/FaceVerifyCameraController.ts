@@ -1,0 +1,191 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { User } from '@/api/client/user';
+import { FaceAuthStatus, type FaceVerifyReply } from '@/api/schema/gen/user/v1/user_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { camera } from '@/device/camera';
+import { uploadImage } from '@/media/upload/uploadImage';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { FaceScan } from './FaceScan';
+import { findFace } from './findFace';
+
+const COUNTDOWN = 3;
+const TICK = 100;
+const TICKS = 31;
+/** When the pictures are taken from which the best one is sent. */
+const PICTURE_TICKS = [1, 11, 21];
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/**
+ * Three seconds to get ready, three seconds to nod: if that was a living face, the first picture that shows all of
+ * it goes to the server, once the user agrees. Everything before happens on the phone alone.
+ */
+export class FaceVerifyCameraController implements PageController {
+  stream?: MediaStream;
+  /** Seconds until it begins. */
+  countdown = 0;
+  /** Of the recording, from 0 to 1. */
+  progress = 0;
+  /** The picture that would be sent. */
+  photo?: Blob;
+  /** Another run, or none, has taken the place of older ones. */
+  private run = 0;
+  private isAsking = false;
+  private readonly work: ButtonWork;
+
+  constructor(
+    private readonly services: Pick<Services, 'currentUser' | 'device' | 'reportError'>,
+    private readonly finish: (reply?: FaceVerifyReply) => void,
+  ) {
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'finish' | 'work' | 'run' | 'isAsking'>(this, {
+      stream: observableRef,
+      photo: observableRef,
+      services: false,
+      finish: false,
+      work: false,
+      run: false,
+      isAsking: false,
+    });
+  }
+
+  ready() {
+    void this.start();
+    // Other apps need the camera while this one isn't seen, and nobody can nod to it.
+    const follow = this.services.device.lifecycle.listen((state) => {
+      if (state === 'hidden') this.stop();
+      else if (state === 'resumed' && !this.stream && !this.isAsking) void this.start();
+    });
+    return [follow];
+  }
+
+  close(): void {
+    this.stop();
+  }
+
+  private async start(): Promise<void> {
+    const run = ++this.run;
+    Object.assign(this, { countdown: 0, progress: 0, photo: undefined });
+    const scan = new FaceScan();
+    try {
+      const stream = await this.open(run);
+      if (!stream) return;
+      const following = scan.follow(stream);
+      const pictures = (await this.countDown(run)) && (await this.record(run, stream, scan));
+      scan.end();
+      if (!pictures) return;
+      await following;
+      const photo = scan.isAlive ? await pickCompleteFace(pictures) : undefined;
+      if (run === this.run) await this.ask(photo);
+    } catch (error) {
+      if (run !== this.run) return;
+      showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
+      this.services.reportError(error);
+    } finally {
+      scan.end();
+    }
+  }
+
+  private stop(): void {
+    this.run++;
+    if (this.stream) camera.stop(this.stream);
+    this.stream = undefined;
+  }
+
+  private async open(run: number): Promise<MediaStream | undefined> {
+    const stream = this.stream ?? (await camera.open('front'));
+    if (run !== this.run) {
+      camera.stop(stream);
+      return undefined;
+    }
+    runInAction(() => {
+      this.stream = stream;
+    });
+    return stream;
+  }
+
+  /** False when something came between. */
+  private async countDown(run: number): Promise<boolean> {
+    for (let left = COUNTDOWN; left > 0 && run === this.run; left--) {
+      runInAction(() => {
+        this.countdown = left;
+      });
+      await wait(1000);
+    }
+    if (run !== this.run) return false;
+    runInAction(() => {
+      this.countdown = 0;
+    });
+    return true;
+  }
+
+  private async record(run: number, stream: MediaStream, scan: FaceScan): Promise<Blob[] | undefined> {
+    scan.begin();
+    const pictures: Promise<Blob>[] = [];
+    for (let tick = 1; tick <= TICKS; tick++) {
+      if (PICTURE_TICKS.includes(tick)) pictures.push(camera.takePicture(stream));
+      await wait(TICK);
+      if (run !== this.run) return undefined;
+      runInAction(() => {
+        this.progress = tick / TICKS;
+      });
+    }
+    return Promise.all(pictures);
+  }
+
+  private async ask(photo: Blob | undefined): Promise<void> {
+    runInAction(() => {
+      this.photo = photo;
+    });
+    this.isAsking = true;
+    const isConfirmed = await (photo ? wantsToSubmit() : wantsToRetry());
+    this.isAsking = false;
+    if (photo && isConfirmed) await this.submitPhoto(photo);
+    else if (photo || isConfirmed) void this.start();
+    else this.finish();
+  }
+
+  /** Whatever fails, the picture stays and can be sent again. */
+  private async submitPhoto(photo: Blob): Promise<void> {
+    let reply: FaceVerifyReply | undefined;
+    await this.work.run(async () => {
+      reply = await User.faceVerifyNew(await uploadImage(photo, 'face'));
+    });
+    if (!reply) return this.ask(photo);
+    if (reply.status === FaceAuthStatus.FaceAuthStatus_Success) {
+      runInAction(() => {
+        this.services.currentUser.profile.isVerified = true;
+      });
+    }
+    this.finish(reply);
+  }
+}
+
+async function pickCompleteFace(pictures: readonly Blob[]): Promise<Blob | undefined> {
+  for (const picture of pictures) {
+    const face = await findFace(await createImageBitmap(picture));
+    if (face?.isComplete) return picture;
+  }
+  return undefined;
+}
+
+const wantsToRetry = () =>
+  showConfirmDialog({
+    title: t('faceNotDetected'),
+    cancelText: t('faceVerifyCancel'),
+    confirmText: t('retry'),
+    barrierDismissible: false,
+  });
+
+/** No means another try. */
+const wantsToSubmit = () =>
+  showConfirmDialog({
+    title: t('faceScanDone'),
+    cancelText: t('retry'),
+    confirmText: t('faceVerifySubmit'),
+    barrierDismissible: false,
+  });

@@ -1,0 +1,88 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { User } from '@/api/client/user';
+import { FaceAuthStatus, type FaceVerifyReply } from '@/api/schema/gen/user/v1/user_pb';
+import { mediaHosts } from '@/app/addresses';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { openScreen } from '@/media/openScreen';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { explainPermission, requestPermission } from '@/ui_kit/permissions/askPermission';
+
+const { FaceAuthStatus_UnVerified, FaceAuthStatus_Failed } = FaceAuthStatus;
+
+/** Whether the user's avatar was found to show himself, and the way there. */
+export class FaceVerifyController implements PageController {
+  /** Nothing until the server has told. */
+  status?: FaceAuthStatus;
+  consentGiven = false;
+  /** The server's word on the avatar, asked for once. */
+  private cachedIsFace?: boolean;
+  private isStarting = false;
+
+  constructor(private readonly services: Pick<Services, 'currentUser' | 'store'>) {
+    makeAutoObservable<this, 'services' | 'cachedIsFace' | 'isStarting'>(this, {
+      services: false,
+      cachedIsFace: false,
+      isStarting: false,
+    });
+  }
+
+  ready(): void {
+    void this.loadStatus();
+  }
+
+  setConsent(given: boolean): void {
+    this.consentGiven = given;
+  }
+
+  async loadStatus(): Promise<void> {
+    const reply = await User.getVerifyStatus();
+    if (reply) this.show(reply);
+  }
+
+  async startVerification(): Promise<void> {
+    if (this.isStarting) return;
+    this.isStarting = true;
+    try {
+      if (await this.mayStart()) await this.openVerifyCamera();
+    } finally {
+      this.isStarting = false;
+    }
+  }
+
+  private async mayStart(): Promise<boolean> {
+    this.cachedIsFace ??= await User.getIsFace();
+    if (this.status === undefined) await this.loadStatus();
+    const { status } = this;
+    const refuse = (reason: string) => {
+      showToast(reason);
+      return false;
+    };
+    if (status === undefined) return false;
+    const isUnderReview = this.services.currentUser.profile.avatar.startsWith(mediaHosts.underReview);
+    if (isUnderReview) return refuse(t('avatarReviewTryLater'));
+    if (status !== FaceAuthStatus_UnVerified && status !== FaceAuthStatus_Failed) return false;
+    if (!this.cachedIsFace) return refuse(t('avatarFaceUnclear'));
+    // Who tries again has agreed before.
+    if (status === FaceAuthStatus_UnVerified && !this.consentGiven) return refuse(t('agreeToTermsFirst'));
+    return true;
+  }
+
+  private async openVerifyCamera(): Promise<void> {
+    if (!(await explainPermission(this.services, 'cameraVideo')))
+      return showToast(t('enableCameraAndStorage'));
+    if (!(await requestPermission('cameraPhoto'))) return;
+    const reply = await openScreen<undefined, FaceVerifyReply>(
+      () => import('./FaceVerifyCameraPage'),
+      undefined,
+    );
+    if (reply) this.show(reply);
+  }
+
+  private show({ status }: { status: FaceAuthStatus }): void {
+    runInAction(() => {
+      this.status = status;
+    });
+  }
+}

@@ -1,0 +1,109 @@
+import { observer } from 'mobx-react-lite';
+import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
+import { Page } from '@/ui_kit/layout/Page';
+import { TermsLink } from '../TermsLink';
+import { FaceTips } from './FaceTips';
+import { FaceVerifyController } from './FaceVerifyController';
+import styles from './FaceVerifyPage.module.css';
+
+const {
+  FaceAuthStatus_UnVerified: UNVERIFIED,
+  FaceAuthStatus_Pending: PENDING,
+  FaceAuthStatus_Success: SUCCESS,
+  FaceAuthStatus_Failed: FAILED,
+} = FaceAuthStatus;
+
+export default observer(function FaceVerifyPage() {
+  const verification = usePageController((services) => new FaceVerifyController(services));
+  const { status } = verification;
+  return (
+    <Page testId="verify_face">
+      {status !== undefined && (
+        <div className={styles.content}>
+          <h1 className={styles.title}>{t(status === FAILED ? 'faceVerifyFailed' : 'faceVerification')}</h1>
+          <p className={styles.explanation}>{explanationOf(status)}</p>
+          <Picture isVerified={status === SUCCESS} />
+          <h2 className={styles.heading}>{t(needsTips(status) ? 'faceTips' : 'facePerks')}</h2>
+          <FaceTips show={needsTips(status) ? 'tips' : 'perks'} />
+          <Actions verification={verification} status={status} />
+        </div>
+      )}
+    </Page>
+  );
+});
+
+const needsTips = (status: FaceAuthStatus) => status === UNVERIFIED || status === FAILED;
+
+function explanationOf(status: FaceAuthStatus): string {
+  if (status === FAILED) return t('faceVerifyFailedHint');
+  const benefit = t('faceVerifyBenefit');
+  return status === UNVERIFIED ? `${benefit}\n${t('faceVerifyAvatarHint')}` : benefit;
+}
+
+const Picture = observer(function Picture({ isVerified }: { isVerified: boolean }) {
+  const { avatar, userId } = useServices().currentUser.profile;
+  return (
+    <div className={styles.picture} data-verified={isVerified}>
+      <UserAvatar avatar={avatar} userId={userId} size={294} radius={147} />
+      <AppImage
+        className={styles.seal}
+        source="asset"
+        path={`assets/images/${isVerified ? 'verify_icon' : 'icon_verify_no'}.svg`}
+        width={50}
+        height={50}
+      />
+    </div>
+  );
+});
+
+interface ActionsProps {
+  verification: FaceVerifyController;
+  status: FaceAuthStatus;
+}
+
+const Actions = observer(function Actions({ verification, status }: ActionsProps) {
+  const close = useClose();
+  const changePhoto = () => {
+    close();
+    void openNamedRoute('/me_edit_profile');
+  };
+  const size = { width: 295, height: 44, radius: 22, labelSize: 14 };
+  if (status === PENDING || status === SUCCESS) {
+    return (
+      <p className={styles.actions}>
+        <span className={styles.state}>{t(status === PENDING ? 'faceVerifyPending' : 'faceVerifyDone')}</span>
+      </p>
+    );
+  }
+  return (
+    <div className={styles.actions}>
+      <AppButton {...size} onClick={() => verification.startVerification()}>
+        {t(status === UNVERIFIED ? 'faceVerifyStart' : 'faceVerifyRetry')}
+      </AppButton>
+      <AppButton {...size} kind="secondary" onClick={changePhoto}>
+        {t('changeAvatar')}
+      </AppButton>
+      {status === UNVERIFIED && (
+        <AppCheckbox
+          checked={verification.consentGiven}
+          onChange={(given) => verification.setConsent(given)}
+          size={13}
+          top={1}
+        >
+          <span className={styles.consent}>
+            {t('faceTermsConsent')}
+            <TermsLink page="faceVerification" text="faceTermsLink" />
+          </span>
+        </AppCheckbox>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,90 @@
+import Human, { type FaceResult } from '@vladmandic/human';
+import { doWork } from '@/device/workers';
+import type { Face } from './Face';
+
+/*
+ * Looks for a face in pictures, beside the app: its code and models are larger than the app itself, and nothing
+ * else needs them.
+ */
+
+/** The build gives these files other names; the library asks for them by the old ones. */
+const files: Record<string, string> = import.meta.glob(
+  [
+    '../../../node_modules/@vladmandic/human/models/{blazeface,facemesh}.{json,bin}',
+    '../../../node_modules/@tensorflow/tfjs-backend-wasm/dist/*.wasm',
+  ],
+  { query: '?url', import: 'default', eager: true, exhaustive: true },
+);
+const byName = new Map(Object.entries(files).map(([path, address]) => [nameOf(path), address]));
+const plainFetch = self.fetch;
+self.fetch = (request, options) => {
+  const address = String(request instanceof Request ? request.url : request);
+  return plainFetch(byName.get(nameOf(address)) ?? address, options);
+};
+
+function nameOf(path: string): string {
+  return path.slice(path.lastIndexOf('/') + 1);
+}
+
+const off = { enabled: false };
+const human = new Human({
+  backend: 'wasm',
+  modelBasePath: '/',
+  wasmPath: '/',
+  cacheModels: false,
+  cacheSensitivity: 0,
+  debug: false,
+  filter: off,
+  gesture: off,
+  body: off,
+  hand: off,
+  object: off,
+  segmentation: off,
+  face: {
+    enabled: true,
+    detector: { maxDetected: 1, rotation: false, minConfidence: 0.3 },
+    mesh: { enabled: true },
+    iris: off,
+    emotion: off,
+    description: off,
+  },
+});
+
+doWork(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined> => {
+  const { face } = await human.detect(pixelsOf(picture));
+  return face[0] && describe(face[0]);
+});
+
+const LONGEST_SIDE = 640;
+
+function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {
+  const [width, height] =
+    'displayWidth' in picture
+      ? [picture.displayWidth, picture.displayHeight]
+      : [picture.width, picture.height];
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
+  const canvas = new OffscreenCanvas(Math.round(width * scale), Math.round(height * scale));
+  const context = canvas.getContext('2d', { willReadFrequently: true })!;
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  picture.close();
+  return context.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+/** Points of the mesh. */
+const NOSE_BASE = 2;
+const NOSE_TIP = 1;
+const LEFT_EYE = 33;
+const RIGHT_EYE = 263;
+
+/** The model places every point, hidden ones too: on a face turned away the nose lies beyond an eye. */
+function describe({ mesh, meshRaw }: FaceResult): Face {
+  const across = (point: number) => mesh[point]![0];
+  const [left, nose, right] = [across(LEFT_EYE), across(NOSE_TIP), across(RIGHT_EYE)];
+  const share = (nose - left) / (right - left);
+  return {
+    hasEyesAndNose: right > left && share > 0 && share < 1,
+    isComplete:
+      share > 0.1 && share < 0.9 && meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1),
+    noseBase: mesh[NOSE_BASE]![1],
+  };
+}
