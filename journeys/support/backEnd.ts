@@ -31,13 +31,13 @@ export async function newAccount() {
 }
 
 /** Somebody of this test's own, with a password and a profile. */
-export async function newUser({ password = 'quon2024', nickname = '小满' } = {}) {
+export async function newUser({ password = 'quon2024', nickname = '小满', isFace = false } = {}) {
   const { phone, userId, token } = await newAccount();
   const user = createClient(User, gateway());
   const headers = { Authorization: `Bearer ${token}` };
   const { value: key } = await createClient(Login, gateway()).getPublicKey({});
   await user.initPwd({ password: await encryptRsa(key, password) }, { headers });
-  await user.initProfile({ nickname, birthday: '1999-06-18' }, { headers });
+  await user.initProfile({ nickname, birthday: '1999-06-18', isFace }, { headers });
   return { phone, password, userId, token };
 }
 

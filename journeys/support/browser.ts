@@ -1,7 +1,7 @@
 import { type Browser, chromium } from 'playwright-core';
 import { findChromium } from '../../scripts/steps';
 
-export const launchOptions = () => ({
+export const launchOptions = (film?: string) => ({
   executablePath: findChromium(),
   args: [
     '--disable-gpu',
@@ -11,13 +11,15 @@ export const launchOptions = () => ({
     '--disable-component-update',
     '--disable-sync',
     '--use-fake-device-for-media-stream',
+    ...(film ? [`--use-file-for-fake-video-capture=${film}`] : []),
   ],
 });
 
-let browser: Promise<Browser> | undefined;
+const browsers = new Map<string | undefined, Promise<Browser>>();
 
-/** One browser for each file of journeys; it ends with the process. */
-export function openBrowser(): Promise<Browser> {
-  browser ??= chromium.launch(launchOptions());
+/** One browser for each file of journeys, and for each film that its camera sees; it ends with the process. */
+export function openBrowser(film?: string): Promise<Browser> {
+  const browser = browsers.get(film) ?? chromium.launch(launchOptions(film));
+  browsers.set(film, browser);
   return browser;
 }

@@ -11,6 +11,8 @@ export interface PhoneOptions extends BrowserContextOptions {
   theme?: 'light' | 'dark';
   /** Where the app is opened; the servers of all journeys unless told otherwise. */
   address?: string;
+  /** An MJPEG file: what the phone's camera sees. */
+  film?: string;
 }
 
 export interface Phone {
@@ -28,9 +30,10 @@ export async function phone({
   language = 'zh',
   theme = 'light',
   address,
+  film,
   ...options
 }: PhoneOptions = {}): Promise<Phone> {
-  const browser = await openBrowser();
+  const browser = await openBrowser(film);
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },
     deviceScaleFactor: 2,

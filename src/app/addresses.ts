@@ -8,19 +8,16 @@ export const website = {
   home: `${site}/`,
   terms: `${site}/terms/user.html`,
   privacy: `${site}/terms/privacy.html`,
-<<<<<<< HEAD
   valueAddedTerms: `${site}/terms/increment.html`,
   sparkTerms: `${site}/terms/charge.html`,
   contentPolicy: `${site}/terms/post.html`,
+  faceVerification: `${site}/terms/verify.html`,
 };
 
 /** Every website in China names its entry in the public record, and where it can be looked up. */
 export const siteRecord = {
   number: import.meta.env?.VITE_SITE_RECORD ?? '京ICP备00000000号-1A',
   query: import.meta.env?.VITE_SITE_RECORD_QUERY ?? `${site}/#/Integrated/recordQuery`,
-=======
-  faceVerification: `${site}/terms/verify.html`,
->>>>>>> 40c06c7 (Users verify their face: a nod before the camera, looked at on the phone alone)
 };
 
 /** Sites whose pages the app shows itself: the product's own, and those that a build names, separated by commas. */

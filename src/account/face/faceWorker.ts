@@ -83,8 +83,7 @@ function describe({ mesh, meshRaw }: FaceResult): Face {
   const share = (nose - left) / (right - left);
   return {
     hasEyesAndNose: right > left && share > 0 && share < 1,
-    isComplete:
-      share > 0.1 && share < 0.9 && meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1),
+    isComplete: share > 0.1 && share < 0.9 && meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1),
     noseBase: mesh[NOSE_BASE]![1],
   };
 }

@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import { control, newUser } from '../support/backEnd';
+import { signedInPhone } from '../support/signIn';
+import { filmFace } from './film';
+
+async function startCheck(film: string) {
+  const user = await newUser({ isFace: true });
+  const { page } = await signedInPhone({ language: 'en', permissions: ['camera'], film }, user);
+  await page.evaluate(() => {
+    location.hash = '/me_verify_face';
+  });
+  const start = page.getByRole('button', { name: 'I am ready' });
+  await start.click();
+  await page.getByText('Agree to Terms First').waitFor();
+  await page.getByRole('checkbox').click();
+  await start.click();
+  await page.getByRole('button', { name: 'Tap to Enable Permissions' }).click();
+  return { page, user };
+}
+
+it('verifies whoever nods, once the reviewers agree', async () => {
+  const { page, user } = await startCheck(await filmFace('nod', 100));
+  await page.getByText('Keep Face in Frame').waitFor();
+  await page.getByRole('button', { name: 'Submit' }).click();
+  await page.getByText('Under Review').waitFor();
+
+  await control('review', { kind: 'face', id: user.userId, approved: true });
+  await page.getByTestId('verify_face').getByRole('button', { name: 'Back' }).click();
+  await page.evaluate(() => {
+    location.hash = '/me_verify_face';
+  });
+  await page.getByText('Verified', { exact: true }).waitFor();
+});
+
+it('takes a face that holds still for a picture', async () => {
+  const { page } = await startCheck(await filmFace('still', 0));
+  await page.getByText('Face not Detected').waitFor();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByText('Keep Face in Frame').waitFor();
+  await page.getByText('Face not Detected').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect.poll(() => page.getByRole('button', { name: 'I am ready' }).isVisible()).toBe(true);
+});
