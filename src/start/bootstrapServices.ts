@@ -21,7 +21,7 @@ import type { readDeviceModel } from '@/device/info';
 import type { Notifications } from '@/device/notifications';
 import type { Table } from '@/device/storage/Table';
 import { LazyIm } from '@/im/service/LazyIm';
-import { openMedia } from '@/media/openMedia';
+import { openMedia, streamMedia } from '@/media/openMedia';
 import { hideLoading, overlay, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { hasAcceptedConsent, startAfterConsent } from './consent';
 import { openAppLink } from './openAppLink';
@@ -96,6 +96,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     links,
     push: new PushService(device.push, notifications, links),
     openMedia: (reference, onlyKept) => openMedia({ device, currentUser }, reference, onlyKept),
+    streamMedia: (reference) => streamMedia(currentUser, reference),
     reportError,
     leaveApp,
   };

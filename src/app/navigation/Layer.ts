@@ -23,7 +23,8 @@ interface Held {
   endings?: readonly Ending[];
 }
 
-export type LayerKind = 'page' | 'sheet' | 'dialog';
+/** A viewer covers the screen like a page, but what lies beneath shows while its picture comes and goes. */
+export type LayerKind = 'page' | 'sheet' | 'dialog' | 'viewer';
 
 export interface LayerOptions {
   kind: LayerKind;

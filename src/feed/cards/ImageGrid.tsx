@@ -1,14 +1,30 @@
+import type { MouseEvent } from 'react';
 import type { PostImage, PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { w } from '@/ui_kit/layout/units';
 import styles from './ImageGrid.module.css';
 import { blockWidth, singleSize, squareSides } from './photoLayout';
 
-/** Up to nine photos in one block with round corners. */
-export function ImageGrid({ images }: { images: readonly PostImage[] }) {
+interface ImageGridProps {
+  images: readonly PostImage[];
+  onOpen: (index: number, placeOf: (index: number) => Element | undefined) => void;
+}
+
+/** Up to nine photos in one block with round corners; a tap on one shows it over the whole screen. */
+export function ImageGrid({ images, onOpen }: ImageGridProps) {
+  const open = (index: number) => (event: MouseEvent) => {
+    const { parentElement } = event.currentTarget;
+    onOpen(index, (place) => parentElement?.children[place]);
+  };
   if (images.length === 1) {
     const [photo] = images;
-    return <AppImage source="network" path={photo!.url} radius={10} {...singleSize(photo!, 300)} />;
+    return (
+      <Pressable press="none" className={styles.single} label={t('image')} onClick={open(0)}>
+        <AppImage source="network" path={photo!.url} radius={10} {...singleSize(photo!, 300)} />
+      </Pressable>
+    );
   }
   const sides = squareSides(images.length);
   if (sides.length === 0) return null;
@@ -16,7 +32,9 @@ export function ImageGrid({ images }: { images: readonly PostImage[] }) {
     <div className={styles.grid} style={{ width: w(blockWidth(images.length)) }}>
       {images.map(({ url }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
-        <AppImage key={index} source="network" path={url} width={sides[index]} />
+        <Pressable key={index} press="none" label={t('image')} onClick={open(index)}>
+          <AppImage source="network" path={url} width={sides[index]} />
+        </Pressable>
       ))}
     </div>
   );

@@ -7,6 +7,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import type { Post } from '../store/Post';
+import { mediaOf, openPostViewer } from '../viewer/openPostViewer';
 import { ImageGrid, PostVideoCover } from './ImageGrid';
 import styles from './PostCard.module.css';
 import { isUnderReview } from './postCover';
@@ -41,7 +42,10 @@ export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
       ) : type === PostType.VIDEO && video ? (
         <PostVideoCover video={video} />
       ) : (
-        <ImageGrid images={images} />
+        <ImageGrid
+          images={images}
+          onOpen={(index, placeOf) => void openPostViewer(mediaOf(post), index, placeOf)}
+        />
       )}
     </div>
   );

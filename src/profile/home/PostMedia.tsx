@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
-import { openPostPage } from '@/feed/store/postHelpers';
+import { mediaOf, openPostViewer } from '@/feed/viewer/openPostViewer';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -11,14 +11,15 @@ import type { UserHomeController } from './UserHomeController';
 
 /** The photos and videos of his latest posts, and the way to all of them. */
 export const PostMedia = observer(function PostMedia({ home }: { home: UserHomeController }) {
+  const grid = useRef<HTMLDivElement>(null);
   const { userId, posts, postList, homepage } = home;
   if (postList.ids.length === 0) return null;
   const openAll = () =>
     openNamedRoute('/user_user_post', { userId, hidesLikes: homepage?.hiddenLikingList ?? false });
   // What he only forwarded is somebody else's.
-  const own = postList.ids.flatMap((id) => {
+  const media = postList.ids.flatMap((id) => {
     const { post, forward } = posts.entry(id) ?? {};
-    return post && !forward && post.authorId === userId ? [post] : [];
+    return post && !forward && post.authorId === userId ? mediaOf(post) : [];
   });
   return (
     <>
@@ -26,23 +27,23 @@ export const PostMedia = observer(function PostMedia({ home }: { home: UserHomeC
         {t('seeHisPosts')}
         <Icon name="assets/svgs/arrow_right.svg" width={11} color="var(--placeholder)" />
       </Pressable>
-      <div className={styles.grid}>
-        {own.map((post) => {
-          const isVideo = post.type === PostType.VIDEO;
-          const pictures = isVideo ? [post.video?.coverUrl ?? ''] : post.images.map(({ url }) => url);
-          return pictures.map((url, index) => (
-            <Pressable
-              // biome-ignore lint/suspicious/noArrayIndexKey: a post's pictures keep their places
-              key={`${post.postId} ${index}`}
-              className={styles.tile}
-              label={t(isVideo ? 'video' : 'image')}
-              onClick={() => openPostPage(post.postId, post.type)}
-            >
-              <AppImage source="network" path={url} fallback="assets/source/image_broken.svg" fit="cover" />
-              {isVideo && <AppImage source="asset" path="assets/images/video_play_44.svg" width={36} />}
-            </Pressable>
-          ));
-        })}
+      <div ref={grid} className={styles.grid}>
+        {media.map(({ postId, indexInPost, isVideo, cover, url }, index) => (
+          <Pressable
+            key={`${postId} ${indexInPost}`}
+            className={styles.tile}
+            label={t(isVideo ? 'video' : 'image')}
+            onClick={() => void openPostViewer(media, index, (place) => grid.current?.children[place])}
+          >
+            <AppImage
+              source="network"
+              path={cover ?? url}
+              fallback="assets/source/image_broken.svg"
+              fit="cover"
+            />
+            {isVideo && <AppImage source="asset" path="assets/images/video_play_44.svg" width={36} />}
+          </Pressable>
+        ))}
       </div>
     </>
   );

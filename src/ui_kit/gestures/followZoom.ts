@@ -9,11 +9,16 @@ const ENLARGED = 2;
  * Enlarges an element's content with two fingers, a double tap or a trackpad, and lets one finger or the mouse move
  * what is enlarged. What shows whole leaves one finger to the pages around it. Returns the way to stop.
  */
-export function followZoom(box: HTMLElement, content: HTMLElement): () => void {
+export function followZoom(
+  box: HTMLElement,
+  content: HTMLElement,
+  { onTap }: { onTap?: () => void } = {},
+): () => void {
   const listening = new AbortController();
   let zoom: Zoom = WHOLE;
   let held: Zoom = WHOLE;
   let lastTap = 0;
+  let tapping: ReturnType<typeof setTimeout> | undefined;
 
   const show = (next: Zoom, transition = 'none') => {
     zoom = next;
@@ -27,9 +32,12 @@ export function followZoom(box: HTMLElement, content: HTMLElement): () => void {
   };
 
   const stopDrags = followDrags(box, {
-    begins: () => {
+    begins: ({ x, y }) => {
       held = zoom;
-      return zoom.scale > 1;
+      // At its edge an enlarged picture lets go: the next one comes.
+      const furthest = ((zoom.scale - 1) * box.offsetWidth) / 2;
+      const isAtEdge = Math.abs(x) > Math.abs(y) && Math.sign(x) * zoom.x >= furthest - 1;
+      return zoom.scale > 1 && !isAtEdge;
     },
     moves: ({ x, y }) => show({ ...held, x: held.x + x, y: held.y + y }),
     ends: rest,
@@ -46,12 +54,17 @@ export function followZoom(box: HTMLElement, content: HTMLElement): () => void {
   const tap = ({ clientX, clientY, timeStamp }: MouseEvent) => {
     const double = timeStamp - lastTap < DOUBLE_TAP;
     lastTap = double ? 0 : timeStamp;
-    if (!double) return;
+    clearTimeout(tapping);
+    if (!double) {
+      if (onTap) tapping = setTimeout(onTap, DOUBLE_TAP);
+      return;
+    }
     zoom = zoom.scale > 1 ? WHOLE : zoomBy(zoom, ENLARGED, ...fromMiddle(clientX, clientY));
     rest();
   };
   box.addEventListener('click', tap, { signal: listening.signal });
   return () => {
+    clearTimeout(tapping);
     stopDrags();
     stopPinches();
     listening.abort();

@@ -18,7 +18,7 @@ export const LayerStack = observer(function LayerStack() {
         <LayerView
           layer={layer}
           covered={pageAbove !== undefined}
-          blocked={above.some((other) => !other.closed && other.kind !== 'page')}
+          blocked={above.some(({ closed, kind }) => !closed && (kind === 'sheet' || kind === 'dialog'))}
         />
       </Activity>
     );
@@ -77,7 +77,7 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
           else layer.settle();
         }}
       >
-        {layer.kind !== 'page' && (
+        {(layer.kind === 'sheet' || layer.kind === 'dialog') && (
           // The barrier is for pointers; the keyboard and screen readers have the back button and the sheet's own.
           // The second half of a double tap that opened the layer must not close it.
           <div

@@ -1,0 +1,123 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
+import { usePeople } from '@/people/People';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { TopBar } from '@/ui_kit/layout/TopBar';
+import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
+import type { Viewer } from '@/ui_kit/viewer/Viewer';
+import { AuthorAvatar, AuthorName } from '../cards/Author';
+import { LikeButton } from '../cards/LikeButton';
+import { nameWithCount } from '../cards/nameWithCount';
+import type { Post } from '../store/Post';
+import { checkCommentPermission } from '../store/permissions';
+import { sharePost } from '../store/postHelpers';
+import { usePostStore } from '../store/postStoreOf';
+import type { PostMediaItem } from './openPostViewer';
+import styles from './PostViewerBars.module.css';
+
+interface BarProps {
+  viewer: Viewer<PostMediaItem>;
+}
+
+/** Over a post's photo or video: which one it is, whose, and what can be done about the post. */
+export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarProps) {
+  const posts = usePostStore();
+  const { postId, indexInPost, isVideo } = viewer.item;
+  const post = posts.post(postId);
+  if (!post) return null;
+  const openPost = () => {
+    // Whoever came from the post's own page is back there.
+    void viewer.leave();
+    void openNamedRoute(isVideo ? '/community_post_video' : '/community_post_image', { postId });
+  };
+  return (
+    <>
+      <div className={styles.top}>
+        <TopBar
+          clear
+          title={isVideo ? '' : `${indexInPost + 1}/${post.images.length}`}
+          start={<NavBackButton color="#ffffff" onClick={viewer.leave} />}
+          end={
+            <Pressable label={t('more')} onClick={() => sharePost(posts, postId)}>
+              <Icon name="assets/images/button_more_horizontal_44.svg" width={44} />
+            </Pressable>
+          }
+        />
+      </div>
+      <footer className={styles.bottom}>
+        <Author post={post} />
+        {post.content && (
+          <ExpandableText
+            className={styles.text}
+            text={post.content}
+            mentions={post.mentions ?? 'any'}
+            topics
+            maxLines={2}
+            expandLabel={t('fullText')}
+            onExpand={openPost}
+          />
+        )}
+        <Actions post={post} onOpen={openPost} />
+      </footer>
+    </>
+  );
+});
+
+const Author = observer(function Author({ post }: { post: Post }) {
+  const people = usePeople();
+  const { authorId, releaseTime, address } = post;
+  const { isSelf, isFollowing } = people.of(authorId);
+  return (
+    <div className={styles.author}>
+      <AuthorAvatar userId={authorId} size={35} sealed />
+      <div className={styles.who}>
+        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={200} seal={false} />
+        <p className={styles.when}>{[releaseTime || t('justNow'), address].filter(Boolean).join(' · ')}</p>
+      </div>
+      {!isSelf && !isFollowing && (
+        <Pressable className={styles.follow} onClick={() => people.follow(authorId)}>
+          {t('follow')}
+        </Pressable>
+      )}
+    </div>
+  );
+});
+
+const Actions = observer(function Actions({ post, onOpen }: { post: Post; onOpen: () => void }) {
+  const posts = usePostStore();
+  const { postId, authorId, like, likeCount, commentCount, forwardCount } = post;
+  const mayComment = checkCommentPermission(post, posts.people.of(authorId)) === 'ok';
+  return (
+    <div className={styles.actions}>
+      <LikeButton
+        className={styles.action}
+        like={like}
+        count={likeCount}
+        size={18}
+        onClick={() => posts.like(postId, !like)}
+      >
+        {likeCount || t('like')}
+      </LikeButton>
+      <Pressable
+        className={styles.action}
+        label={nameWithCount(t('comment'), commentCount)}
+        aria-disabled={!mayComment}
+        onClick={() => mayComment && onOpen()}
+      >
+        <Icon name="assets/images/icon_comment_18.svg" width={18} />
+        {commentCount || t('comment')}
+      </Pressable>
+      <Pressable
+        className={styles.action}
+        label={nameWithCount(t('forward'), forwardCount)}
+        onClick={() => sharePost(posts, postId)}
+      >
+        <Icon name="assets/images/icon_share_18.svg" width={18} />
+        {forwardCount || t('forward')}
+      </Pressable>
+    </div>
+  );
+});

@@ -1,0 +1,55 @@
+const HOLD = 500;
+/** Moved further than this (in pixels), a finger does something else. */
+const TREMBLE = 8;
+
+/** Tells when a finger rests on an element, and when it is lifted after that. Returns the way to stop. */
+export function followHold(element: HTMLElement, begins: () => void, ends?: () => void): () => void {
+  const listening = new AbortController();
+  const { signal } = listening;
+  let holding: ReturnType<typeof setTimeout> | undefined;
+  let start = { x: 0, y: 0 };
+  let isHeld = false;
+
+  const stop = () => {
+    clearTimeout(holding);
+    if (isHeld) ends?.();
+    isHeld = false;
+  };
+  element.addEventListener(
+    'pointerdown',
+    ({ clientX: x, clientY: y, button, isPrimary }) => {
+      stop();
+      if (button !== 0 || !isPrimary) return;
+      start = { x, y };
+      holding = setTimeout(() => {
+        isHeld = true;
+        begins();
+      }, HOLD);
+    },
+    { signal },
+  );
+  element.addEventListener(
+    'pointermove',
+    ({ clientX: x, clientY: y }) => {
+      if (!isHeld && Math.hypot(x - start.x, y - start.y) > TREMBLE) stop();
+    },
+    { signal },
+  );
+  element.addEventListener('pointerup', stop, { signal });
+  element.addEventListener('pointercancel', stop, { signal });
+  // A phone's own menu for pictures must not open, and lifting the finger is no tap.
+  element.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
+  element.addEventListener(
+    'click',
+    (event) => {
+      if (!isHeld) return;
+      event.stopPropagation();
+      event.preventDefault();
+    },
+    { signal, capture: true },
+  );
+  return () => {
+    stop();
+    listening.abort();
+  };
+}

@@ -1,0 +1,58 @@
+import { useEffect, useRef, useState } from 'react';
+import { t } from '@/app/texts/texts';
+import { LoadingMark } from '../feedback/LoadingMark';
+import { followHold } from '../gestures/followHold';
+import { followZoom } from '../gestures/followZoom';
+import { usePicture } from '../images/usePicture';
+import styles from './slides.module.css';
+import type { ViewerItem } from './Viewer';
+
+interface PhotoSlideProps {
+  item: ViewerItem;
+  isShown: boolean;
+  onTap?: () => void;
+  onHold?: () => void;
+}
+
+/** The small picture at once, and the full one over it as soon as it is there. */
+export function PhotoSlide({ item: { url, full = url }, isShown, onTap, onHold }: PhotoSlideProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const small = usePicture(url);
+  const large = usePicture(full === url ? undefined : full);
+  const [arrived, setArrived] = useState<string>();
+  useEffect(() => {
+    if (!isShown) return;
+    const { current } = content;
+    const stopZoom = followZoom(box.current!, current!, { onTap });
+    const stopHolds = onHold && followHold(box.current!, onHold);
+    return () => {
+      stopZoom();
+      stopHolds?.();
+      current!.style.transform = '';
+    };
+  }, [isShown, onTap, onHold]);
+  return (
+    <div ref={box} className={styles.slide}>
+      <div ref={content} className={styles.content}>
+        {small.address && <img className={styles.picture} src={small.address} alt="" draggable={false} />}
+        {large.address && (
+          <img
+            className={`${styles.picture} ${styles.full}`}
+            data-arrived={arrived === large.address}
+            src={large.address}
+            alt=""
+            decoding="async"
+            draggable={false}
+            onLoad={() => setArrived(large.address)}
+          />
+        )}
+      </div>
+      {!small.address && !arrived && (
+        <div className={styles.middle}>
+          {small.failed && large.failed !== false ? t('imageLoadFailed') : <LoadingMark size={30} />}
+        </div>
+      )}
+    </div>
+  );
+}

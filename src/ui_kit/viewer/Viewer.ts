@@ -1,0 +1,51 @@
+import { makeAutoObservable } from 'mobx';
+
+/** A picture or video however it is named: by its web address, its object path, or its path on the phone. */
+export interface ViewerItem {
+  url: string;
+  /** The picture in its full size; `url` shows until it is there. */
+  full?: string;
+  /** `url` is a video, and this the picture that it begins with. */
+  cover?: string;
+  isVideo?: boolean;
+}
+
+export interface ViewerMotion {
+  /** Moves to the item beside the one that shows. */
+  turn(step: 1 | -1): void;
+  leave(): Promise<void>;
+}
+
+/** Pictures and videos that fill the screen one at a time. */
+export class Viewer<Item extends ViewerItem = ViewerItem> {
+  isLeaving = false;
+  motion?: ViewerMotion;
+
+  constructor(
+    readonly items: readonly Item[],
+    public index: number,
+    private readonly close: () => void,
+  ) {
+    makeAutoObservable<this, 'close'>(
+      this,
+      { items: false, close: false, motion: false },
+      { autoBind: true },
+    );
+  }
+
+  get item(): Item {
+    return this.items[this.index]!;
+  }
+
+  show(index: number): void {
+    this.index = Math.min(Math.max(index, 0), this.items.length - 1);
+  }
+
+  /** The picture goes back to where it came from, and the page beneath is there again. */
+  async leave(): Promise<void> {
+    if (this.isLeaving) return;
+    this.isLeaving = true;
+    await this.motion?.leave();
+    this.close();
+  }
+}

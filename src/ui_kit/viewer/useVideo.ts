@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react';
+import { useServices } from '@/app/services';
+import { imageCacheKeyFromUrl } from '../images/imageCacheKeyFromUrl';
+
+interface Video {
+  /** What a `video` can play, as soon as it is known. */
+  address?: string;
+  failed?: boolean;
+}
+
+/** A video by its path on the phone, its web address, or its object path. What the phone hasn't kept plays while it loads. */
+export function useVideo(reference: string | undefined): Video {
+  const { device, openMedia, streamMedia } = useServices();
+  const [shown, setShown] = useState<{ reference?: string; video: Video }>({ video: {} });
+  useEffect(() => {
+    if (!reference) return;
+    let isLeft = false;
+    const show = (video: Video) => !isLeft && setShown({ reference, video });
+    const kept = device.mediaAddresses.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
+      openMedia(reference, true),
+    );
+    kept.loaded
+      .catch(() => streamMedia(reference))
+      .then(
+        (address) => show({ address }),
+        () => show({ failed: true }),
+      );
+    return () => {
+      isLeft = true;
+      kept.release();
+    };
+  }, [reference, device, openMedia, streamMedia]);
+  return shown.reference === reference ? shown.video : {};
+}
