@@ -10,6 +10,7 @@ import { outsideApps } from '@/device/outsideApps';
 import { singleInstance } from '@/device/singleInstance';
 import { openSocket } from '@/device/socket';
 import { openTable } from '@/device/storage/Table';
+import * as videos from '@/device/videos/videos';
 
 /** What tests reach from outside: the whole device layer without the app. */
 const exposed = {
@@ -25,6 +26,7 @@ const exposed = {
   outsideApps,
   readDeviceModel,
   singleInstance,
+  videos,
 };
 
 declare global {

@@ -12,8 +12,13 @@ export const tasks = {
   /** A JPEG below a size in bytes. */
   async compress({ file, target, bounds }: { file: Blob; target: number; bounds?: Bounds }): Promise<Blob> {
     const picture = await decode(file);
-    const encode = async (quality: number, least: Bounds) =>
-      encodeJpeg(await scale(picture, Math.max(...ratios(least, picture))), quality);
+    // Only another size is drawn anew: most passes differ in their quality alone.
+    let drawn: { factor: number; canvas: OffscreenCanvas } | undefined;
+    const encode = async (quality: number, least: Bounds) => {
+      const factor = Math.min(1, Math.max(...ratios(least, picture)));
+      if (drawn?.factor !== factor) drawn = { factor, canvas: draw(await scale(picture, factor)) };
+      return encodeJpeg(drawn.canvas, quality);
+    };
     return compressToSize(file.size, target, encode, bounds);
   },
 
@@ -23,9 +28,12 @@ export const tasks = {
     // Asked for a part of a photograph that was taken sideways, Chromium gives another one. Drawing is right.
     const part = new OffscreenCanvas(area.width, area.height);
     part.getContext('2d')!.drawImage(await decode(file), -area.x, -area.y);
-    const picture = await scale(part.transferToImageBitmap(), Math.min(...ratios(most, area)));
+    const picture = await scale(
+      await hold(Promise.resolve(part.transferToImageBitmap())),
+      Math.min(...ratios(most, area)),
+    );
     const { width, height } = picture;
-    return { file: await encodeJpeg(picture, 90), width, height };
+    return { file: await encodeJpeg(draw(picture), 90), width, height };
   },
 
   /** A picture's size, and smaller ones to show in its place where it is large. */
@@ -38,8 +46,8 @@ export const tasks = {
     return {
       width,
       height,
-      preview: longer > SCREEN ? await encodeJpeg(large, 85) : undefined,
-      thumbnail: await encodeJpeg(small, 80),
+      preview: longer > SCREEN ? await encodeJpeg(draw(large), 85) : undefined,
+      thumbnail: await encodeJpeg(draw(small), 80),
     };
   },
 
@@ -69,12 +77,24 @@ export interface Area extends Bounds {
   y: number;
 }
 
-doWork(
-  ({ task, order }: { task: keyof typeof tasks; order: never }) => tasks[task](order) as Promise<unknown>,
-);
+/** What the work at hand holds. Left to the browser, it would fill the memory long after. */
+const held: ImageBitmap[] = [];
+
+doWork(async ({ task, order }: { task: keyof typeof tasks; order: never }): Promise<unknown> => {
+  try {
+    return await tasks[task](order);
+  } finally {
+    for (const picture of held.splice(0)) picture.close();
+  }
+});
 
 /** Upright, as the camera noted it. */
-const decode = (file: Blob) => createImageBitmap(file);
+const decode = (file: Blob) => hold(createImageBitmap(file));
+
+async function hold(picture: Promise<ImageBitmap>): Promise<ImageBitmap> {
+  held.push(await picture);
+  return picture;
+}
 
 const ratios = (bounds: Bounds, picture: Bounds) => [
   bounds.width / picture.width,
@@ -83,19 +103,24 @@ const ratios = (bounds: Bounds, picture: Bounds) => [
 
 function scale(picture: ImageBitmap, factor: number): ImageBitmap | Promise<ImageBitmap> {
   if (factor >= 1) return picture;
-  return createImageBitmap(picture, {
-    resizeWidth: Math.max(1, Math.round(picture.width * factor)),
-    resizeHeight: Math.max(1, Math.round(picture.height * factor)),
-    resizeQuality: 'high',
-  });
+  return hold(
+    createImageBitmap(picture, {
+      resizeWidth: Math.max(1, Math.round(picture.width * factor)),
+      resizeHeight: Math.max(1, Math.round(picture.height * factor)),
+      resizeQuality: 'high',
+    }),
+  );
 }
 
-function encodeJpeg(picture: ImageBitmap, quality: number): Promise<Blob> {
+function draw(picture: ImageBitmap): OffscreenCanvas {
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   const context = canvas.getContext('2d')!;
   // What is clear would turn black.
   context.fillStyle = '#ffffff';
   context.fillRect(0, 0, picture.width, picture.height);
   context.drawImage(picture, 0, 0);
-  return canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });
+  return canvas;
 }
+
+const encodeJpeg = (canvas: OffscreenCanvas, quality: number) =>
+  canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });

@@ -1,0 +1,53 @@
+import { readdirSync } from 'node:fs';
+import sharp from 'sharp';
+import { openBrowser } from '../journeys/support/browser';
+import type { Measurement } from '../scripts/bench';
+import { median } from './median';
+import { servePage } from './pages/servePage';
+
+const PHOTOS = 9;
+const ROUNDS = 3;
+const SECONDS = 30;
+const folder = 'backend/seed/photos';
+
+export const name = 'Photos and videos on their way to an upload';
+
+export async function measure(): Promise<Measurement[]> {
+  const { address, stop } = await servePage('media.html');
+  const page = await (await openBrowser()).newPage();
+  const photos = await Promise.all(readdirSync(folder).slice(0, PHOTOS).map(enlarge));
+  await page.route('**/photo-*', (route) =>
+    route.fulfill({
+      contentType: 'image/jpeg',
+      body: photos[Number(route.request().url().split('-').at(-1))],
+    }),
+  );
+  await page.goto(address);
+  await page.waitForFunction(() => 'media' in window);
+  const addresses = photos.map((_, index) => `/photo-${index}`);
+  const rounds = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    rounds.push(await page.evaluate((photos) => window.media.compressPhotos(photos), addresses));
+  }
+  const video = await page.evaluate((seconds) => window.media.workOnVideo(seconds), SECONDS);
+  await page.close();
+  stop();
+  const ready = median(rounds.map(({ time }) => time));
+  const longestTask = Math.max(...rounds.map((round) => round.longestTask));
+  return [
+    { what: 'nine photos of 12 megapixels, ready to upload', value: ready, unit: 'ms', limit: 3000 },
+    { what: 'the longest that the page stood still meanwhile', value: longestTask, unit: 'ms', limit: 50 },
+    { what: `${video.megabytes.toFixed()} MB of video, cut`, value: video.trim, unit: 'ms', limit: 500 },
+    { what: '15 pictures for the strip', value: video.frames, unit: 'ms' },
+    {
+      what: 'a second of 1920 x 1080, compressed in',
+      value: video.compress / SECONDS,
+      unit: 'ms',
+      limit: 333,
+    },
+  ];
+}
+
+/** As a phone of today takes it. */
+const enlarge = (photo: string) =>
+  sharp(`${folder}/${photo}`).resize(4000, 3000, { fit: 'cover' }).jpeg({ quality: 95 }).toBuffer();

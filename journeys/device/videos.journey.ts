@@ -1,0 +1,80 @@
+import { readFile } from 'node:fs/promises';
+import {
+  ALL_FORMATS,
+  BufferSource,
+  BufferTarget,
+  Conversion,
+  Input,
+  Mp4OutputFormat,
+  Output,
+} from 'mediabunny';
+import { expect, it } from 'vitest';
+import { startHost } from '../../host/hostForTests';
+import { builtPage } from '../support/builtPage';
+import { phone } from '../support/phone';
+
+const files = builtPage(import.meta.dirname, 'device.html');
+
+/** 9 seconds, 720 x 1280, with sound. */
+const BROOK = 'backend/seed/videos/brook.mp4';
+
+/** The video as of a phone that was held sideways: only a note in the file says so. */
+async function turned(file: Uint8Array): Promise<Buffer> {
+  const input = new Input({ source: new BufferSource(file), formats: ALL_FORMATS });
+  const output = new Output({ format: new Mp4OutputFormat(), target: new BufferTarget() });
+  await (await Conversion.init({ input, output, video: { rotate: 90 } })).execute();
+  return Buffer.from(output.target.buffer!);
+}
+
+async function openVideo(file: Buffer) {
+  const { page } = await phone({ address: `http://${await startHost({}, files)}/device.html` });
+  await page.route('**/video', (route) => route.fulfill({ body: file }));
+  await page.waitForFunction(() => 'device' in window);
+  return page;
+}
+
+it('cuts a video where it was told, and makes it smaller with its sound and the right way up', async () => {
+  const page = await openVideo(await turned(await readFile(BROOK)));
+  const made = await page.evaluate(async () => {
+    const { trimVideo, compressVideoToSize, readVideoFrames } = window.device.videos;
+    const file = await (await fetch('/video')).blob();
+    const look = async (made: Blob) => {
+      const video = document.createElement('video');
+      video.src = URL.createObjectURL(made);
+      video.muted = true;
+      await video.play();
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      const { videoWidth, videoHeight, duration } = video;
+      const sound = (video as unknown as { webkitAudioDecodedByteCount: number }).webkitAudioDecodedByteCount;
+      return { videoWidth, videoHeight, seconds: Math.round(duration), hasSound: sound > 0 };
+    };
+    const shares: number[] = [];
+    const frames: Blob[] = [];
+    const small = await compressVideoToSize(file, 1, { onProgress: (share) => shares.push(share) });
+    await readVideoFrames({ file, times: [0, 4, 8], width: 300 }, (frame) => frames.push(frame));
+    const { width, height } = await createImageBitmap(frames[2]!);
+    return {
+      part: await look(await trimVideo(file, 2.5, 6.5)),
+      small: await look(small),
+      isSmall: small.size < 1_048_576,
+      isTold: shares.length > 10 && shares.every((share, index) => share >= (shares[index - 1] ?? 0)),
+      frames: [frames.length, width, height],
+    };
+  });
+  const upright = { videoWidth: 1280, videoHeight: 720, hasSound: true };
+  expect(made).toEqual({
+    part: { ...upright, seconds: 4 },
+    small: { ...upright, seconds: 9 },
+    isSmall: true,
+    isTold: true,
+    frames: [3, 300, 169],
+  });
+});
+
+it('says so when it can’t read a file', async () => {
+  const page = await openVideo(Buffer.from('no video'));
+  const cut = page.evaluate(async () => {
+    await window.device.videos.trimVideo(await (await fetch('/video')).blob(), 0, 1);
+  });
+  await expect(cut).rejects.toThrow('unrecognizable');
+});

@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest';
+import { lowerPlan, videoCompressionPlan } from './compressionPlan';
+
+it.each([
+  [80, 30, 25],
+  [81, 24, 19],
+  [161, 20, 15],
+])(
+  'of %i MB for 8 shows %i pictures a second, %i after an attempt that was too large',
+  (size, first, second) => {
+    const plan = videoCompressionPlan(size, 8);
+    expect([plan.frameRate, lowerPlan(plan).frameRate]).toEqual([first, second]);
+    expect(lowerPlan(plan).side).toBeLessThan(plan.side);
+  },
+);
