@@ -5,6 +5,7 @@ import { openDevice } from '@/device/device';
 import { display } from '@/device/display';
 import * as http from '@/device/http';
 import { readDeviceModel } from '@/device/info';
+import { mediaAddress } from '@/device/mediaFile';
 import { Notifications } from '@/device/notifications';
 import { outsideApps } from '@/device/outsideApps';
 import { singleInstance } from '@/device/singleInstance';
@@ -20,6 +21,7 @@ const exposed = {
   copyText,
   display,
   http,
+  mediaAddress,
   networkKinds,
   openSocket,
   openTable,

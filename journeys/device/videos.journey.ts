@@ -40,7 +40,7 @@ it('cuts a video where it was told, and makes it smaller with its sound and the 
     const file = await (await fetch('/video')).blob();
     const look = async (made: Blob) => {
       const video = document.createElement('video');
-      video.src = URL.createObjectURL(made);
+      video.src = (await window.device.mediaAddress(made)).address;
       video.muted = true;
       await video.play();
       await new Promise((resolve) => setTimeout(resolve, 300));
