@@ -4,6 +4,7 @@ import { control, newPhoneNumber, newUser } from './support/backEnd';
 import { readCall } from './support/calls';
 import { phone } from './support/phone';
 import { expectSeen } from './support/seen';
+import { signedInPhone } from './support/signIn';
 
 /** A phone on the login page, with the terms agreed to. */
 async function openLogin(options?: Parameters<typeof phone>[0]) {
@@ -212,6 +213,19 @@ it('leaves neither the password nor the session where others could read them', a
   for (const secret of [password, token]) expect(seen.filter((text) => text.includes(secret))).toEqual([]);
 });
 
+it('leaves nothing readable of the chats after a logout', async () => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: 'Zq7-ben' })]);
+  await control('say', { from: ben.userId, to: ann.userId, text: 'Zq7-secret' });
+  const { page, restart } = await signedInPhone({}, ann);
+  await page.getByTestId('tab_chat').tap();
+  await page.getByText('Zq7-secret').waitFor();
+  expect(await readStorage(page)).toContain('Zq7-secret');
+  await control('expire', { userId: ann.userId });
+  await restart();
+  await page.getByRole('checkbox').waitFor();
+  expect(await readStorage(page)).not.toMatch(/Zq7|quon-\d/);
+});
+
 /** Everything that the app keeps in the browser, as text. */
 const readStorage = (page: Page) =>
   page.evaluate(async () => {
@@ -235,6 +249,16 @@ const readStorage = (page: Page) =>
         texts.push(JSON.stringify([await done(values.getAllKeys()), await done(values.getAll())], asText));
       }
       database.close();
+    }
+    const readFolder = async (folder: FileSystemDirectoryHandle): Promise<void> => {
+      for await (const entry of folder.values()) {
+        if (entry.kind === 'directory') await readFolder(entry);
+        else texts.push(await (await entry.getFile()).text());
+      }
+    };
+    await readFolder(await navigator.storage.getDirectory());
+    for (const name of await caches.keys()) {
+      for (const { url } of await (await caches.open(name)).keys()) texts.push(url);
     }
     return texts.join('\n');
   });

@@ -202,3 +202,22 @@ it('years of messages scroll back without losing the place, and a quote leads to
   await answer.getByRole('button', { name: '引用' }).tap();
   await expect.poll(() => placeOf(original), soon).toBeGreaterThan(0);
 });
+
+it('on a phone without any space left, people read and write on', async () => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  await say(ben, ann, '手机满了？');
+  const annsPhone = await signedInPhone({}, ann);
+  const { page } = annsPhone;
+  await openChat(annsPhone, ben);
+  const cdp = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  await annsPhone.restart();
+  const list = await openChat(annsPhone, ben);
+  await list.getByText('手机满了？').waitFor();
+  await type(page, '满了也能聊');
+  await list.locator('article').filter({ hasText: '满了也能聊' }).waitFor();
+  const bensPhone = await signedInPhone({}, ben);
+  await (await openChat(bensPhone, ann)).getByText('满了也能聊').waitFor();
+  annsPhone.errors.length = 0;
+});

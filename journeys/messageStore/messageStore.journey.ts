@@ -19,12 +19,12 @@ const ready = (page: Page) => page.waitForFunction(() => 'messageStore' in windo
 /** What a page finds that opens the account's database: all messages and what the conversation counted. */
 const look = (page: Page) =>
   page.evaluate(async () => {
-    const { store, schemaVersion } = await window.messageStore.openWorkerStore('quon-1', 0);
+    const { store } = await window.messageStore.openWorkerStore('quon-1', 0);
     const last = await store.call('getMaxMessageSeq', { channelId: 'quon-2', channelType: 1 });
     const unread = await store.call('getUnreadCount');
     const hits = await store.call('search', 'message');
     await store.close();
-    return { last, unread, hits: hits.length, schemaVersion };
+    return { last, unread, hits: hits.length };
   });
 
 const receive = (page: Page, count: number) =>
@@ -42,7 +42,7 @@ it('keeps messages when the app is closed and opened again', async () => {
   await receive(first.page, 3);
   await first.restart();
   await ready(first.page);
-  expect(await look(first.page)).toEqual({ last: 3, unread: 3, hits: 1, schemaVersion: 1 });
+  expect(await look(first.page)).toEqual({ last: 3, unread: 3, hits: 1 });
 });
 
 it('holds whole batches only when the app is killed while it writes', async () => {

@@ -8,6 +8,7 @@ import { Lifecycle } from './lifecycle';
 import { MediaAddresses } from './mediaAddresses';
 import { MediaCache } from './mediaCache';
 import { positioning } from './positioning';
+import { removePrivateFiles } from './privateFiles';
 import { type Ads, SampleAds } from './sdk/ads';
 import { type AlipaySdk, StandInAlipay } from './sdk/alipay';
 import { type Analytics, ConsoleAnalytics } from './sdk/analytics';
@@ -33,6 +34,7 @@ export interface Device {
   files: LocalFiles;
   gallery: Gallery;
   mediaCache: MediaCache;
+  removePrivateFiles: typeof removePrivateFiles;
   mediaAddresses: MediaAddresses;
   positioning: typeof positioning;
   crashReporting: CrashReporting;
@@ -69,6 +71,7 @@ export async function openDevice(): Promise<Device> {
     files,
     gallery: new Gallery(files, entries),
     mediaCache: new MediaCache(),
+    removePrivateFiles,
     mediaAddresses: new MediaAddresses(),
     positioning,
     crashReporting: new ConsoleCrashReporting(),

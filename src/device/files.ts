@@ -33,6 +33,11 @@ export class LocalFiles {
     return this.files.remove(paths);
   }
 
+  /** The account that they belong to leaves the phone. */
+  async removeAllBut(needed: ReadonlySet<string>): Promise<void> {
+    await this.files.remove((await this.files.keys()).filter((path) => !needed.has(path)));
+  }
+
   async removeOld(needed: ReadonlySet<string>): Promise<void> {
     const isOld = (path: string) => Date.now() - Number.parseInt(path.slice('local:'.length), 10) > KEPT_MS;
     await this.files.remove((await this.files.keys()).filter((path) => isOld(path) && !needed.has(path)));

@@ -69,6 +69,11 @@ export class Gallery {
     await this.files.removeOld(new Set((await this.list()).flatMap(filesOf)));
   }
 
+  /** Leaves the library, which is the phone's, and no other file of the app. */
+  async removeOtherFiles(): Promise<void> {
+    await this.files.removeAllBut(new Set((await this.list()).flatMap(filesOf)));
+  }
+
   private async keep(file: Blob) {
     const kind = file.type.startsWith('video/') ? ('video' as const) : ('image' as const);
     const { thumbnail, preview, ...about } = await inspect[kind](file);

@@ -21,7 +21,10 @@ export class MediaCache {
   load(url: string, key: string, headers: HttpRequest = {}): Promise<Blob> {
     const running = this.running.get(key);
     if (running) return running;
-    const loading = this.findOrDownload(url, key, headers).finally(() => this.running.delete(key));
+    const isWanted = () => this.running.get(key) === loading;
+    const loading = this.findOrDownload(url, key, headers, isWanted).finally(() => {
+      if (isWanted()) this.running.delete(key);
+    });
     this.running.set(key, loading);
     return loading;
   }
@@ -37,8 +40,10 @@ export class MediaCache {
     await this.eachBox((box) => box.delete(pathOf(key)));
   }
 
+  /** Also of what is still on its way. */
   async clear(): Promise<void> {
     this.openDay = undefined;
+    this.running.clear();
     await Promise.all((await boxNames()).map((name) => caches.delete(name)));
   }
 
@@ -51,10 +56,16 @@ export class MediaCache {
     return sum;
   }
 
-  private async findOrDownload(url: string, key: string, headers: HttpRequest): Promise<Blob> {
+  private async findOrDownload(
+    url: string,
+    key: string,
+    headers: HttpRequest,
+    isWanted: () => boolean,
+  ): Promise<Blob> {
     const kept = await this.find(key);
     if (kept) return kept;
     const file = await this.download(url, headers);
+    if (!isWanted()) return file;
     const box = await this.today();
     const about = { 'content-type': file.type, 'content-length': String(file.size) };
     // A full phone keeps nothing, but the picture still shows.
@@ -67,7 +78,8 @@ export class MediaCache {
     try {
       for (let retries = 0; ; retries++) {
         try {
-          const answer = await request(url, { ...headers, priority: 'low' });
+          // The browser would keep a second copy, which no logout reaches.
+          const answer = await request(url, { ...headers, priority: 'low', cache: 'no-store' });
           if (answer.ok) return await answer.blob();
           throw new Error(`HTTP ${answer.status} for ${new URL(url).pathname}`);
         } catch (error) {

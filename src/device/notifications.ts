@@ -33,6 +33,12 @@ export class Notifications {
     return true;
   }
 
+  /** Takes away what still lies in the phone's list. */
+  async clear(): Promise<void> {
+    const registration = await navigator.serviceWorker?.getRegistration();
+    for (const shown of (await registration?.getNotifications()) ?? []) shown.close();
+  }
+
   /** The number at the app's icon; 0 takes it away. */
   async setBadge(count: number): Promise<void> {
     await (count > 0 ? navigator.setAppBadge?.(count) : navigator.clearAppBadge?.());

@@ -52,7 +52,14 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   const cache = new LocalCacheService(replies, imUsers);
   const settings = new AppSettingsService(store, phone.display);
   const deviceInfo = new DeviceInfoService(store, device.channel, phone.readDeviceModel);
-  const currentUser = new CurrentUserController(store, cache, reportError);
+  const currentUser = new CurrentUserController(store, cache, reportError, () =>
+    Promise.all([
+      device.removePrivateFiles(),
+      device.mediaCache.clear(),
+      device.gallery.removeOtherFiles(),
+      notifications.clear(),
+    ]),
+  );
   configureApi({
     transport: device.gateway,
     session: currentUser,

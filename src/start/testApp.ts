@@ -56,6 +56,8 @@ export async function startTestApp(options: TestAppOptions = {}) {
     protectedPreferences: new PlainStorage(tables.protected),
     files,
     gallery: new Gallery(files, new MemoryTable()),
+    mediaCache: { clear: async () => {} },
+    removePrivateFiles: tell('files removed'),
     channel: {
       agreeInit: tell('agreeInit'),
       getAndroidId: async () => 'guid-1',
@@ -108,7 +110,11 @@ export async function startTestApp(options: TestAppOptions = {}) {
     },
     openTable: async (name) => tables[name as keyof typeof tables],
     openNotifications: () =>
-      ({ requestPermission: async () => true, setBadge: async () => {} }) as unknown as Notifications,
+      ({
+        requestPermission: async () => true,
+        setBadge: async () => {},
+        clear: async () => {},
+      }) as unknown as Notifications,
     readDeviceModel: async () => ({ osVersion: '14', manufacturer: 'Maker', model: 'One' }),
     leaveApp: () => told.push('left'),
   });

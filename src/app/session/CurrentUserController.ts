@@ -11,7 +11,7 @@ import { GetProfileReplySchema, GetUserSettingRespSchema } from '@/api/schema/ge
 import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
-import { accountKeys } from './accountKeys';
+import { phoneKeys } from './phoneKeys';
 import { Session } from './Session';
 
 const accountParts = {
@@ -55,6 +55,8 @@ export class CurrentUserController implements ApiSession {
     private readonly store: KeyValueStore,
     private readonly cache: LocalCacheService,
     private readonly reportError: (error: unknown) => void,
+    /** Removes what other parts of the phone keep for the account: messages, pictures, notifications. */
+    private readonly removeFiles: () => Promise<unknown>,
   ) {
     this.token = store.getString('token');
     this.firstRegister = store.getBool('first_register');
@@ -143,6 +145,7 @@ export class CurrentUserController implements ApiSession {
     const steps = [
       () => this.session.end(this.reportError),
       ...this.endings,
+      this.removeFiles,
       () => !skipServer && User.logout(),
       () => this.forgetStored(),
       () => this.cache.forgetAccount(),
@@ -167,7 +170,7 @@ export class CurrentUserController implements ApiSession {
   private async forgetStored(): Promise<void> {
     const { avatar, nickname } = this.profile;
     await Promise.all([
-      ...accountKeys.map((key) => this.store.remove(key)),
+      this.store.keepOnly(phoneKeys),
       this.store.setString('user_avatar', avatar),
       this.store.setString('user_nickname', nickname),
     ]);

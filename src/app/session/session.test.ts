@@ -21,9 +21,11 @@ const signedIn = {
 const login = { name: '/login_login_main', load: async () => ({ default: () => null }) } as const;
 const root = { name: '/', load: login.load } as const;
 
+let tests = 0;
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
-  vi.advanceTimersByTime(10_000); // Calls that start once in 3 s may start again.
+  // Each begins long after the last one: calls that start once in 3 s may start again.
+  vi.advanceTimersByTime(++tests * 60_000);
   navigator.register([login, root]);
   await navigator.replaceAll('/');
 });
@@ -160,11 +162,8 @@ describe('a logout', () => {
     });
     expect(await tables.protected.keys()).toEqual([]);
     const left = await tables.preferences.keys();
-    expect(left).toEqual(expect.arrayContaining(['teenage_mode', 'theme_code', '7_spark_balance']));
-    expect(left).not.toEqual(expect.arrayContaining(['new_post_assets_ids']));
-    expect(left).not.toEqual(expect.arrayContaining(['oss_key_id']));
-    // The bans of the account come back with it, not before.
-    expect((await tables.api_cache.keys()).sort()).toEqual(['7_ban_info', '7_sns_setting', '7_vip_info']);
+    expect(left.sort()).toEqual(['teenage_mode', 'theme_code', 'user_avatar', 'user_nickname']);
+    expect(await tables.api_cache.keys()).toEqual([]);
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 

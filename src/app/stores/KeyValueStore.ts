@@ -71,6 +71,11 @@ export class KeyValueStore {
     await this.storage(key).remove(key);
   }
 
+  async keepOnly(keys: ReadonlySet<string>): Promise<void> {
+    const others = [...this.values.keys()].filter((key) => !keys.has(key));
+    await Promise.all(others.map((key) => this.remove(key as StoredKey)));
+  }
+
   private read<Value extends StoredTypes[keyof StoredTypes]>(key: string, missing: Value): Value {
     return (this.values.get(key) as Value | undefined) ?? missing;
   }

@@ -78,13 +78,8 @@ export class LocalCacheService {
     );
   }
 
-  /** Leaves only what belongs to a user's own key: all else might show the next account what the last one saw. */
   async forgetAccount(): Promise<void> {
-    const replies = (await this.replies.keys()).filter((key) => !/^\d+_/.test(key));
-    await Promise.all([
-      this.replies.remove(replies),
-      this.imUsers.keys().then((ids) => this.imUsers.remove(ids)),
-    ]);
+    await Promise.all([this.replies, this.imUsers].map(async (table) => table.remove(await table.keys())));
   }
 
   async cacheImUserMeta(imUserId: string, user: UserMetaExtended): Promise<void> {

@@ -4,7 +4,7 @@
  * The browser gives a database's files to one worker at a time. Who signs in last gets them, as the server keeps
  * only the last connection of an account: the worker of the older page closes its database and says so.
  */
-import sqlite3InitModule, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import sqlite3InitModule, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { SqliteHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
 import type { StoreOperation } from './StorePort';
@@ -24,6 +24,10 @@ export interface Reply {
 
 const RETRY_DELAY = 50;
 const RETRIES = 200;
+
+/** A full phone still reads what it has, but would refuse each new message: better to know at once. */
+const TAKE_SPACE =
+  'CREATE TABLE space (taken); INSERT INTO space VALUES (zeroblob(100000)); DROP TABLE space';
 
 let database: SqliteHandle | undefined;
 let host: StoreHost | undefined;
@@ -54,10 +58,25 @@ async function open(uid: string, schemaVersion: number): Promise<number> {
       reply({ id: 0 });
     });
   const sqlite = await sqlite3InitModule();
-  const pool = await openFiles(sqlite, name);
-  const path = `/${name}.db`;
-  const read = (storedVersion: number) =>
-    use(new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
+  try {
+    return openOnDisk(sqlite, await openFiles(sqlite, name), uid, schemaVersion);
+  } catch (error) {
+    // Most likely the phone is full. The server has the messages, and the next start tries the disk again.
+    console.warn('The message database lives in memory only:', error);
+    close();
+    use(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
+    return schemaVersion;
+  }
+}
+
+function openOnDisk(sqlite: Sqlite3Static, pool: SAHPoolUtil, uid: string, schemaVersion: number): number {
+  const path = `/sv_${uid}.db`;
+  const read = (storedVersion: number) => {
+    const opened = new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(path));
+    const version = use(opened, uid, storedVersion);
+    opened.transaction(() => opened.exec(TAKE_SPACE));
+    return version;
+  };
   try {
     return read(schemaVersion);
   } catch (error) {
@@ -92,7 +111,7 @@ async function openFiles(sqlite: Sqlite3Static, name: string) {
     try {
       return await sqlite.installOpfsSAHPoolVfs({ ...options, name: `files${attempt}` });
     } catch (error) {
-      if (attempt === RETRIES) throw error;
+      if (attempt === RETRIES || (error as Error).name === 'QuotaExceededError') throw error;
       await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
     }
   }

@@ -1,0 +1,44 @@
+import type { StoredKey } from '../stores/storedKeys';
+
+/**
+ * What a logout leaves on the phone: its own settings, among them the teen mode, and the face and name that greet
+ * whoever returns. All else tells of somebody's life here, with whom he chats and what he wrote, and goes.
+ */
+export const phoneKeys = new Set<string>([
+  'first_open',
+  'download_time',
+  'rsa_key',
+  'user_avatar',
+  'user_nickname',
+  'theme_code',
+  'language_code',
+  'chat_font_size',
+  'teenage_mode',
+  'go_teenage_pwd',
+  'app_version',
+  'latest_version',
+  'device_guid',
+  'device_os',
+  'device_os_version',
+  'device_manufacturer',
+  'device_model',
+  'device_memory_level',
+  'location_latitude',
+  'location_longtitude',
+  'location_city',
+  'location_time',
+  'permission_album',
+  'permission_audio',
+  'permission_camera_photo',
+  'permission_camera_video',
+  'permission_location',
+  'permission_storage',
+  'is_show_guid_map',
+  'is_show_guid_near',
+  'is_show_guid_city',
+  'is_show_guid_feed',
+  'is_show_guid_create',
+  'alreay_show_map',
+  'community_list_style',
+  'near_feed_grid_style',
+] satisfies StoredKey[]);
