@@ -33,7 +33,9 @@ export async function carryFetch(
   response.once('close', () => outgoing.destroy());
   request.pipe(outgoing);
   try {
-    await passOn(await firstAnswer(outgoing), response);
+    // What opens only to some is nothing for the browser's own cache, which outlives a logout.
+    const mayBeKept = !address.searchParams.has('x-oss-signature');
+    await passOn(await firstAnswer(outgoing), response, mayBeKept);
   } catch (error) {
     if (response.headersSent) response.destroy();
     else response.writeHead(502).end(describeFailure(error));
@@ -45,7 +47,11 @@ const firstAnswer = (outgoing: http.ClientRequest) =>
     outgoing.on('response', resolve).on('error', reject),
   );
 
-async function passOn(answer: http.IncomingMessage, response: http.ServerResponse): Promise<void> {
+async function passOn(
+  answer: http.IncomingMessage,
+  response: http.ServerResponse,
+  mayBeKept: boolean,
+): Promise<void> {
   const status = answer.statusCode ?? 502;
   // Followed by the page, a redirect would lead to this host's own pages.
   if (status >= 300 && status < 400 && status !== 304) {
@@ -55,8 +61,9 @@ async function passOn(answer: http.IncomingMessage, response: http.ServerRespons
   response.writeHead(status, {
     ...pick(
       answer.headers,
-      /^(accept-ranges|cache-control|content-(?!security).+|etag|last-modified|vary|x-.+)$/,
+      /^(accept-ranges|cache-control|content-(?!security).+|date|etag|last-modified|vary|x-.+)$/,
     ),
+    ...(!mayBeKept && { 'cache-control': 'no-store' }),
     // Whatever others uploaded stands under the app's own address here and must not run as part of it.
     'content-security-policy': filePolicy,
     'x-content-type-options': 'nosniff',

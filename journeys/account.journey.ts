@@ -213,7 +213,7 @@ it('leaves neither the password nor the session where others could read them', a
   for (const secret of [password, token]) expect(seen.filter((text) => text.includes(secret))).toEqual([]);
 });
 
-it('leaves nothing readable of the chats after a logout', async () => {
+it.each(['while it runs', 'at its start'])('leaves nothing readable after a logout %s', async (when) => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: 'Zq7-ben' })]);
   await control('say', { from: ben.userId, to: ann.userId, text: 'Zq7-secret' });
   const { page, restart } = await signedInPhone({}, ann);
@@ -221,7 +221,8 @@ it('leaves nothing readable of the chats after a logout', async () => {
   await page.getByText('Zq7-secret').waitFor();
   expect(await readStorage(page)).toContain('Zq7-secret');
   await control('expire', { userId: ann.userId });
-  await restart();
+  if (when === 'at its start') await restart();
+  else await page.getByTestId('tab_post').tap();
   await page.getByRole('checkbox').waitFor();
   expect(await readStorage(page)).not.toMatch(/Zq7|quon-\d/);
 });

@@ -23,6 +23,16 @@ interface Upload {
   signal?: AbortSignal;
 }
 
+/** The store's own answer, and its time. */
+export class UploadRefusal extends Error {
+  constructor(
+    message: string,
+    readonly date: string,
+  ) {
+    super(message);
+  }
+}
+
 /** PUTs a file to the object store; fails unless the store took it. */
 export function upload(
   url: string,
@@ -38,7 +48,7 @@ export function upload(
     put.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
     put.onload = () => {
       if (put.status >= 200 && put.status < 300) resolve();
-      else reject(new Error(`The upload was refused: HTTP ${put.status} ${put.responseText.slice(0, 200)}`));
+      else reject(new UploadRefusal(reasonOf(put), put.getResponseHeader('date') ?? ''));
     };
     put.onerror = () => reject(new Error('The upload broke off'));
     put.onabort = () => reject(signal?.reason);
@@ -46,3 +56,6 @@ export function upload(
     put.send(file);
   });
 }
+
+const reasonOf = ({ status, responseText }: XMLHttpRequest) =>
+  `The upload was refused: HTTP ${status} ${responseText.slice(0, 200)}`;

@@ -34,7 +34,11 @@ async function openDatabase(): Promise<IDBDatabase> {
   opening.onupgradeneeded = ({ oldVersion }) => {
     for (const name of names.slice(oldVersion)) opening.result.createObjectStore(name);
   };
-  const opened = await result(opening);
+  const opened = await result(opening).catch((error: DOMException) => {
+    // The phone went back to an older app. A newer one has more tables, but these are among them.
+    if (error.name === 'VersionError') return result(indexedDB.open('quon'));
+    throw error;
+  });
   // Another window brings a newer app with more tables.
   opened.onversionchange = () => opened.close();
   return opened;

@@ -28,6 +28,7 @@ class FakeUpload {
   url = '';
   status = 0;
   responseText = '';
+  date = '';
   onload = () => {};
   onabort = () => {};
 
@@ -48,8 +49,13 @@ class FakeUpload {
     this.onabort();
   }
 
-  answer(status: number) {
+  getResponseHeader(_name: 'date') {
+    return this.date;
+  }
+
+  answer(status: number, date = '') {
     this.status = status;
+    this.date = date;
     this.onload();
   }
 }

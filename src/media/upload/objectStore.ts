@@ -2,16 +2,38 @@ import { hmac } from '@noble/hashes/hmac.js';
 import { sha1 } from '@noble/hashes/legacy.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { storeEndpoint } from '@/app/addresses';
-import { upload } from '@/device/http';
+import { UploadRefusal, upload } from '@/device/http';
 import { credentialsFromStore, forgetCredentials, type ObjectStoreCredential } from './credentials';
 
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
 /** An upload of which nothing has moved for so long has failed. */
 const IDLE_MS = 60_000;
+/** Less than this is the way of the answer. */
+const CLOCKS_DIFFER = 60_000;
+
+/** In milliseconds: how far the store's clock is ahead of the phone's. It refuses what is dated otherwise. */
+let storeAhead = 0;
 
 /** Puts one file into a bucket. Fails unless the store took it. */
-export async function putObject(
+export async function putObject(...order: Parameters<typeof put>): Promise<void> {
+  try {
+    await put(...order);
+  } catch (error) {
+    if (!(error instanceof UploadRefusal) || !learnTime(error.date)) throw error;
+    await put(...order);
+  }
+}
+
+/** Whether the phone's clock was wrong. */
+function learnTime(date: string): boolean {
+  const ahead = Date.parse(date) - Date.now();
+  if (!(Math.abs(ahead - storeAhead) > CLOCKS_DIFFER)) return false;
+  storeAhead = ahead;
+  return true;
+}
+
+async function put(
   bucket: string,
   key: string,
   file: Blob,
@@ -53,7 +75,7 @@ export function signRequest(
   resource: string,
   headers: Record<string, string>,
 ): Record<string, string> {
-  const date = new Date().toUTCString();
+  const date = new Date(Date.now() + storeAhead).toUTCString();
   const dated: Record<string, string> = {
     ...headers,
     'x-oss-date': date,

@@ -108,6 +108,16 @@ describe('a credential', () => {
   });
 });
 
+it('learns the time from the store when the phone’s clock is wrong', async () => {
+  startApp();
+  const upload = uploadVideo(file);
+  (await nextUpload()).answer(403, 'Wed, 18 Jun 2025 09:30:00 GMT');
+  const again = await nextUpload();
+  expect(again.headers['x-oss-date']).toBe('Wed, 18 Jun 2025 09:30:00 GMT');
+  again.answer(200);
+  await upload;
+});
+
 it('gives up an upload that stands still, not one that is slow', async () => {
   startApp();
   const progress: number[] = [];
