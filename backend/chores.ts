@@ -1,6 +1,7 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { Backend } from './backend';
 import { second } from './clock';
+import type { Language } from './labels';
 import type { Sparkle } from './sparkles';
 
 /** What happens without anybody's call: reviews get done, and Sparkles end. */
@@ -13,13 +14,14 @@ export function startChores(backend: Backend): NodeJS.Timeout {
 
 function announceResults(backend: Backend): void {
   for (const sparkle of backend.sparkles.takeEnded()) {
-    backend.messenger.write('QUON_PUSH_CALL', sparkle.userId, resultOf(backend, sparkle));
+    const language = backend.users.presence(sparkle.userId)?.language ?? 'zh';
+    backend.messenger.write('QUON_PUSH_CALL', sparkle.userId, resultOf(sparkle, language));
   }
 }
 
 /** The notice that a Sparkle has ended: the only way to its result. */
-export function resultOf({ users }: Backend, { id, userId }: Sparkle): JsonObject {
-  const zh = users.presence(userId)?.language !== 'en';
+export function resultOf({ id }: Sparkle, language: Language): JsonObject {
+  const zh = language === 'zh';
   const operation = {
     image: 'call_done',
     title: zh ? '极速呼唤已结束' : 'Your Sparkle has ended',

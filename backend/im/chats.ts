@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
 import type { Backend } from '../backend';
+import { userIdOf } from '../users';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
@@ -14,6 +15,8 @@ export interface Outgoing {
   clientMsgNo: string;
   /** JSON text. */
   content: string;
+  /** The same in English, for those who read that. */
+  english?: string;
   flags?: number;
   setting?: number;
   topic?: string;
@@ -74,6 +77,12 @@ export class Chats {
     return this.groups.get(channelId)?.members.includes(uid) ? channelId : [uid, channelId].sort().join('|');
   }
 
+  /** What a message says to this person. */
+  contentFor(uid: string, { content, english }: Pick<Message, 'content' | 'english'>): string {
+    const reader = english && this.backend.users.presence(userIdOf(uid) ?? 0);
+    return english && reader && reader.language === 'en' ? english : content;
+  }
+
   private draft(from: string, outgoing: Outgoing): Draft | undefined {
     const content = readContent(outgoing.content);
     const group = this.groups.get(outgoing.to);
@@ -86,6 +95,7 @@ export class Chats {
       clientMsgNo: outgoing.clientMsgNo || randomUUID(),
       time: outgoing.time ?? Math.floor(this.backend.now() / 1000),
       content: outgoing.content,
+      ...(outgoing.english && { english: outgoing.english }),
       flags: outgoing.flags ?? MessageFlag.unread,
       setting: outgoing.setting ?? 0,
       topic: outgoing.topic ?? '',
@@ -99,7 +109,7 @@ export class Chats {
     const message = fleeting ? { ...draft, id: this.log.nextId(), seq: 0 } : this.log.append(draft);
     for (const uid of this.members(message)) {
       if (!isMeantFor(uid, message)) continue;
-      const packet = recvPacket(message, uid);
+      const packet = recvPacket(message, uid, this.contentFor(uid, message));
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
     if (fleeting) return message;
@@ -118,7 +128,7 @@ export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from'
 export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
   uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
 
-function recvPacket(message: Message, receiver: string): RecvPacket {
+function recvPacket(message: Message, receiver: string, payload: string): RecvPacket {
   // A person's other devices show what he wrote, but don't count it as unread.
   const flags = receiver === message.from ? message.flags & ~MessageFlag.unread : message.flags;
   return {
@@ -135,7 +145,7 @@ function recvPacket(message: Message, receiver: string): RecvPacket {
     messageSeq: message.seq,
     messageTime: message.time,
     topic: message.topic,
-    payload: message.content,
+    payload,
   };
 }
 

@@ -47,7 +47,7 @@ export async function seedPlaces({ clubs, posts, users, now }: Backend, people: 
       status: ClubStatus.NORMAL,
     });
     for (const guest of random.some(locals, 3 + random.below(5))) {
-      const at = now() - random.next() ** 2 * 30 * day - hour / 3;
+      const at = now() - random.next() ** 1.3 * 30 * day - hour / 3;
       const post = await checkIn(club, guest, random);
       const { id } = posts.publish(post, at);
       for (const fan of random.some(people, random.below(20))) {
@@ -67,7 +67,7 @@ async function checkIn(
   const pictures = [cover.slice('seed/photos/'.length, -'.jpg'.length)];
   return {
     ...{ author: guest.id, content: random.pick(checkIns[category][language]), mentions: {} },
-    ...(await mediaOf(random.next() < 0.7 ? pictures : [])),
+    ...(await mediaOf(random.next() < 0.9 ? pictures : [])),
     ...{ address, lat, lng, adminCode, clubId: id, hiddenInMap: random.next() < 0.5, sourceId: 0 },
     ...{ visible: PostVisible.PUBLIC, replyPerm: PostReplyPerm.UNLIMITED, freeDownload: true },
     status: PostStatus.NORMAL,

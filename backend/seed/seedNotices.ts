@@ -9,6 +9,7 @@ interface Deed {
   from: number;
   at: number;
   text: string;
+  english: string;
 }
 
 /** Of each kind. */
@@ -22,31 +23,40 @@ export function seedNotices(backend: Backend, { id }: User): void {
     [
       'QUON_PUSH_FOLLOW',
       'follow',
-      relations.follows.to(id).map(({ from, at }) => ({ from, at, text: '关注了你' })),
+      relations.follows
+        .to(id)
+        .map(({ from, at }) => ({ from, at, text: '关注了你', english: 'followed you' })),
     ],
     [
       'QUON_PUSH_LIKE',
       'like',
       own
         .flatMap((post) => posts.likes.to(post.id))
-        .map(({ from, at }) => ({ from, at, text: '赞了你的动态' })),
+        .map(({ from, at }) => ({ from, at, text: '赞了你的动态', english: 'liked your post' })),
     ],
     [
       'QUON_PUSH_REPLY',
       'reply',
       own
         .flatMap((post) => posts.commentsOf(post.id))
-        .map(({ author, at, content }) => ({ from: author, at, text: `回复了你：${content}` })),
+        .map(({ author, at, content }) => ({
+          from: author,
+          at,
+          text: `回复了你：${content}`,
+          english: `replied: ${content}`,
+        })),
     ],
   ] satisfies [SystemChannel, NoticeKind, Deed[]][];
   for (const [channel, kind, deeds] of kinds) {
     const byOthers = deeds.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
     notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);
-    for (const { from, at, text } of byOthers.slice(-unreadNotices)) {
-      const content = `${users.get(from)!.profile.nickname} ${text}`;
+    for (const { from, at, text, english } of byOthers.slice(-unreadNotices)) {
+      const { nickname } = users.get(from)!.profile;
+      const line = (words: string) => JSON.stringify({ type: 11, text: { content: `${nickname} ${words}` } });
       messenger.chats.post(channel, {
         to: imUidOf(id),
-        content: JSON.stringify({ type: 11, text: { content } }),
+        content: line(text),
+        english: line(english),
         clientMsgNo: randomUUID(),
         time: Math.floor(at / second),
       });

@@ -14,6 +14,9 @@ const file = (path: string) => `${webAddress.approved}/${seedBucket}/${path}`;
 
 export const text = (content: string): JsonObject => ({ type: 11, text: { content } });
 
+/** A content of the product, which speaks the reader's language. */
+export const inBoth = (zh: JsonObject, english: JsonObject): JsonObject => ({ ...zh, english });
+
 export const sticker = (index: number, data: string): JsonObject => ({ type: 12, emoji: { index, data } });
 
 export const photo = (name: string, width: number, height: number): JsonObject => ({

@@ -1,37 +1,64 @@
 import type { SystemChannel } from '../../im/systemChannels';
-import type { SeedChat } from './SeedChat';
+import { inBoth, text } from './contents';
+import { mine, type SeedChat } from './SeedChat';
+
+const sparkle = (title: string, content: string, buttonDesc: string) => ({
+  type: 21,
+  operation: { image: 'call_start', title, content, buttonDesc, buttonLink: 'quonapp://setting/spark' },
+});
 
 /** From the product itself, by channel. */
 export const systemChats: Partial<Record<SystemChannel, SeedChat>> = {
   QUON_PUSH_CALL: {
     minutesAgo: 60 * 24 * 10,
     lines: [
-      {
-        type: 21,
-        operation: {
-          image: 'call_start',
-          title: '极速呼唤',
-          content: '让附近的人马上看到你，1小时内最多可收到上百个回应。',
-          buttonDesc: '去看看',
-          buttonLink: 'quonapp://setting/spark',
-        },
-      },
+      inBoth(
+        sparkle('极速呼唤', '让附近的人马上看到你，1小时内最多可收到上百个回应。', '去看看'),
+        sparkle(
+          'Sparkle',
+          'Be seen by everybody near you, with up to a hundred answers in an hour.',
+          'Have a look',
+        ),
+      ),
     ],
   },
   QUON_ADMIN: {
     minutesAgo: 60 * 24 * 3,
     lines: [
-      '欢迎来到 Quon！完善资料、通过真人认证，更容易被附近的人看到。<uri=quonapp://setting/edit>去完善资料</uri>',
-      '安全提醒：不要向陌生人转账，也不要透露验证码。遇到可疑的人，请在对方主页选择“举报”。',
+      inBoth(
+        text(
+          '欢迎来到 Quon！完善资料、通过真人认证，更容易被附近的人看到。<uri=quonapp://setting/edit>去完善资料</uri>',
+        ),
+        text(
+          'Welcome to Quon! People nearby see you sooner with a full profile and a verified face. <uri=quonapp://setting/edit>Complete it</uri>',
+        ),
+      ),
+      inBoth(
+        text('安全提醒：不要向陌生人转账，也不要透露验证码。遇到可疑的人，请在对方主页选择“举报”。'),
+        text(
+          'Stay safe: never send money or codes to strangers. Report whoever seems suspicious from the menu of their page.',
+        ),
+      ),
     ],
   },
-  'quon-43': { minutesAgo: 60 * 24 * 3 + 30, lines: ['你的头像已通过审核'] },
+  'quon-43': {
+    minutesAgo: 60 * 24 * 3 + 30,
+    lines: [inBoth(text('你的头像已通过审核'), text('Your avatar has passed the review'))],
+  },
   'quon-30': {
     minutesAgo: 60 * 24 * 6,
     lines: [
-      '> 你好，换了新手机，旧照片还在吗？',
-      '在的，登录后会自动同步。还有什么可以帮你？',
-      '> 没有了，谢谢',
+      mine(
+        inBoth(
+          text('你好，换了新手机，旧照片还在吗？'),
+          text('Hi, I have a new phone. Are my old photos still there?'),
+        ),
+      ),
+      inBoth(
+        text('在的，登录后会自动同步。还有什么可以帮你？'),
+        text('They are, and come by themselves once you log in. Anything else?'),
+      ),
+      mine(inBoth(text('没有了，谢谢'), text('That was all, thank you'))),
     ],
   },
 };

@@ -63,9 +63,17 @@ export function seedBelongings(backend: Backend, { id }: User, pinCities: string
   }
   for (const days of [9, 1]) sparkles.start(id, '', 2 * hour, now() - days * day);
   for (const sparkle of sparkles.takeEnded()) {
-    const content = JSON.stringify(resultOf(backend, sparkle));
+    const [content, english] = [resultOf(sparkle, 'zh'), resultOf(sparkle, 'en')].map((card) =>
+      JSON.stringify(card),
+    ) as [string, string];
     const time = Math.floor(sparkle.endsAt / second);
-    messenger.chats.post('QUON_PUSH_CALL', { to: imUidOf(id), content, clientMsgNo: randomUUID(), time });
+    messenger.chats.post('QUON_PUSH_CALL', {
+      to: imUidOf(id),
+      content,
+      english,
+      clientMsgNo: randomUUID(),
+      time,
+    });
   }
   const placed = pinCities.map((city) => [pins.add(id).number, somewhereIn(city, random)] as const);
   // The second is switched off, and the last one hasn't found its place yet.
