@@ -65,6 +65,8 @@ export function serveWebFrame(response: ServerResponse): void {
 
 /** Runs in the frame. */
 const becomePage = `() => {
+  // Calls from browser to browser are beyond the policy.
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name];
   addEventListener('message', ({ source, data }) => {
     if (source !== parent) return;
     document.open();

@@ -36,8 +36,12 @@ export class MediaCache {
     return kept?.blob();
   }
 
+  /** In all sizes: their keys begin alike. */
   async remove(key: string): Promise<void> {
-    await this.eachBox((box) => box.delete(pathOf(key)));
+    await this.eachBox(async (box) => {
+      const kept = (await box.keys()).filter(({ url }) => new URL(url).pathname.startsWith(pathOf(key)));
+      await Promise.all(kept.map((file) => box.delete(file)));
+    });
   }
 
   /** Also of what is still on its way. */

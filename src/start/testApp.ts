@@ -56,7 +56,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
     protectedPreferences: new PlainStorage(tables.protected),
     files,
     gallery: new Gallery(files, new MemoryTable()),
-    mediaCache: { clear: async () => {} },
+    mediaCache: { clear: async () => {}, remove: async () => {} },
     removePrivateFiles: tell('files removed'),
     channel: {
       agreeInit: tell('agreeInit'),

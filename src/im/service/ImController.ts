@@ -18,6 +18,7 @@ import { Announcer } from './Announcer';
 import { askToReconnect } from './askToReconnect';
 import { backEnd } from './backEnd';
 import { CommandReceiver } from './CommandReceiver';
+import { forgetGoneMedia } from './forgetGoneMedia';
 import { ImUsers } from './ImUsers';
 import { OpenChats } from './OpenChats';
 import { SharedRun } from './SharedRun';
@@ -76,6 +77,7 @@ export class ImController implements ImSession {
       uploadAttachment: (message) => uploadAttachment(services, message),
     });
     this.openChats = new OpenChats(this.events);
+    forgetGoneMedia(services, this.events);
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
     this.announcer = new Announcer(services, this);

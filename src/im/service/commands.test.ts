@@ -74,6 +74,18 @@ describe('an open chat', () => {
   });
 });
 
+it('a burnt photo leaves the phone as well', async () => {
+  const app = await world.startApp(ann);
+  const removed: string[] = [];
+  app.services.device.mediaCache.remove = async (key) => void removed.push(key);
+  const { messenger } = world.backend;
+  const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
+  const { message } = messenger.sendAs(ben.uid, ann.uid, content);
+  await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
+  messenger.actions.flame(ann.uid, ben.uid, String(message!.id));
+  await eventually(() => expect(removed).toEqual(['snap.jpg']));
+});
+
 it('a new follower is one for posts and chats alike, until he follows no more', async () => {
   const { services } = await world.startApp(ann);
   const people = peopleOf(services);

@@ -1,0 +1,21 @@
+import { mediaHosts } from '@/app/addresses';
+import type { Services } from '@/app/services';
+import type { ImEvents } from '@/im/client/messages/ImEvents';
+import type { MessageRecord } from '@/im/client/store/records';
+import { FlameContent } from '@/im/contents';
+import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
+
+const addresses = new RegExp(`${mediaHosts.chat}/[\\w./@-]+`, 'g');
+
+/** Pictures, voices and videos that were recalled or burnt leave this phone, too. */
+export function forgetGoneMedia({ device, reportError }: Services, events: ImEvents): void {
+  events.messageRefreshed.add('gone media', (message) => {
+    if (!isGone(message)) return;
+    for (const [address] of JSON.stringify(message.body).matchAll(addresses)) {
+      void device.mediaCache.remove(imageCacheKeyFromUrl(address)!).catch(reportError);
+    }
+  });
+}
+
+const isGone = ({ type, extra }: MessageRecord) =>
+  extra.revoke || (type === FlameContent.type && !['', '0'].includes(extra.revoker));
