@@ -1,5 +1,5 @@
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
-import type { GetDetailReply, PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { CallingUserInfo, ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { GalleryAsset } from '@/device/gallery';
@@ -49,7 +49,6 @@ export interface RouteTable {
   '/community_community_main': Route;
   '/community_post_image': Route<PostArguments, { isDelete: true }>;
   '/community_post_video': Route<PostArguments & { initialPositionMs?: number }, { isDelete: true }>;
-  '/community_post_share': Route<{ postId: number; postInfo: GetDetailReply }>;
   '/community_post_report': Route<{ postId: number }>;
   '/community_comment_report': Route<{ commentId: number }>;
   '/community_publish': Route<{ clubId?: number }>;

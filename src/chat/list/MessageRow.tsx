@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { SysTextContent, TextContent } from '@/im/contents';
+import { refusalText } from '@/im/service/refusals';
 import { ListAvatar } from '@/ui_kit/images/ListAvatar';
 import { Bubble } from '../bubbles/Bubble';
 import { BubbleMenuHandle } from '../menu/BubbleMenuHandle';
@@ -63,12 +64,9 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
   );
 });
 
-/** Why the server didn't deliver it, in its own words for each reason. */
+/** Of the other side's messages only those that break the rules arrive like this. */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
-  const isMine = chat.isMine(message);
-  if (message.status === MessageStatus.againstRules) return t('messageAgainstRules');
-  if (isMine && message.status === MessageStatus.refusedByReceiver)
-    return t(chat.partner?.person.isBlocking ? 'messageYouBlockedHim' : 'messageRejected');
-  if (isMine && message.status === MessageStatus.oneUntilFollowed) return t('messageLimit');
-  return undefined;
+  if (!chat.isMine(message) && message.status !== MessageStatus.againstRules) return undefined;
+  const reason = refusalText(message.status, chat.partner?.person.isBlocking ?? false);
+  return reason && t(reason);
 }

@@ -2,6 +2,7 @@ import { Answers, isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
 import { payAtVendor } from './vendorPay';
 import { say } from './vendorScreen';
+import { shareAtVendor } from './vendorShare';
 
 export interface WeChatAuthResponse {
   errCode: number;
@@ -20,6 +21,15 @@ export interface WeChatOrder {
   sign: string;
 }
 
+/** A link with the picture and the words that stand beside it, for a friend or for all of them. */
+export interface WeChatPage {
+  url: string;
+  title: string;
+  description: string;
+  thumbnail?: Blob;
+  scene: 'chat' | 'moments';
+}
+
 export interface WeChatSdk {
   registerApp(app: VendorApp): Promise<void>;
   isWeChatInstalled(): Promise<boolean>;
@@ -27,6 +37,8 @@ export interface WeChatSdk {
   sendAuth(request: { scope: string; state: string; nonAutomatic: boolean }): Promise<void>;
   /** Returns the way to stop listening. */
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
+  /** Brings up WeChat, where the user says who gets a link. */
+  shareWebPage(page: WeChatPage): Promise<void>;
   /** Brings up WeChat, and answers once the user has left it: with 0 when he has paid. */
   pay(order: WeChatOrder): Promise<{ errCode: number }>;
   /** Whenever the user opens the app from a message in WeChat: what the message wants it to show. */
@@ -56,6 +68,12 @@ export class StandInWeChat implements WeChatSdk {
 
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void {
     return this.responses.listen(listener);
+  }
+
+  async shareWebPage({ title, description, scene }: WeChatPage): Promise<void> {
+    const to =
+      scene === 'chat' ? say('发送给朋友', 'Send to a friend') : say('分享到朋友圈', 'Share on Moments');
+    await shareAtVendor(weChat, to, `${title} ${description}`);
   }
 
   async pay({ prepayId }: WeChatOrder): Promise<{ errCode: number }> {

@@ -28,12 +28,7 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
   };
   return (
     <footer className={styles.actions}>
-      <Action
-        icon="share"
-        name={t('forward')}
-        count={forwardCount}
-        onClick={() => sharePost(posts, postId)}
-      />
+      <Action icon="share" name={t('forward')} count={forwardCount} onClick={() => sharePost(postId)} />
       <Action icon="comment" name={t('comment')} count={commentCount} onClick={comment} />
       <LikeButton className={styles.action} like={like} count={likeCount} size={18} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('like')}

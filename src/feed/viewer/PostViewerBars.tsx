@@ -41,7 +41,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
           title={isVideo ? '' : `${indexInPost + 1}/${post.images.length}`}
           start={<NavBackButton color="#ffffff" onClick={viewer.leave} />}
           end={
-            <Pressable label={t('more')} onClick={() => sharePost(posts, postId)}>
+            <Pressable label={t('more')} onClick={() => sharePost(postId)}>
               <Icon name="assets/images/button_more_horizontal_44.svg" width={44} />
             </Pressable>
           }
@@ -113,7 +113,7 @@ const Actions = observer(function Actions({ post, onOpen }: { post: Post; onOpen
       <Pressable
         className={styles.action}
         label={nameWithCount(t('forward'), forwardCount)}
-        onClick={() => sharePost(posts, postId)}
+        onClick={() => sharePost(postId)}
       >
         <Icon name="assets/images/icon_share_18.svg" width={18} />
         {forwardCount || t('forward')}

@@ -10,7 +10,6 @@ import { PostMedia } from '@/feed/cards/PostBody';
 import { FollowButton } from '@/feed/cards/PostHead';
 import type { Post } from '@/feed/store/Post';
 import { sharePost } from '@/feed/store/postHelpers';
-import { usePostStore } from '@/feed/store/postStoreOf';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -110,7 +109,6 @@ const Place = observer(function Place({ post: { clubInfo, address } }: PartProps
 });
 
 const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostDetailBodyProps, 'onLike'>) {
-  const posts = usePostStore();
   const { postId, like, likeCount, forwardCount } = post;
   return (
     <footer className={styles.counts}>
@@ -120,7 +118,7 @@ const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostD
       <Pressable
         className={styles.count}
         label={nameWithCount(t('forward'), forwardCount)}
-        onClick={() => sharePost(posts, postId)}
+        onClick={() => sharePost(postId)}
       >
         <Icon name="assets/images/icon_share_18.svg" width={18} />
         {forwardCount || t('forward')}

@@ -11,6 +11,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
+import { pickMention } from '@/people/picker/pickMention';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
@@ -18,7 +19,6 @@ import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
-import { pickMention } from '../mentions/pickMention';
 import { findBlockedWord } from './blockedWords';
 import { CommentDraft } from './CommentDraft';
 

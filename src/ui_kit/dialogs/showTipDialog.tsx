@@ -34,7 +34,11 @@ const TipDialog = observer(function TipDialog(props: TipDialogProps) {
     <section className={styles.card} data-testid="tip_dialog">
       <div className={styles.tip}>
         <h2 className={styles.title}>{props.title ?? t('tip')}</h2>
-        {props.message && <p className={styles.message}>{props.message}</p>}
+        {props.message && (
+          <p className={styles.message} data-long={props.message.includes('\n')}>
+            {props.message}
+          </p>
+        )}
       </div>
       <footer className={styles.buttons}>
         <Pressable press="row" className={styles.confirm} onClick={props.onPressed ?? (() => close())}>

@@ -6,11 +6,10 @@ import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 
-const RECENT = 'at_users_nearly';
 const SEARCH_DELAY = 1000;
 
-/** Whom the user may mention: those of the last times first, then whom the back end suggests, or a search. */
-export class MentionPickerController {
+/** Whom the user may mean: those of the last times first, then whom the back end suggests, or a search. */
+export class PeoplePickerController {
   recentUsers: UserMeta[] = [];
   readonly suggestions: PagedList<UserMeta>;
   searchText = '';
@@ -19,7 +18,11 @@ export class MentionPickerController {
   private hasSearchFailed = false;
   private searchTimer?: ReturnType<typeof setTimeout>;
 
-  constructor(private readonly cache: LocalCacheService) {
+  constructor(
+    private readonly cache: LocalCacheService,
+    /** Where the phone keeps those of the last times; without it nobody is remembered. */
+    private readonly recentKey?: string,
+  ) {
     this.suggestions = new PagedList<UserMeta>({
       ...pagesOf(
         (page = 1) => SnsRelation.getMentionList(undefined, page),
@@ -70,7 +73,7 @@ export class MentionPickerController {
   rememberPick(user: UserMeta): void {
     this.recentUsers = [user, ...this.recentUsers.filter(({ userId }) => userId !== user.userId)];
     const list = this.recentUsers.map((recent) => messageToJsonMap(UserMetaSchema, recent));
-    void this.cache.cacheReplyJson(RECENT, list);
+    if (this.recentKey) void this.cache.cacheReplyJson(this.recentKey, list);
   }
 
   private async searchKeyword(keyword: string): Promise<void> {
@@ -84,7 +87,7 @@ export class MentionPickerController {
   }
 
   private async restoreRecent(): Promise<void> {
-    const users = await this.cache.readMessages(RECENT, UserMetaSchema);
+    const users = this.recentKey && (await this.cache.readMessages(this.recentKey, UserMetaSchema));
     runInAction(() => {
       if (users) this.recentUsers = users;
     });

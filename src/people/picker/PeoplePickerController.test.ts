@@ -2,7 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { startTestApp } from '@/start/testApp';
-import { MentionPickerController } from './MentionPickerController';
+import { PeoplePickerController } from './PeoplePickerController';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -31,7 +31,7 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
       }),
   });
   const open = () => {
-    const picker = new MentionPickerController(app.services.cache);
+    const picker = new PeoplePickerController(app.services.cache, 'at_users_nearly');
     picker.ready();
     return picker;
   };
@@ -39,7 +39,7 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
   await vi.waitFor(() => expect(picker.suggestions.loaded).toBe(true));
   return { asked, open, picker, cache: app.services.cache };
 }
-const ids = (picker: MentionPickerController) => picker.users.map(({ userId }) => userId);
+const ids = (picker: PeoplePickerController) => picker.users.map(({ userId }) => userId);
 
 it('lists those of the last times first, then all others once, page by page', async () => {
   const { asked, picker } = await openPicker({ at_users_nearly: [user(8), user(2)] });

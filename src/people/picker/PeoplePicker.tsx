@@ -1,26 +1,28 @@
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
-import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Icon } from '@/ui_kit/images/Icon';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { PersonRow } from '@/ui_kit/users/PersonRow';
-import styles from './MentionPicker.module.css';
-import { MentionPickerController } from './MentionPickerController';
+import styles from './PeoplePicker.module.css';
+import type { PeoplePickerController } from './PeoplePickerController';
 
-/** The sheet in which somebody is chosen to be mentioned. */
-export const MentionPicker = observer(function MentionPicker() {
-  const picker = usePageController(({ cache }) => new MentionPickerController(cache));
-  const close = useClose<UserMeta>();
+interface PeoplePickerProps {
+  picker: PeoplePickerController;
+  /** Above those whom nobody has searched for. */
+  title?: string;
+  children: (user: UserMeta) => ReactNode;
+  testId: string;
+}
+
+/** The sheet in which somebody is looked for, among those who are likely or by name. */
+export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerProps) {
+  const { picker, title, children, testId } = props;
   const searching = picker.searchText !== '';
-  const pick = (user: UserMeta) => {
-    picker.rememberPick(user);
-    close(user);
-  };
   return (
-    <div className={styles.picker} data-testid="mention_picker">
+    <div className={styles.picker} data-testid={testId}>
       <div className={styles.handle}>
         <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />
       </div>
@@ -29,12 +31,10 @@ export const MentionPicker = observer(function MentionPicker() {
         onChange={(text) => picker.search(text)}
         hint={t('searchUsers')}
       />
-      {!searching && <h2 className={styles.title}>{t('mentionSomeone')}</h2>}
+      {!searching && title && <h2 className={styles.title}>{title}</h2>}
       <RefreshListView list={picker.list} refreshes={false} loads={!searching} lowFooter>
         {picker.nobody && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
-        {picker.users.map((user) => (
-          <PersonRow key={user.userId} person={user} size={40} height={60} onClick={() => pick(user)} />
-        ))}
+        {picker.users.map(children)}
       </RefreshListView>
     </div>
   );

@@ -1,0 +1,7 @@
+import { askForConsent, say, type VendorLook } from './vendorScreen';
+
+/** Lets the phone's owner send a link at WeChat or QQ. Neither tells whether he did. */
+export async function shareAtVendor(vendor: VendorLook, question: string, detail: string): Promise<void> {
+  const answers = { yes: say('发送', 'Send'), no: say('取消', 'Cancel') };
+  await askForConsent({ ...vendor, question, detail, ...answers }, async () => true);
+}

@@ -1,0 +1,91 @@
+import { makeAutoObservable } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { SharePostContent } from '@/im/contents';
+import { ShareController, type SharedLink } from '@/share/ShareController';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { isUnderReview } from '../cards/postCover';
+import type { Post } from '../store/Post';
+import type { PostStore } from '../store/PostStore';
+import { postStoreOf } from '../store/postStoreOf';
+
+/** A post on its way to others: as the user's own forward, and wherever else links and cards go. */
+export class PostShare implements PageController {
+  readonly share: ShareController;
+  private readonly posts: PostStore;
+
+  constructor(
+    services: Services,
+    private readonly postId: number,
+  ) {
+    this.posts = postStoreOf(services);
+    this.share = new ShareController(services, {
+      card: cardOf(this.post, this.posts),
+      askLink: () => FeedPost.sharePost(postId),
+      mayLeave: ({ image }) => this.post.status !== PostStatus.SENSITIVE && !isUnderReview(image),
+      explain: (link) => this.explain(link),
+    });
+    makeAutoObservable<this, 'postId'>(this, { share: false, postId: false }, { autoBind: true });
+  }
+
+  ready(): void {
+    this.share.ready();
+  }
+
+  get post(): Post {
+    return this.posts.post(this.postId)!;
+  }
+
+  /** Chats show a post only once it has been approved. */
+  get mayChat(): boolean {
+    return this.post.status === PostStatus.NORMAL;
+  }
+
+  /** True once it stands among the user's own posts. */
+  async forward(): Promise<boolean> {
+    if (!this.share.mayLeave) {
+      this.explain(this.share.link);
+      return false;
+    }
+    if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
+    showLoading();
+    const reply = await FeedPost.forward(this.postId).finally(hideLoading);
+    if (!reply) return false;
+    this.posts.change(this.postId, { forwardCount: this.post.forwardCount + 1 });
+    showToast(t('shareSucceeded'));
+    return true;
+  }
+
+  /** Only the author hears why others can't have his post. */
+  private explain(link: SharedLink | undefined): void {
+    const { status, authorId } = this.post;
+    if (!this.posts.people.of(authorId).isSelf) return;
+    if (status === PostStatus.INIT || (link && isUnderReview(link.image))) {
+      showToast(t('cannotShareInReview'));
+    } else if (status === PostStatus.SENSITIVE) {
+      void showTipDialog(`${t('cannotShareIntro')}\n${t('cannotShareReasons')}`, {
+        title: t('cannotShareTitle'),
+      });
+    }
+  }
+}
+
+/** The post as a chat shows it. */
+export function cardOf({ postId: id, authorId, content, images, video }: Post, { people }: PostStore) {
+  const { nickname, avatar, userId, vipLevel, isVerified } = people.of(authorId);
+  const isVideo = Boolean(video?.videoUrl);
+  return SharePostContent.create({
+    id,
+    postType: Number(isVideo),
+    image: (isVideo ? video?.coverUrl : images[0]?.url) ?? '',
+    multi: Number(images.length > 1),
+    text: content,
+    ...{ nickname, avatar, userId, vipLevel },
+    isVerified: Number(isVerified),
+  });
+}

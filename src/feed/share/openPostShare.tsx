@@ -1,0 +1,28 @@
+import { observer } from 'mobx-react-lite';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppTiles, ChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { PostShare } from './PostShare';
+
+/** Offers all ways in which a post can reach others. */
+export const openPostShare = (postId: number) => showRoundedBottomSheet(<PostShareSheet postId={postId} />);
+
+const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: number }) {
+  const { share, mayChat, forward } = usePageController((services) => new PostShare(services, postId));
+  const close = useClose();
+  const onForward = async () => {
+    if (await forward()) close();
+  };
+  return (
+    <ShareSheet>
+      <ShareRow>
+        <ShareTile icon="trans" label={t('forwardPost')} dimmed={!share.mayLeave} onClick={onForward} />
+        {mayChat && <ChatTiles share={share} />}
+      </ShareRow>
+      <ShareRow>
+        <AppTiles share={share} />
+      </ShareRow>
+    </ShareSheet>
+  );
+});

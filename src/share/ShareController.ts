@@ -1,0 +1,155 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { initShareSdks } from '@/account/vendorSdks';
+import { keptReply } from '@/api/client/callApi';
+import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { copyText } from '@/device/clipboard';
+import { compressImageToSize } from '@/device/pictures/pictures';
+import type { MessageContent } from '@/im/contents';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { type ChatShares, chatSharesOf } from './ChatShares';
+
+/** What others read outside of the app; the back end words it. */
+export interface SharedLink {
+  subject: string;
+  content: string;
+  image: string;
+  url: string;
+}
+
+export interface Shared {
+  /** What a chat shows of it. */
+  card: MessageContent;
+  askLink: () => Promise<SharedLink | undefined>;
+  /** False while nobody outside of the app may see it. */
+  mayLeave?: (link: SharedLink) => boolean;
+  /** Tells why it can't leave, if that concerns the user. */
+  explain?: (link: SharedLink | undefined) => void;
+}
+
+/** WeChat takes no larger picture beside a link. */
+const THUMBNAIL = { width: 200, height: 200 };
+const THUMBNAIL_MEGABYTES = 30_720 / 1_048_576;
+
+/** One post, person or place on its way to chats, to other apps, or out as a link. */
+export class ShareController implements PageController {
+  readonly chats: ChatShares;
+  link?: SharedLink = undefined;
+  hasWeChat = false;
+  hasQq = false;
+  /** Who got it from this sheet. */
+  private readonly sentTo = new Set<number>();
+  private readonly work: ButtonWork;
+
+  constructor(
+    readonly services: Services,
+    readonly shared: Shared,
+  ) {
+    this.chats = chatSharesOf(services);
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'work'>(
+      this,
+      { services: false, shared: false, chats: false, work: false, link: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  ready(): void {
+    void this.findApps().catch(this.services.reportError);
+    void this.loadLink();
+  }
+
+  get mayLeave(): boolean {
+    const { link, shared } = this;
+    return link !== undefined && (shared.mayLeave?.(link) ?? true);
+  }
+
+  isSentTo({ userId }: UserMeta): boolean {
+    return this.sentTo.has(userId);
+  }
+
+  async sendTo(user: UserMeta): Promise<void> {
+    if (this.isSentTo(user)) return;
+    if (!(await showConfirmDialog({ title: t('shareTo'), content: user.nickname }))) return;
+    await this.work.run(async () => {
+      const isSent = await this.chats.send(user, this.shared.card);
+      runInAction(() => isSent && this.sentTo.add(user.userId));
+    });
+  }
+
+  toWeChat(scene: 'chat' | 'moments'): Promise<void> {
+    return this.leave(async ({ subject: title, content: description, image, url }) => {
+      const { weChat } = this.services.device;
+      if (!(await weChat.isWeChatInstalled())) return showToast(t('wechatNotInstalled'));
+      const thumbnail = await this.thumbnailOf(image);
+      await weChat.shareWebPage({ url, title, description, thumbnail, scene });
+    });
+  }
+
+  toQq(scene: 'chat' | 'qzone'): Promise<void> {
+    return this.leave(async ({ subject: title, content: summary, image, url }) => {
+      const { qq } = this.services.device;
+      if (!(await qq.isQQInstalled())) return showToast(t('qqNotInstalled'));
+      await qq.shareWebPage({ url, title, summary, image, scene, appName: 'Quon' });
+    });
+  }
+
+  /** True once the clipboard has it. */
+  async copyLink(): Promise<boolean> {
+    let isCopied = false;
+    await this.leave(async ({ subject, url }) => {
+      const { nickname } = this.services.currentUser.profile;
+      await copyText(t('shareLinkMessage', { x: nickname, y: subject, z: url }));
+      showToast(t('linkCopied'));
+      isCopied = true;
+    });
+    return isCopied;
+  }
+
+  /** For whatever takes it out of the app: goes on only if that may be. */
+  async leave(go: (link: SharedLink) => Promise<unknown>): Promise<void> {
+    const { link } = this;
+    if (link && this.mayLeave) await go(link).catch(this.fail);
+    else this.shared.explain?.(link);
+  }
+
+  private fail(error: unknown): void {
+    showToast(t('errorOccurred'));
+    this.services.reportError(error);
+  }
+
+  private async loadLink(): Promise<void> {
+    const { askLink } = this.shared;
+    const asked = askLink();
+    const kept = await keptReply(askLink);
+    const show = (link: SharedLink | undefined) => {
+      if (link) this.link = link;
+    };
+    runInAction(() => show(this.link ?? kept));
+    const fresh = await asked;
+    runInAction(() => show(fresh));
+  }
+
+  private async findApps(): Promise<void> {
+    const { device } = this.services;
+    await initShareSdks(device);
+    const [hasWeChat, hasQq] = await Promise.all([
+      device.weChat.isWeChatInstalled(),
+      device.qq.isQQInstalled(),
+    ]);
+    runInAction(() => Object.assign(this, { hasWeChat, hasQq }));
+  }
+
+  /** A link goes without its picture rather than not at all. */
+  private async thumbnailOf(image: string): Promise<Blob | undefined> {
+    try {
+      return await compressImageToSize(await this.services.openMedia(image), THUMBNAIL_MEGABYTES, THUMBNAIL);
+    } catch {
+      return undefined;
+    }
+  }
+}

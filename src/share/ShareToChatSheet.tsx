@@ -1,0 +1,53 @@
+import { observer } from 'mobx-react-lite';
+import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { PeoplePicker } from '@/people/picker/PeoplePicker';
+import { PeoplePickerController } from '@/people/picker/PeoplePickerController';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Icon } from '@/ui_kit/images/Icon';
+import { PersonRow } from '@/ui_kit/users/PersonRow';
+import type { ShareController } from './ShareController';
+import styles from './ShareToChatSheet.module.css';
+
+/** Sends a card to one person after the other. */
+export const ShareToChatSheet = observer(function ShareToChatSheet({ share }: { share: ShareController }) {
+  const picker = usePageController(({ cache }) => new PeoplePickerController(cache));
+  return (
+    <PeoplePicker picker={picker} testId="share_to_chat">
+      {(user) => (
+        <PersonRow
+          key={user.userId}
+          person={user}
+          size={40}
+          height={60}
+          onClick={() => void share.sendTo(user)}
+          end={<SendButton share={share} user={user} />}
+        />
+      )}
+    </PeoplePicker>
+  );
+});
+
+const SendButton = observer(function SendButton({ share, user }: { share: ShareController; user: UserMeta }) {
+  if (share.isSentTo(user)) {
+    return (
+      <span className={styles.sent}>
+        <Icon name="assets/images/icon_yes_20.svg" width={12} />
+        {t('sent')}
+      </span>
+    );
+  }
+  return (
+    <AppButton
+      kind="secondary"
+      width={50}
+      height={24}
+      radius={12}
+      labelSize={10}
+      onClick={() => void share.sendTo(user)}
+    >
+      {t('send')}
+    </AppButton>
+  );
+});

@@ -1,0 +1,59 @@
+import { create } from '@bufbuild/protobuf';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { ShareClubContent } from '@/im/contents';
+import { AppWorld, eventually, type Person } from '@/im/service/testWorld';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { chatSharesOf } from './ChatShares';
+import { ShareController } from './ShareController';
+
+vi.setConfig({ testTimeout: 30_000 });
+
+let world: AppWorld;
+beforeEach(async () => {
+  world = await AppWorld.start();
+});
+afterEach(() => world.end());
+
+const card = ShareClubContent.create({ id: 4, name: '橘猫咖啡' });
+const metaOf = ({ id, uid }: Person) =>
+  create(UserMetaSchema, { userId: id, imUid: uid, nickname: `user ${id}` });
+
+it('sends a card to one after the other, the latest first, and says when somebody doesn’t get it', async () => {
+  const [ann, ben, cem, dan] = ['安', '本', '岑', '丹'].map((name) => world.person(name)) as Person[];
+  const { services } = await world.startApp(ann!);
+  const shares = chatSharesOf(services);
+  const phone = await world.join(ben!);
+  expect(await shares.send(metaOf(ben!), card)).toBe(true);
+  await eventually(() => expect(phone.packets.some((packet) => 'payload' in packet)).toBe(true));
+  expect(await shares.send(metaOf(cem!), card)).toBe(true);
+  expect(await shares.send(metaOf(ben!), card)).toBe(true);
+  expect(shares.recent.map(({ userId }) => userId)).toEqual([ben!.id, cem!.id]);
+
+  world.backend.relations.blocks.add(dan!.id, ann!.id);
+  expect(await shares.send(metaOf(dan!), card)).toBe(false);
+  expect(overlay.toast?.text).toBeTruthy();
+  expect(shares.recent).toHaveLength(2);
+});
+
+it('lets nothing out that isn’t approved, and copies a link as a sentence', async () => {
+  const { services } = await world.startApp(world.person('安'));
+  const link = { subject: '早', content: '', image: 'under review', url: 'https://quon.test/p/1' };
+  const explain = vi.fn();
+  let isApproved = false;
+  const shared = { card, askLink: async () => link, mayLeave: () => isApproved, explain };
+  const share = new ShareController(services, shared);
+  const writeText = vi.fn(async (_text: string) => {});
+  vi.stubGlobal('navigator', { clipboard: { writeText } });
+  expect(await share.copyLink()).toBe(false);
+  expect(explain).toHaveBeenCalledWith(undefined);
+  share.ready();
+  await eventually(() => expect(share.link).toEqual(link));
+  expect(await share.copyLink()).toBe(false);
+  isApproved = true;
+  expect(await share.copyLink()).toBe(true);
+  expect(writeText.mock.calls[0]![0]).toContain('https://quon.test/p/1');
+  vi.unstubAllGlobals();
+  for (const layer of navigator.open) navigator.close(layer);
+});
