@@ -11,8 +11,9 @@ const outlined = {
   height: 29,
   radius: 15,
   labelSize: 12,
-  borderColor: 'var(--outline)',
+  borderColor: 'var(--faint)',
 } as const;
+const primary = { ...outlined, borderColor: 'var(--primary)', labelColor: 'var(--primary)' } as const;
 
 /** Somebody asks to see the private album: the other one agrees or doesn't. */
 export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: BubbleProps<18>) {
@@ -23,7 +24,7 @@ export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: Bu
       <p>{t('wantsToSeeAlbum')}</p>
       {content.status === 0 ? (
         <div className={styles.answers}>
-          <AppButton {...outlined} width={108} onClick={() => void chat.answerAlbumRequest(message, true)}>
+          <AppButton {...primary} width={108} onClick={() => void chat.answerAlbumRequest(message, true)}>
             {t('agree')}
           </AppButton>
           <AppButton {...outlined} width={108} onClick={() => void chat.answerAlbumRequest(message, false)}>

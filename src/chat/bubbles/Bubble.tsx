@@ -9,7 +9,9 @@ import type { BubbleProps } from './BubbleProps';
 import { ContactCardBubble, LocationBubble, OperationBubble } from './CardBubbles';
 import { ImageBubble, VideoBubble, VoiceBubble } from './MediaBubbles';
 import { SharedPlaceBubble, SharedPostBubble, SharedUserBubble } from './SharedBubbles';
-import { EmojiBubble, NamedBubble, TextBubble } from './TextBubbles';
+import { SnapBubble } from './SnapBubble';
+import { SwapBubble } from './SwapBubble';
+import { EmojiBubble, TextBubble } from './TextBubbles';
 
 const bubbles: { [Type in MessageContent['type']]?: ComponentType<BubbleProps<Type>> } = {
   11: TextBubble,
@@ -18,7 +20,7 @@ const bubbles: { [Type in MessageContent['type']]?: ComponentType<BubbleProps<Ty
   14: VoiceBubble,
   15: VideoBubble,
   16: LocationBubble,
-  17: NamedBubble,
+  17: SnapBubble,
   18: AlbumRequestBubble,
   19: AlbumUnlockedBubble,
   20: ContactCardBubble,
@@ -26,7 +28,7 @@ const bubbles: { [Type in MessageContent['type']]?: ComponentType<BubbleProps<Ty
   23: SharedPostBubble,
   24: SharedUserBubble,
   25: SharedPlaceBubble,
-  26: NamedBubble,
+  26: SwapBubble,
 };
 
 interface AnyBubbleProps {

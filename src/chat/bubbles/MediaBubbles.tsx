@@ -1,43 +1,50 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { w } from '@/ui_kit/layout/units';
 import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
+import { openChatViewer } from '../viewer/openChatViewer';
 import { useVoicePlayer } from '../voice/VoicePlayer';
 import type { BubbleProps } from './BubbleProps';
 import { ChatPicture } from './ChatPicture';
 import styles from './MediaBubbles.module.css';
+import { UploadRing } from './UploadRing';
 
 const WIDTH = 145;
 const TALLEST = 193;
 
-export const ImageBubble = observer(function ImageBubble({ message, content }: BubbleProps<13>) {
+export const ImageBubble = observer(function ImageBubble({ chat, message, content }: BubbleProps<13>) {
   const { localPath, url, width, height } = content;
   return (
-    <div className={styles.frame}>
+    <Pressable
+      className={styles.frame}
+      label={t('image')}
+      onClick={() => void openChatViewer(chat, message)}
+      data-picture
+    >
       <ChatPicture
         local={localPath}
         url={url}
         isExpired={isPhotoExpired(message)}
         {...roomFor(width, height)}
-        alt={t('image')}
       />
-    </div>
+      <UploadRing clientMsgNo={message.clientMsgNo} />
+    </Pressable>
   );
 });
 
 export const VideoBubble = observer(function VideoBubble({ chat, message, content }: BubbleProps<15>) {
-  const { coverLocalPath, coverUrl, coverWidth, coverHeight, localPath: path, url } = content;
-  const open = () => {
-    const nickName = chat.senderOf(message).name || 'Quon';
-    void openNamedRoute('/other_common_video_show', { nickName, useCache: false, path, url });
-  };
+  const { coverLocalPath, coverUrl, coverWidth, coverHeight } = content;
   return (
-    <Pressable className={styles.frame} label={t('video')} onClick={open}>
+    <Pressable
+      className={styles.frame}
+      label={t('video')}
+      onClick={() => void openChatViewer(chat, message)}
+      data-picture
+    >
       <ChatPicture
         local={coverLocalPath}
         url={coverUrl}
@@ -50,6 +57,7 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
         width={25}
         className={styles.play}
       />
+      <UploadRing clientMsgNo={message.clientMsgNo} />
     </Pressable>
   );
 });

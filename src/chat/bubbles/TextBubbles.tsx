@@ -1,6 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import type { MessageContent } from '@/im/contents';
-import { quotePreview } from '@/im/service/previews';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { RichText } from '@/ui_kit/richtext/RichText';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
@@ -16,8 +14,3 @@ export function EmojiBubble({ content }: BubbleProps<12>) {
   const path = sticker?.picture ?? 'assets/source/image_broken.svg';
   return <AppImage source="asset" path={path} width={145} fit="contain" alt={`[${content.data}]`} />;
 }
-
-/** Says what it is where it can't be opened. */
-export const NamedBubble = observer(function NamedBubble({ content }: { content: MessageContent }) {
-  return <span className={styles.plate}>{quotePreview(content)}</span>;
-});

@@ -11,6 +11,7 @@ import styles from './ChatInput.module.css';
 import type { ChatInputTarget } from './ChatInputTarget';
 import { FunctionBar } from './FunctionBar';
 import { FunctionPanel } from './FunctionPanel';
+import { PlainInput, PlainPanel } from './PlainInput';
 import { QuoteStrip } from './QuoteStrip';
 import { useSlide } from './useSlide';
 import { watchKeyboard } from './watchKeyboard';
@@ -39,33 +40,43 @@ export const ChatInput = observer(function ChatInput({ target }: { target: ChatI
       }
     >
       {quote && <QuoteStrip quote={quote} onClear={target.clearQuote} onShow={target.showQuoted} />}
-      <div className={styles.row}>
-        {target.voice && panels.isTalking && <HoldToTalk voice={target.voice} />}
-        <div className={styles.box} hidden={panels.isTalking}>
-          <RichInput
-            input={draft}
-            hint={t('chatInputHint')}
-            action="send"
-            onSubmit={() => void target.sendText()}
-            className={styles.text}
-            testId="chat_text"
-          />
-          <Pressable
-            label={t(emojiOpen ? 'showKeyboard' : 'sticker')}
-            className={styles.toggle}
-            onClick={() => panels.toggle('emoji')}
-          >
-            <Icon name={`assets/images/convo_${emojiOpen ? 'keyboard' : 'emoji'}_24.svg`} width={24} />
-          </Pressable>
-        </div>
-      </div>
-      <FunctionBar target={target} />
-      <div ref={room} className={styles.room} data-open={panels.hasRoom}>
+      {target.isPlain ? (
+        <PlainInput target={target} />
+      ) : (
+        <>
+          <div className={styles.row}>
+            {target.voice && panels.isTalking && <HoldToTalk voice={target.voice} />}
+            <div className={styles.box} hidden={panels.isTalking}>
+              <RichInput
+                input={draft}
+                hint={t(target.hint)}
+                action="send"
+                onSubmit={() => void target.sendText()}
+                className={styles.text}
+                testId="chat_text"
+              />
+              <Pressable
+                label={t(emojiOpen ? 'showKeyboard' : 'sticker')}
+                className={styles.toggle}
+                onClick={() => panels.toggle('emoji')}
+              >
+                <Icon name={`assets/images/convo_${emojiOpen ? 'keyboard' : 'emoji'}_24.svg`} width={24} />
+              </Pressable>
+            </div>
+          </div>
+          <FunctionBar target={target} />
+        </>
+      )}
+      <div ref={room} className={styles.room} data-plain={target.isPlain} data-open={panels.hasRoom}>
         <div className={`${styles.panel} ${styles.emoji}`} data-open={emojiOpen}>
           {emojiSeen && <StickerPanel target={target} />}
         </div>
         <div className={styles.panel} data-open={panel === 'functions'}>
-          <FunctionPanel functions={target.functions} />
+          {target.isPlain ? (
+            <PlainPanel functions={target.functions} />
+          ) : (
+            <FunctionPanel functions={target.functions} />
+          )}
         </div>
       </div>
     </div>

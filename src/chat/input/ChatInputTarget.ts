@@ -6,6 +6,10 @@ import type { InputPanels } from './InputPanels';
 
 /** What the input bar needs of a chat. */
 export interface ChatInputTarget {
+  /** One row of text and a panel, without stickers and voices. */
+  readonly isPlain: boolean;
+  /** In the empty field. */
+  readonly hint: TextKey;
   /** What is being typed. */
   readonly draft: RichInputState;
   /** The keyboard and the panels that take turns below the text; a tap on the messages closes them. */

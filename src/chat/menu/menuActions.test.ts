@@ -3,10 +3,11 @@ import { emptyMessage } from '@/im/client/store/incoming';
 import type { MessageRecord } from '@/im/client/store/records';
 import { ImageContent, TextContent } from '@/im/contents';
 import type { ChatModel } from '../model/ChatModel';
+import { personChat } from '../model/chatKinds';
 import { menuActions } from './menuActions';
 
 const SENT = 1_800_000_000;
-const chat = { isMine: ({ fromUid }: MessageRecord) => fromUid === 'me' } as ChatModel;
+const chat = { kind: personChat, isMine: ({ fromUid }: MessageRecord) => fromUid === 'me' } as ChatModel;
 const text = TextContent.create({ text: 'hello' });
 
 it.each<[string, Partial<MessageRecord>, secondsLater: number, expected: string]>([

@@ -30,7 +30,9 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = Date.
   });
   return [
     ...(body.type === TextContent.type ? [action('copy', 'copy', () => copy(body.text))] : []),
-    ...(isSent ? [action('quote', 'reply', () => chat.composer.quoteMessage(message))] : []),
+    ...(isSent && chat.kind.hasPartner
+      ? [action('quote', 'reply', () => chat.composer.quoteMessage(message))]
+      : []),
     action('deleteIt', 'delete', () => chat.delete(message)),
     ...(canRecall ? [action('recall', 'revoke', () => chat.recall(message))] : []),
   ];

@@ -55,6 +55,11 @@ export class ChatMessages {
     return untracked(() => this.cells.get(clientMsgNo)!);
   }
 
+  /** Oldest first. */
+  get all(): MessageRecord[] {
+    return this.blocks.flatMap(({ numbers }) => numbers.map((number) => this.cells.get(number)!));
+  }
+
   get oldest(): MessageRecord | undefined {
     const number = this.blocks[0]?.numbers[0];
     return number === undefined ? undefined : this.cells.get(number);

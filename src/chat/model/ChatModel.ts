@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef, when } from 'mobx';
-import { ImMessage } from '@/api/client/im';
+import { ImChannel, ImMessage } from '@/api/client/im';
 import { UserAlbumPermission } from '@/api/client/user';
 import type { PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -12,8 +12,9 @@ import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { showToast } from '@/ui_kit/feedback/overlay';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
+import { choosePhotoToSwap } from '../input/chatFunctions';
 import { MenuState } from '../menu/MenuState';
 import { voicePlayerOf } from '../voice/VoicePlayer';
 import type { ChatContext } from './ChatContext';
@@ -197,6 +198,20 @@ export class ChatModel implements OpenChat, PageController {
     await openNamedRoute('/user_user_report', { userId, imUid: this.options.channelId, isBlocked });
   }
 
+  /** Whatever was said until now goes, on all of the user's phones. It stays while the server refuses. */
+  async clearHistory(): Promise<void> {
+    const { im, channel } = this.context;
+    showLoading();
+    try {
+      const newest = await im.messages.getMaxMessageSeq(channel);
+      if (newest > 0 && !(await ImMessage.offset(channel.channelId, newest))) return;
+      await im.messages.clearChannelMessages(channel);
+      showToast(t('chatCleared'));
+    } finally {
+      hideLoading();
+    }
+  }
+
   /** Whether a received text sounds like a fraud. */
   isRisky(text: string): boolean {
     return this.riskWords.some((word) => text.includes(word));
@@ -243,6 +258,20 @@ export class ChatModel implements OpenChat, PageController {
     const answered = { ...body, status: isAgreed ? 1 : 2 };
     await this.context.im.messages.updateContent(clientMsgNo, answered, true);
     if (isAgreed) await this.composer.sendContent(AlbumUnlockedContent.create());
+  }
+
+  /** The user is looking at a picture that is seen once. */
+  burn(message: MessageRecord): Promise<void> {
+    return this.context.im.snaps.burn(message);
+  }
+
+  /** A photo for the one that was offered; nothing when the offer doesn't hold any more. */
+  async answerSwap(id: string): Promise<void> {
+    const offer = await ImChannel.prepareImageExchange({ exchangeId: id });
+    if (!offer) return;
+    if (!offer.canSend) return showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
+    for (const photo of await choosePhotoToSwap(this.context.services, id))
+      await this.composer.sendContent(photo);
   }
 
   async resend({ clientMsgNo }: MessageRecord): Promise<void> {

@@ -90,6 +90,12 @@ export class ChatPartner {
     return true;
   }
 
+  // Each shows everywhere at once, and goes back when the server refuses.
+
+  setAlias = (alias: string) => this.people.setAlias(this.userId, alias);
+  block = () => this.people.block(this.userId);
+  unblock = () => this.people.unblock(this.userId);
+
   /** A choice that still waits is sent before the page is gone. */
   async flush(): Promise<void> {
     await Promise.all([this.pin.flush(), this.mute.flush()]);

@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
-import { t } from '@/app/texts/texts';
+import { System } from '@/api/client/system';
+import { type TextKey, t } from '@/app/texts/texts';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
 import { quotePreview } from '@/im/service/previews';
@@ -13,8 +14,9 @@ import {
   type InputQuote,
   MAX_TEXT_LENGTH,
 } from '../input/ChatInputTarget';
+import { chatFunctions } from '../input/chatFunctions';
 import { InputPanels } from '../input/InputPanels';
-import { photoFunctions } from '../input/photoFunctions';
+
 import { VoiceInput } from '../voice/VoiceInput';
 import type { ChatContext } from './ChatContext';
 
@@ -39,7 +41,7 @@ export class Composer implements ChatInputTarget {
       showMessage(clientMsgNo: string): void;
     },
   ) {
-    this.functions = photoFunctions(context.services, this);
+    this.functions = chatFunctions(context.services, this, context.kind.hasPartner);
     if (context.kind.hasPartner)
       this.voice = new VoiceInput(context.services, (voice) => this.sendContent(voice));
     // A phone may end an app that was left, without a word.
@@ -71,6 +73,14 @@ export class Composer implements ChatInputTarget {
     return this.quoted && { title: this.options.nameOf(this.quoted), line: quotePreview(this.quoted.body) };
   }
 
+  get isPlain(): boolean {
+    return !this.context.kind.hasPartner;
+  }
+
+  get hint(): TextKey {
+    return this.context.kind.hint;
+  }
+
   quoteMessage(message: MessageRecord): void {
     this.quotedNumber = message.clientMsgNo;
     this.draft.focus();
@@ -93,6 +103,12 @@ export class Composer implements ChatInputTarget {
     this.clearQuote();
     const content = TextContent.create({ text: text.trim() });
     if (!(await this.sendContent(content, quoted))) this.takeBack(text, quoted);
+    else if (this.context.kind.isAnswered) await this.ask(content.text);
+  }
+
+  /** The answer comes as a message. */
+  private async ask(question: string): Promise<void> {
+    await System.getNewQaResponse(this.context.services.currentUser.profile.imUid, question);
   }
 
   async sendSticker({ id, name }: Sticker): Promise<void> {

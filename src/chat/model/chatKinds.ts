@@ -12,6 +12,10 @@ export interface ChatKind {
   /** One other person is there, with a page of his own, an alias, and marks of what he has read. */
   hasPartner: boolean;
   keepsDraft: boolean;
+  /** In the empty text field. */
+  hint: TextKey;
+  /** Each text is a question that the server answers. */
+  isAnswered?: boolean;
   /** For a chat that isn't named after whoever is in it. */
   title?: TextKey;
 }
@@ -38,6 +42,7 @@ export const personChat: ChatKind = {
   checksBan: true,
   hasPartner: true,
   keepsDraft: true,
+  hint: 'chatInputHint',
 };
 
 export const groupChat: ChatKind = {
@@ -46,12 +51,15 @@ export const groupChat: ChatKind = {
   checksBan: true,
   hasPartner: false,
   keepsDraft: true,
+  hint: 'chatInputHint',
 };
 
-export const serviceChat: ChatKind = {
+export const supportChat: ChatKind = {
   ...groupChat,
   channelType: ChannelType.person,
   checksBan: false,
   keepsDraft: false,
+  hint: 'supportInputHint',
+  isAnswered: true,
   title: 'liveSupport',
 };

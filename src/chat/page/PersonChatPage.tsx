@@ -1,15 +1,12 @@
-import { when } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
+import { openScreen } from '@/media/openScreen';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import { fetchIconsAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
@@ -19,10 +16,10 @@ import { MessageList } from '../list/MessageList';
 import { BubbleMenu } from '../menu/BubbleMenu';
 import type { ChatModel } from '../model/ChatModel';
 import { personChat } from '../model/chatKinds';
-import { openChat } from '../model/prepareChat';
 import { PartnerTitle } from './PartnerTitle';
 import styles from './PersonChatPage.module.css';
 import { SafetyBanner } from './SafetyBanner';
+import { useOpenChat } from './useOpenChat';
 import { VerificationNotice } from './VerificationNotice';
 
 fetchIconsAhead(
@@ -36,21 +33,7 @@ fetchIconsAhead(
 
 /** A chat with one other person. */
 export default observer(function PersonChatPage({ channelID }: PageProps<'/convo_convo_person'>) {
-  const layer = useLayer();
-  const leave = useClose();
-  const chat = usePageController((services) =>
-    openChat(services, personChat, { channelId: channelID, leave }),
-  );
-  useEffect(() => {
-    const stopWaiting = when(
-      () => layer.settled,
-      () => chat.onPageShown(true),
-    );
-    return () => {
-      stopWaiting();
-      chat.onPageShown(false);
-    };
-  }, [layer, chat]);
+  const chat = useOpenChat(personChat, channelID);
   const partner = chat.partner!;
   return (
     <Page bar={false} scrolls={false} testId="chat">
@@ -107,7 +90,10 @@ const ChatActions = observer(function ChatActions({ chat }: { chat: ChatModel })
           {takeOver.action}
         </Pressable>
       )}
-      <Pressable label={t('more')} onClick={() => showToast(t('featureUnavailable'))}>
+      <Pressable
+        label={t('more')}
+        onClick={() => void openScreen(() => import('../settings/ChatSettingsPage'), { chat })}
+      >
         <Icon name="assets/images/button_more_horizontal_44.svg" width={44} color="var(--text)" />
       </Pressable>
     </>

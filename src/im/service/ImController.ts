@@ -22,8 +22,10 @@ import { forgetGoneMedia } from './forgetGoneMedia';
 import { ImUsers } from './ImUsers';
 import { OpenChats } from './OpenChats';
 import { SharedRun } from './SharedRun';
+import { Snaps } from './Snaps';
 import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';
+import { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
 /** Before the first look whether a gateway that didn't answer is back; each start that fails doubles it. */
@@ -38,6 +40,8 @@ export class ImController implements ImSession {
   readonly openChats: OpenChats;
   readonly announcer: Announcer;
   readonly commands: CommandReceiver;
+  readonly uploads = new Uploads();
+  readonly snaps: Snaps;
   readonly visits: UnseenVisits;
   networkOffline = false;
   /** Another phone uses the account. Nothing connects until the user takes it back. */
@@ -74,13 +78,17 @@ export class ImController implements ImSession {
         this.wasSyncAnswered = answer !== undefined;
         return answer;
       },
-      uploadAttachment: (message) => uploadAttachment(services, message),
+      uploadAttachment: (message) =>
+        this.uploads.follow(message.clientMsgNo, (onProgress) =>
+          uploadAttachment(services, message, onProgress),
+        ),
     });
     this.openChats = new OpenChats(this.events);
     forgetGoneMedia(services, this.events);
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
     this.announcer = new Announcer(services, this);
+    this.snaps = new Snaps(services, this);
     this.commands = new CommandReceiver({ services, im: this });
     makeObservable(this, {
       networkOffline: observable,
@@ -328,6 +336,7 @@ export class ImController implements ImSession {
       }
     });
     if (status === ConnectionStatus.synced) this.noteSync(this.wasSyncAnswered);
+    if (status === ConnectionStatus.synced) void this.snaps.report();
     if (status === ConnectionStatus.lost || status === ConnectionStatus.offline) this.noteSync(false);
     if (status === ConnectionStatus.connected) this.mayRenewToken = true;
     if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.renewToken();

@@ -16,6 +16,7 @@ import {
 } from '../contents';
 import { uploadAttachment } from './uploadAttachment';
 
+vi.mock('@/device/videos/videos', () => ({ compressVideoToSize: async (file: Blob) => file }));
 vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize: async (file: Blob) => file }));
 
 beforeEach(() => {

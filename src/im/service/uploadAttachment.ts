@@ -4,7 +4,9 @@ import { ImageCheckResult } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
 import { compressImageToSize } from '@/device/pictures/pictures';
+import { compressVideoToSize } from '@/device/videos/videos';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import type { OnProgress } from '@/media/upload/objectStore';
 import { uploadChatFile } from '@/media/upload/uploadChatFile';
 import type { UploadResult } from '../client/messages/ImApi';
 import type { MessageRecord } from '../client/store/records';
@@ -14,20 +16,30 @@ type Needed = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>
 
 /** The bounds of a picture that is looked at once. */
 const BURNING = { width: 1500, height: 1500 };
+/** In megabytes. */
+const VIDEO_SIZE = 5;
+/** Of the whole way, as the user sees it. */
+const COMPRESSING = 0.5;
 /** A user whose first pictures were fine is trusted. */
 const CHECKED = 5;
 
 /** Uploads the files of a chat message. Gives its content with their addresses; fails when one doesn't arrive. */
-export async function uploadAttachment(services: Needed, message: MessageRecord): Promise<UploadResult> {
+export async function uploadAttachment(
+  services: Needed,
+  message: MessageRecord,
+  onProgress: (share: number) => void = () => {},
+): Promise<UploadResult> {
   const { body } = message;
   const read = (path: string) => readFile(services, path);
+  const onBytes: OnProgress = (sent, total) => onProgress(sent / total);
   const uploadBurning = async (path: string) =>
-    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, BURNING));
+    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, BURNING), onBytes);
   switch (body.type) {
     case ImageContent.type: {
       const { width, height, localPath } = body;
       const url = await uploadChatFile.image(
         await compressImageToSize(await read(localPath), 1, { width, height }),
+        onBytes,
       );
       // Pictures for the customer service aren't checked.
       if (message.channelId !== systemAccounts.support) checkImage(services, message, url);
@@ -38,7 +50,13 @@ export async function uploadAttachment(services: Needed, message: MessageRecord)
     case VideoContent.type: {
       // The cover first: it is small, and without it the video would have been sent in vain.
       const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath));
-      return { content: { ...body, coverUrl, url: await uploadChatFile.video(await read(body.localPath)) } };
+      const video = await compressVideoToSize(await read(body.localPath), VIDEO_SIZE, {
+        onProgress: (share) => onProgress(share * COMPRESSING),
+      });
+      const url = await uploadChatFile.video(video, (sent, total) =>
+        onProgress(COMPRESSING + (1 - COMPRESSING) * (sent / total)),
+      );
+      return { content: { ...body, coverUrl, url } };
     }
     case FlameContent.type: {
       const url = await uploadBurning(body.localPath);

@@ -7,18 +7,27 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { followZoom } from '@/ui_kit/gestures/followZoom';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
 import { cropImageForUpload } from '../cropImageForUpload';
 import styles from './ImagePreviewPage.module.css';
 
 export interface ImagePreviewOptions {
   picture: GalleryAsset;
+  /** Whether the picture may become one that is seen once. */
+  offersSnap?: boolean;
+}
+
+export interface PreviewedImage {
+  picture: GalleryAsset;
+  isSnap: boolean;
 }
 
 /** One picked picture in full size: nothing is sent before the user has seen what it is, and cut it as they like. */
 export default observer(function ImagePreviewPage({ options }: { options: ImagePreviewOptions }) {
   const [picture, setPicture] = useState(options.picture);
-  const close = useClose<GalleryAsset>();
+  const [isSnap, setSnap] = useState(false);
+  const close = useClose<PreviewedImage>();
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => followZoom(box.current!, box.current!.firstElementChild as HTMLElement), []);
   const edit = async () => {
@@ -37,7 +46,20 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
           <AppButton height={26} radius={13} labelSize={11} background="#2a2b2e" onClick={edit}>
             {t('editImage')}
           </AppButton>
-          <AppButton height={26} radius={13} labelSize={11.5} onClick={() => close(picture)}>
+          {options.offersSnap && (
+            <span className={styles.snap}>
+              <AppCheckbox checked={isSnap} onChange={setSnap} size={13} gap={6}>
+                {t('snap')}
+              </AppCheckbox>
+            </span>
+          )}
+          <AppButton
+            className={styles.send}
+            height={26}
+            radius={13}
+            labelSize={11.5}
+            onClick={() => close({ picture, isSnap })}
+          >
             {t('send')}
           </AppButton>
         </footer>

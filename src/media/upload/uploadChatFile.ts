@@ -1,7 +1,7 @@
 import { mediaHosts } from '@/app/addresses';
 import { formatDate } from '@/app/dates';
 import { nameUpload } from './nameUpload';
-import { putObject } from './objectStore';
+import { type OnProgress, putObject } from './objectStore';
 
 const BUCKET = 'quon-im';
 
@@ -15,9 +15,9 @@ const voiceEndings: Record<string, string> = {
 
 /** Each uploads a file of a chat message and gives its web address, which opens with a signature. */
 export const uploadChatFile = {
-  image: (file: Blob) => upload(file, 'media', 'image/jpeg', 'jpg'),
-  burnImage: (file: Blob) => upload(file, 'flame', 'image/jpeg', 'jpg'),
-  video: (file: Blob) => upload(file, 'media', 'video/mp4', 'mp4'),
+  image: (file: Blob, onProgress?: OnProgress) => upload(file, 'media', 'image/jpeg', 'jpg', onProgress),
+  burnImage: (file: Blob, onProgress?: OnProgress) => upload(file, 'flame', 'image/jpeg', 'jpg', onProgress),
+  video: (file: Blob, onProgress?: OnProgress) => upload(file, 'media', 'video/mp4', 'mp4', onProgress),
   voice: (file: Blob) => {
     const [type = ''] = file.type.split(';');
     const ending = voiceEndings[type];
@@ -25,9 +25,15 @@ export const uploadChatFile = {
   },
 };
 
-async function upload(file: Blob, folder: string, type: string, ending: string): Promise<string> {
+async function upload(
+  file: Blob,
+  folder: string,
+  type: string,
+  ending: string,
+  onProgress?: OnProgress,
+): Promise<string> {
   const { date, name } = nameUpload();
   const key = `${folder}/${formatDate(date, 'yyyyMMdd')}/${name}.${ending}`;
-  await putObject(BUCKET, key, file, type);
+  await putObject(BUCKET, key, file, type, onProgress);
   return `${mediaHosts.chat}/${key}`;
 }

@@ -143,7 +143,9 @@ export class MessageDao {
       this.extras(changes.map((change) => change.messageId)).map((e) => [e.messageId, e]),
     );
     for (const change of changes) {
-      const extra = { ...(stored.get(change.messageId) ?? extraColumns.empty), ...change };
+      const before = stored.get(change.messageId) ?? extraColumns.empty;
+      // What was seen once stays seen: the server may not have heard of it yet.
+      const extra = { ...before, ...change, revoker: change.revoker || before.revoker };
       this.db.run(`REPLACE ${extraColumns.insert}`, extraColumns.values(extra));
     }
   }

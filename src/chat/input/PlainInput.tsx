@@ -1,0 +1,47 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { RichInput } from '@/ui_kit/richtext/RichInput';
+import type { ChatInputTarget } from './ChatInputTarget';
+import styles from './PlainInput.module.css';
+
+/** One row: the text, and the way to all that isn't one. */
+export const PlainInput = observer(function PlainInput({ target }: { target: ChatInputTarget }) {
+  const { draft, panels } = target;
+  const isOpen = panels.panel === 'functions';
+  return (
+    <div className={styles.row}>
+      <RichInput
+        input={draft}
+        hint={t(target.hint)}
+        action="send"
+        onSubmit={() => void target.sendText()}
+        className={styles.text}
+        testId="chat_text"
+      />
+      <Pressable
+        className={styles.more}
+        label={t('more')}
+        aria-expanded={isOpen}
+        onClick={() => panels.toggle('functions')}
+      >
+        <Icon name={`assets/images/convo_bottom_${isOpen ? 'close' : 'add'}_24.svg`} width={24} />
+      </Pressable>
+    </div>
+  );
+});
+
+/** What can be sent beside texts. */
+export const PlainPanel = observer(function PlainPanel({ functions }: Pick<ChatInputTarget, 'functions'>) {
+  return (
+    <div className={styles.panel} data-testid="function_panel">
+      {functions.map(({ title, icon, run }) => (
+        <Pressable key={title} className={styles.tile} onClick={() => void run()}>
+          <Icon name={icon} width={29} />
+          {t(title)}
+        </Pressable>
+      ))}
+    </div>
+  );
+});

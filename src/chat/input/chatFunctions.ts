@@ -1,0 +1,122 @@
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import type { GalleryAsset } from '@/device/gallery';
+import {
+  ExchangeContent,
+  FlameContent,
+  ImageContent,
+  LocationContent,
+  type MessageContent,
+  VideoContent,
+} from '@/im/contents';
+import { captureWithCamera } from '@/media/captureWithCamera';
+import { pickImages } from '@/media/pickImages';
+import { previewImage } from '@/media/previewImage';
+import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import type { ChatFunction } from './ChatInputTarget';
+
+interface Sender {
+  /** False when the user may not write; he has been told why. */
+  mayWrite(): Promise<boolean>;
+  sendContent(content: MessageContent): Promise<unknown>;
+}
+
+type Needed = Pick<Services, 'store'>;
+
+/** So many photos go at once. */
+const MOST = 9;
+/** In seconds: a longer video is cut first. */
+const LONGEST_VIDEO = 29;
+
+/** What a chat offers beside texts: in the bar and the panel with a person, all in the panel elsewhere. */
+export function chatFunctions(services: Needed, sender: Sender, isWithPerson: boolean): ChatFunction[] {
+  let isChoosing = false;
+  /** One choice at a time; the next can begin while the last one is on its way. */
+  const run = (choose: () => Promise<MessageContent[]>) => async () => {
+    if (isChoosing) return;
+    isChoosing = true;
+    try {
+      if (!(await sender.mayWrite())) return;
+      for (const content of await choose()) void sender.sendContent(content);
+    } finally {
+      isChoosing = false;
+    }
+  };
+  const camera = { title: 'takePhoto', run: run(() => shoot(services)) } as const;
+  const album = { title: 'album', run: run(() => choose(services, isWithPerson)) } as const;
+  if (!isWithPerson) {
+    return [
+      { ...camera, place: 'panel', icon: 'assets/images/post_camera_29.svg' },
+      { ...album, place: 'panel', icon: 'assets/images/post_album_29.svg' },
+    ];
+  }
+  return [
+    { ...camera, place: 'bar', icon: 'assets/svgs/convo_camera.svg' },
+    { ...album, place: 'bar', icon: 'assets/svgs/convo_album.svg' },
+    {
+      place: 'bar',
+      title: 'location',
+      icon: 'assets/svgs/convo_location.svg',
+      run: run(() => choosePlace(services)),
+    },
+    {
+      place: 'panel',
+      title: 'photoSwap',
+      icon: 'assets/svgs/convo_func_exchange.svg',
+      isNew: true,
+      run: run(() => choosePhotoToSwap(services)),
+    },
+  ];
+}
+
+/** A photo for one that the other person gives, too; with its id it answers an offer. */
+export async function choosePhotoToSwap(services: Needed, id = ''): Promise<MessageContent[]> {
+  const [picked] = await pickImages(services, { max: 1 });
+  const shown = picked && (await previewImage({ picture: picked }));
+  return shown ? [ExchangeContent.create({ id, localPath: shown.picture.path })] : [];
+}
+
+async function shoot(services: Needed): Promise<MessageContent[]> {
+  const taken = await captureWithCamera(services);
+  return taken ? [photo(taken)] : [];
+}
+
+/** A single photo is looked at first, and may become one that is seen once. */
+async function choose(services: Needed, offersSnap: boolean): Promise<MessageContent[]> {
+  const picked = await pickImages(services, { max: MOST, videos: true });
+  const [first] = picked;
+  if (!first || picked.length > 1) return picked.map(photo);
+  if (first.kind === 'video') return chooseVideo(first);
+  const shown = await previewImage({ picture: first, offersSnap });
+  if (!shown) return [];
+  return [shown.isSnap ? FlameContent.create({ localPath: shown.picture.path }) : photo(shown.picture)];
+}
+
+async function chooseVideo(asset: GalleryAsset): Promise<MessageContent[]> {
+  const { path: localPath, thumbnail: coverLocalPath, duration, width, height } = asset;
+  if (duration <= LONGEST_VIDEO) {
+    const cover = { coverLocalPath, coverWidth: width, coverHeight: height };
+    return [VideoContent.create({ localPath, second: Math.max(duration, 1), ...cover })];
+  }
+  const video = (await openNamedRoute('/other_common_video_edit', { asset }))?.video;
+  if (!video) return [];
+  const { videoUrl, videoDuration: second, coverUrl, coverWidth, coverHeight } = video;
+  return [
+    VideoContent.create({ localPath: videoUrl, second, coverLocalPath: coverUrl, coverWidth, coverHeight }),
+  ];
+}
+
+async function choosePlace(services: Needed): Promise<MessageContent[]> {
+  if (!(await explainPermission(services, 'nearbySpots'))) return [];
+  const place = await openNamedRoute('/other_common_map_choose', {
+    latCode: services.store.getDouble('location_latitude'),
+    lngCode: services.store.getDouble('location_longtitude'),
+  });
+  if (!place?.longitude || !place.latitude) return [];
+  const { longitude: lng, latitude: lat, name, address } = place;
+  return [LocationContent.create({ lng, lat, name: name || t('places'), address: address || t('location') })];
+}
+
+const photo = ({ width, height, path }: GalleryAsset) =>
+  ImageContent.create({ width, height, localPath: path });

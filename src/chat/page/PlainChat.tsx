@@ -1,0 +1,33 @@
+import { observer } from 'mobx-react-lite';
+import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
+import { Page } from '@/ui_kit/layout/Page';
+import { TopBar } from '@/ui_kit/layout/TopBar';
+import { ChatInput } from '../input/ChatInput';
+import { MessageList } from '../list/MessageList';
+import { BubbleMenu } from '../menu/BubbleMenu';
+import type { ChatKind } from '../model/chatKinds';
+import styles from './PersonChatPage.module.css';
+import { useOpenChat } from './useOpenChat';
+
+interface PlainChatProps {
+  kind: ChatKind;
+  channelId: string;
+}
+
+/** A chat without a person of its own: a group, or the support. */
+export const PlainChat = observer(function PlainChat({ kind, channelId }: PlainChatProps) {
+  const chat = useOpenChat(kind, channelId);
+  return (
+    <Page bar={false} scrolls={false} testId="chat">
+      <div className={styles.chat}>
+        <div className={styles.bar}>
+          <TopBar line title={chat.title} />
+        </div>
+        <ElsewhereNotice />
+        <MessageList chat={chat} />
+        <ChatInput target={chat.composer} />
+        <BubbleMenu chat={chat} />
+      </div>
+    </Page>
+  );
+});

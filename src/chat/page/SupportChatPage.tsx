@@ -1,0 +1,8 @@
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { supportChat } from '../model/chatKinds';
+import { PlainChat } from './PlainChat';
+
+/** The user's questions to the house. A machine answers, unless a person takes over. */
+export default function SupportChatPage() {
+  return <PlainChat kind={supportChat} channelId={systemAccounts.support} />;
+}

@@ -1,0 +1,24 @@
+import { when } from 'mobx';
+import { useEffect } from 'react';
+import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
+import type { ChatModel } from '../model/ChatModel';
+import type { ChatKind } from '../model/chatKinds';
+import { openChat } from '../model/prepareChat';
+
+/** The chat of a page, which is told when the page can be seen. */
+export function useOpenChat(kind: ChatKind, channelId: string): ChatModel {
+  const layer = useLayer();
+  const leave = useClose();
+  const chat = usePageController((services) => openChat(services, kind, { channelId, leave }));
+  useEffect(() => {
+    const stopWaiting = when(
+      () => layer.settled,
+      () => chat.onPageShown(true),
+    );
+    return () => {
+      stopWaiting();
+      chat.onPageShown(false);
+    };
+  }, [layer, chat]);
+  return chat;
+}

@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { Page } from '@/ui_kit/layout/Page';
+import styles from './AliasPage.module.css';
+import type { ChatSettingsOptions } from './ChatSettingsPage';
+
+const LONGEST = 20;
+
+/** The user's own name for somebody; an empty one gives him his own name back. */
+export default observer(function AliasPage({ options: { chat } }: { options: ChatSettingsOptions }) {
+  const partner = chat.partner!;
+  const { alias } = partner.person;
+  const [text, setText] = useState(alias);
+  const [isSaving, setSaving] = useState(false);
+  const close = useClose();
+  const save = async () => {
+    if (text === alias) return close();
+    setSaving(true);
+    const isSaved = await partner.setAlias(text.trim());
+    setSaving(false);
+    if (isSaved) close();
+  };
+  return (
+    <Page
+      title={t('setAlias')}
+      testId="chat_alias"
+      end={
+        <AppButton
+          className={`${styles.save} ${text === alias ? styles.same : ''}`}
+          width={52}
+          height={26}
+          radius={13}
+          labelSize={12}
+          busy={isSaving}
+          onClick={() => void save()}
+        >
+          {t('save')}
+        </AppButton>
+      }
+    >
+      <AppTextField
+        value={text}
+        onChange={setText}
+        hint={t('setAlias')}
+        maxLength={LONGEST}
+        action="done"
+        onSubmit={() => void save()}
+        autoFocus
+        clearable
+        className={styles.field}
+      />
+    </Page>
+  );
+});

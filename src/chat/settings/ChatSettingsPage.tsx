@@ -1,0 +1,61 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { openScreen } from '@/media/openScreen';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { Page } from '@/ui_kit/layout/Page';
+import { Row, SwitchRow } from '@/ui_kit/rows/Row';
+import type { ChatModel } from '../model/ChatModel';
+import { askToBlock } from './askToBlock';
+import styles from './ChatSettingsPage.module.css';
+
+export interface ChatSettingsOptions {
+  chat: ChatModel;
+}
+
+/** What the user sets about one person's chat. All of it shows in the chat at once. */
+export default observer(function ChatSettingsPage({ options: { chat } }: { options: ChatSettingsOptions }) {
+  const partner = chat.partner!;
+  const { person, pin, mute } = partner;
+  const { alias, nickname } = person;
+  const hasAlias = alias !== '' && alias !== nickname;
+  const turnBlock = async (isOn: boolean) => {
+    if (!isOn) await partner.unblock();
+    else if (await askToBlock()) await partner.block();
+  };
+  const clear = async () => {
+    if (await showConfirmDialog({ title: t('clearChatQuestion') })) await chat.clearHistory();
+  };
+  return (
+    <Page testId="chat_settings">
+      <header className={styles.person}>
+        <UserAvatar
+          avatar={person.avatar}
+          userId={person.userId}
+          distance={person.distance}
+          size={84}
+          seal={person.isVerified ? 19 : undefined}
+          clickable
+        />
+        <h1 className={styles.name}>{hasAlias ? alias : nickname}</h1>
+        {hasAlias && <p className={styles.nickname}>{`(${nickname})`}</p>}
+      </header>
+      <div className={styles.rows}>
+        <Row
+          title={t('setAlias')}
+          value={hasAlias ? alias : undefined}
+          onClick={() => void openScreen(() => import('./AliasPage'), { chat })}
+        />
+        <SwitchRow title={t('keepChatOnTop')} value={pin.isOn} onChange={(isOn) => pin.turn(isOn)} />
+        <SwitchRow title={t('muteNotifications')} value={mute.isOn} onChange={(isOn) => mute.turn(isOn)} />
+        <SwitchRow
+          title={t('blockHim')}
+          value={person.isBlocking}
+          onChange={(isOn) => void turnBlock(isOn)}
+        />
+        <Row title={t('clearChat')} onClick={() => void clear()} />
+        <Row title={t('report')} onClick={() => void chat.report()} />
+      </div>
+    </Page>
+  );
+});

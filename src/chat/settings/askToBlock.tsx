@@ -1,0 +1,24 @@
+import { observer } from 'mobx-react-lite';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import styles from './askToBlock.module.css';
+
+/** Says first what it means to block somebody. */
+export const askToBlock = () => showRoundedBottomSheet<true>(<BlockSheet />);
+
+const BlockSheet = observer(function BlockSheet() {
+  const close = useClose<true>();
+  return (
+    <div className={styles.sheet}>
+      <p>{t('blockHimWarning')}</p>
+      <AppButton height={42} radius={21} onClick={() => close(true)}>
+        {t('ok')}
+      </AppButton>
+      <AppButton kind="secondary" height={42} radius={21} onClick={() => close()}>
+        {t('cancel')}
+      </AppButton>
+    </div>
+  );
+});

@@ -1,0 +1,76 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { mediaAddress } from '@/device/mediaFile';
+import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { SnapController } from './SnapController';
+import styles from './SnapViewer.module.css';
+
+export interface SnapViewerOptions {
+  url: string;
+  onSeen(): void;
+}
+
+/** Fills the screen. The picture lies under a cover until a finger rests on it. */
+export default observer(function SnapViewer({ options }: { options: SnapViewerOptions }) {
+  const close = useClose();
+  const snap = usePageController(
+    (services) => new SnapController(services, { ...options, close: () => close() }),
+  );
+  useStatusBar('light');
+  const { file, hasFailed, isUncovered, secondsLeft } = snap;
+  const [address, setAddress] = useState<string>();
+  const [isDrawn, setDrawn] = useState(false);
+  useEffect(() => {
+    if (!file) return;
+    let made: string | undefined;
+    mediaAddress(file).then((media) => {
+      made = media.address;
+      setAddress(made);
+    }, snap.fail);
+    return () => {
+      if (made) URL.revokeObjectURL(made);
+    };
+  }, [file, snap]);
+  return (
+    <button
+      type="button"
+      className={styles.viewer}
+      data-testid="snap_viewer"
+      onPointerDown={isDrawn ? snap.hold : undefined}
+      onPointerUp={isDrawn ? snap.release : () => close()}
+      onPointerCancel={snap.release}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      {address && (
+        <img
+          className={styles.picture}
+          src={address}
+          alt=""
+          draggable={false}
+          onLoad={() => setDrawn(true)}
+          onError={snap.fail}
+        />
+      )}
+      {hasFailed ? (
+        <span className={styles.message}>{t('imageLoadFailed')}</span>
+      ) : !isDrawn ? (
+        <span className={styles.message}>
+          <LoadingMark size={30} />
+        </span>
+      ) : isUncovered ? (
+        <span className={styles.left}>{t('snapExpiresIn', { x: String(secondsLeft) })}</span>
+      ) : (
+        <span className={styles.cover}>
+          <span className={styles.sign}>
+            <AppImage source="asset" path="assets/images/chat_fire_34.svg" width={71} />
+            {t('snapHoldToView')}
+          </span>
+        </span>
+      )}
+    </button>
+  );
+});
