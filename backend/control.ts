@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from './backend';
 import { type BanKind, banTypes } from './bans';
 import { minute, second } from './clock';
@@ -21,6 +22,7 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   visit         {from, to, byPin}         lets "from" look at the homepage of "to"
   follow        {from, to}                lets "from" follow "to"
   like          {from, post}              lets "from" like a post
+  offline       {place}                   takes a place off the map
   sparks        {userId, amount}          gives Sparks, or takes them when negative
   end           {userId, what: sparkle|membership}   ends it at once
   more-messages {from, to, count}         repeats what the two have said, for a chat of years
@@ -105,6 +107,12 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
 
   like(backend, body) {
     likePost(backend, person(backend, body, 'from'), number(body, 'post'));
+  },
+
+  offline({ clubs }, body) {
+    const id = number(body, 'place');
+    if (!clubs.get(id)) throw new WebError(404, `There is no place ${id}`);
+    clubs.all.patch(id, { status: ClubStatus.OFFLINE });
   },
 
   sparks({ purses, messenger }, body) {

@@ -4,6 +4,7 @@ import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from './backend';
 import { second } from './clock';
+import type { Club } from './clubs';
 import type { Language } from './labels';
 import { announceClub, announcePost, announceUser } from './newcomers';
 import type { Collection } from './store';
@@ -113,16 +114,7 @@ export class Reviews {
     clubs.all.put(clubId, { ...changed, status: approved ? normal : refused });
     if (approved) this.approvePictures([changed.logo, changed.cover]);
     if (approved && club.status === first) announceClub(this.backend, clubs.get(clubId)!);
-    const link = `<uri=quonapp://club/create?id=${clubId}>`;
-    this.tell(
-      club.owner,
-      approved
-        ? { zh: `你创建的地点“${club.name}”已通过审核。`, en: `Your place “${club.name}” is on the map now.` }
-        : {
-            zh: `你创建的地点“${club.name}”未通过审核，${link}点击修改</uri>`,
-            en: `Your place “${club.name}” did not pass the review. ${link}Edit it</uri>`,
-          },
-    );
+    this.tell(club.owner, placeVerdict(club, approved));
   }
 
   /** With what they belong to. Refused together, they would be gone for their owner and wherever else they stand. */
@@ -134,4 +126,15 @@ export class Reviews {
     const content = texts[this.backend.users.presence(userId)?.language ?? 'zh'];
     this.backend.messenger.write(imUidOf(systemUserId), userId, { type: 11, text: { content } });
   }
+}
+
+/** What the reviewers write to a place's owner. */
+export function placeVerdict({ id, name }: Club, approved: boolean): Record<Language, string> {
+  const link = `<uri=quonapp://club/create?id=${id}>`;
+  return approved
+    ? { zh: `你创建的地点“${name}”已通过审核。`, en: `Your place “${name}” is on the map now.` }
+    : {
+        zh: `你创建的地点“${name}”未通过审核，${link}点击修改</uri>`,
+        en: `Your place “${name}” did not pass the review. ${link}Edit it</uri>`,
+      };
 }

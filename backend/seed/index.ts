@@ -1,6 +1,8 @@
 import type { Backend } from '../backend';
 import { seedChats } from './chats';
-import { seedBelongings, seedCircle, seedOwnPosts } from './demo';
+import { seedBelongings } from './demo/seedBelongings';
+import { seedCircle } from './demo/seedCircle';
+import { seedOwnPosts } from './demo/seedOwnPosts';
 import { seedPlaces } from './places';
 import { Random } from './random';
 import { seedNotices } from './seedNotices';

@@ -1,9 +1,8 @@
-import { randomUUID } from 'node:crypto';
 import type { Backend } from '../backend';
-import { second } from '../clock';
 import type { SystemChannel } from '../im/systemChannels';
 import type { NoticeKind } from '../notices';
-import { imUidOf, type User } from '../users';
+import type { User } from '../users';
+import { tellEarlier } from './tellEarlier';
 
 interface Deed {
   from: number;
@@ -17,7 +16,7 @@ const unreadNotices = 5;
 
 /** The latest deeds that the notice pages list, each as the line that came when it was done. */
 export function seedNotices(backend: Backend, { id }: User): void {
-  const { posts, relations, users, messenger, notices } = backend;
+  const { posts, relations, users, notices } = backend;
   const own = posts.of(id);
   const kinds = [
     [
@@ -52,14 +51,7 @@ export function seedNotices(backend: Backend, { id }: User): void {
     notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);
     for (const { from, at, text, english } of byOthers.slice(-unreadNotices)) {
       const { nickname } = users.get(from)!.profile;
-      const line = (words: string) => JSON.stringify({ type: 11, text: { content: `${nickname} ${words}` } });
-      messenger.chats.post(channel, {
-        to: imUidOf(id),
-        content: line(text),
-        english: line(english),
-        clientMsgNo: randomUUID(),
-        time: Math.floor(at / second),
-      });
+      tellEarlier(backend, channel, id, at, { zh: `${nickname} ${text}`, en: `${nickname} ${english}` });
     }
   }
 }
