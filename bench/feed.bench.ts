@@ -1,5 +1,4 @@
-import { execFileSync } from 'node:child_process';
-import type { CDPSession, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { testAccounts } from '../backend/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
@@ -7,6 +6,7 @@ import type { Measurement } from '../scripts/bench';
 import { run } from '../scripts/steps';
 import { startTrialServers, type TrialServers } from '../scripts/trialServers';
 import { median } from './median';
+import { memoryOf } from './memoryOf';
 
 const POSTS = 3000;
 /** Pixels a frame: 2,400 a second, a brisk finger. */
@@ -115,22 +115,4 @@ async function redrawnByLike(page: Page): Promise<number> {
     if (card.innerHTML === before) throw new Error('The like does not show');
     return others.size;
   });
-}
-
-/** What the page holds on to: what the browser keeps for its own speed is let go first. In bytes. */
-async function memoryOf(page: Page, cdp: CDPSession): Promise<{ heap: number; all: number }> {
-  await page.waitForTimeout(1000);
-  await cdp.send('Memory.simulatePressureNotification', { level: 'critical' });
-  await cdp.send('HeapProfiler.collectGarbage');
-  await page.waitForTimeout(1000);
-  const { usedSize } = await cdp.send('Runtime.getHeapUsage');
-  const system = await (await openBrowser()).newBrowserCDPSession();
-  const { processInfo } = await system.send('SystemInfo.getProcessInfo');
-  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
-  const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pages.join()], { encoding: 'utf8' });
-  const all = sizes
-    .trim()
-    .split(/\s+/)
-    .reduce((sum, size) => sum + Number(size) * 1024, 0);
-  return { heap: usedSize, all };
 }

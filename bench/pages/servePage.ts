@@ -9,9 +9,13 @@ import { readSettings } from '../../host/settings';
 import { buildPage } from '../../scripts/buildPage';
 
 /** Builds one of the pages beside this file and serves it through a host of its own. */
-export async function servePage(page: string, environment: NodeJS.ProcessEnv = {}) {
+export async function servePage(
+  page: string,
+  environment: NodeJS.ProcessEnv = {},
+  options?: { pictures?: boolean },
+) {
   const built = mkdtempSync(join(tmpdir(), 'quon-page-'));
-  await buildPage(import.meta.dirname, page, built);
+  await buildPage(import.meta.dirname, page, built, options);
   const host = createHost(readSettings(environment), appFiles(built)).listen(0, '127.0.0.1');
   await once(host, 'listening');
   return {

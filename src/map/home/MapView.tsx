@@ -57,7 +57,7 @@ const Markers = observer(function Markers({ home }: { home: HomeController }) {
           position &&
           isOn && (
             <MapMarker key={`shadow_${number}`} {...position}>
-              <PinMarker />
+              <PinMarker number={number} />
             </MapMarker>
           ),
       )}

@@ -17,7 +17,7 @@ export const PersonMarker = observer(function PersonMarker({ person }: { person:
   const { store } = useServices();
   const { avatar, vipLevel, isVerified } = usePeople().of(userId);
   return (
-    <Marker className={styles.person} isNew={isNew}>
+    <Marker className={styles.person} isNew={isNew} testId={`user_marker_${userId}`}>
       <UserAvatar
         className={styles.face}
         avatar={avatar}
@@ -36,7 +36,7 @@ export const PersonMarker = observer(function PersonMarker({ person }: { person:
 
 export const PlaceMarker = observer(function PlaceMarker({ place: { place, isNew } }: { place: MapPlace }) {
   return (
-    <Marker className={styles.place} isNew={isNew}>
+    <Marker className={styles.place} isNew={isNew} testId={`club_marker_${place.id}`}>
       <Pressable
         className={styles.logo}
         press="none"
@@ -51,11 +51,11 @@ export const PlaceMarker = observer(function PlaceMarker({ place: { place, isNew
 });
 
 /** One's own second place on the map. */
-export const PinMarker = observer(function PinMarker() {
+export const PinMarker = observer(function PinMarker({ number }: { number: number }) {
   const { settings } = useServices();
   const theme = settings.isDark ? 'dark' : 'light';
   return (
-    <Marker isNew>
+    <Marker isNew testId={`shadow_marker_${number}`}>
       <AppImage
         source="asset"
         path={`assets/source/shadow_map_self_${theme}.webp`}
@@ -78,10 +78,11 @@ interface MarkerProps {
   isNew: boolean;
   className?: string;
   children: ReactNode;
+  testId: string;
 }
 
 /** Whoever is new grows into his place, once: a style sheet would do it again whenever the tab is shown. */
-function Marker({ isNew, className, children }: MarkerProps) {
+function Marker({ isNew, className, children, testId }: MarkerProps) {
   const marker = useRef<HTMLDivElement>(null);
   const isThere = useRef(!isNew);
   useLayoutEffect(() => {
@@ -89,7 +90,7 @@ function Marker({ isNew, className, children }: MarkerProps) {
     isThere.current = true;
   }, []);
   return (
-    <div ref={marker} className={className}>
+    <div ref={marker} className={className} data-testid={testId}>
       {children}
     </div>
   );

@@ -1,0 +1,188 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { testAccounts } from '../backend/demoAccounts';
+import { openBrowser } from '../journeys/support/browser';
+import { keepOnPhone, signInAt } from '../journeys/support/signIn';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers, type TrialServers } from '../scripts/trialServers';
+import { median } from './median';
+import { memoryOf } from './memoryOf';
+import { servePage } from './pages/servePage';
+
+const SLOWDOWN = 4;
+const STARTS = 5;
+/** As far as somebody gets in five minutes who looks around for a second after each move. */
+const MOVES = 240;
+
+export const name = `The map, on a processor ${SLOWDOWN} times slower`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const smoothness = await measureFrames(servers);
+  const starts = await measureStarts(servers);
+  const memory = await measureWandering(servers);
+  servers.stop();
+  return [...smoothness, ...starts, ...memory];
+}
+
+type Point = [x: number, y: number];
+
+/** The map alone with 200 markers, dragged and pinched. */
+async function measureFrames(servers: TrialServers): Promise<Measurement[]> {
+  const served = await servePage('map.html', { QUON_STORE: new URL(servers.store).host }, { pictures: true });
+  const page = await openPhone();
+  const cdp = await page.context().newCDPSession(page);
+  await page.goto(served.address);
+  await page.waitForSelector('body[data-complete]');
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  // Once for the tiles, which somebody who looks around a place has as well.
+  const drags = () => wander(cdp, 12);
+  const pinches = async () => {
+    for (const [from, to] of [
+      [60, 140],
+      [140, 60],
+      [60, 120],
+      [120, 60],
+    ] as const)
+      await pinch(cdp, from, to);
+  };
+  await drags();
+  const dragged = await framesDuring(page, drags);
+  await pinches();
+  const pinched = await framesDuring(page, pinches);
+  await page.context().close();
+  served.stop();
+  return [
+    { what: 'a frame while dragging 200 markers, median', value: median(dragged), unit: 'ms', limit: 17 },
+    { what: 'a frame while pinching them, median', value: median(pinched), unit: 'ms', limit: 17 },
+    { what: 'the longest frame of both', value: Math.max(...dragged, ...pinched), unit: 'ms' },
+  ];
+}
+
+/** How soon the people whom the map showed last are there again. */
+async function measureStarts(servers: TrialServers): Promise<Measurement[]> {
+  const page = await openHome(servers);
+  await page.addInitScript(() => {
+    const marks = { 'root screen': '[data-testid=main]', marker: '[data-testid^=user_marker_]' };
+    for (const [mark, selector] of Object.entries(marks)) {
+      new MutationObserver((_, observer) => {
+        if (!document.querySelector(selector)) return;
+        observer.disconnect();
+        requestAnimationFrame(() => performance.mark(mark));
+      }).observe(document, { childList: true, subtree: true });
+    }
+  });
+  const times: number[] = [];
+  for (let start = 0; start < STARTS; start++) {
+    await page.goto('about:blank');
+    await page.goto(servers.app);
+    await page.waitForFunction(() => performance.getEntriesByName('marker').length > 0);
+    times.push(
+      await page.evaluate(() => {
+        const [root, marker] = ['root screen', 'marker'].map(
+          (mark) => performance.getEntriesByName(mark)[0]!,
+        );
+        return marker!.startTime - root!.startTime;
+      }),
+    );
+  }
+  await page.context().close();
+  const value = median(times);
+  return [{ what: 'from the root screen to the people of last time', value, unit: 'ms', limit: 300 }];
+}
+
+async function measureWandering(servers: TrialServers): Promise<Measurement[]> {
+  const page = await openHome(servers);
+  const cdp = await page.context().newCDPSession(page);
+  await wander(cdp, 20);
+  const before = await memoryOf(page, cdp);
+  for (let move = 0; move < MOVES; move += 10) {
+    await wander(cdp, 10);
+    await pinch(cdp, move % 20 === 0 ? 60 : 120, move % 20 === 0 ? 120 : 60);
+    await page.waitForTimeout(1200);
+  }
+  const after = await memoryOf(page, cdp);
+  await page.context().close();
+  return [
+    {
+      what: 'memory after wandering about, against before',
+      value: after.all / before.all,
+      unit: 'x',
+      limit: 2,
+    },
+  ];
+}
+
+async function openPhone(): Promise<Page> {
+  const context = await (await openBrowser()).newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    geolocation: { latitude: 31.2304, longitude: 121.4737 },
+    permissions: ['geolocation'],
+  });
+  return context.newPage();
+}
+
+/** The Home tab of somebody who has been here before. */
+async function openHome({ app, gateway }: TrialServers): Promise<Page> {
+  const page = await openPhone();
+  await page.goto(app);
+  await signInAt(page, gateway, testAccounts[0]!);
+  await keepOnPhone(page, { permission_location: true });
+  await page.goto('about:blank');
+  await page.goto(app);
+  await page
+    .getByTestId(/^user_marker_/)
+    .first()
+    .waitFor();
+  await page.waitForTimeout(3000);
+  return page;
+}
+
+/** A finger that drags this way and that. */
+async function wander(cdp: CDPSession, drags: number): Promise<void> {
+  for (let drag = 0; drag < drags; drag++) {
+    const turn = drag * 2.2;
+    const [x, y] = [130 * Math.cos(turn), 200 * Math.sin(turn)];
+    await touch(cdp, (share) => [[187 + x * (1 - 2 * share), 400 + y * (1 - 2 * share)]]);
+  }
+}
+
+const pinch = (cdp: CDPSession, from: number, to: number) =>
+  touch(cdp, (share) => {
+    const apart = from + (to - from) * share;
+    return [
+      [187 - apart, 400],
+      [187 + apart, 400],
+    ];
+  });
+
+/** Fingers at the places that a function gives for each share of the way. */
+async function touch(cdp: CDPSession, placesAt: (share: number) => Point[]): Promise<void> {
+  const points = (share: number) => placesAt(share).map(([x, y], id) => ({ x, y, id }));
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints = points(0)) =>
+    cdp.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const STEPS = 20;
+  await send('touchStart');
+  for (let step = 1; step <= STEPS; step++) {
+    await send('touchMove', points(step / STEPS));
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
+  await send('touchEnd', []);
+}
+
+async function framesDuring(page: Page, work: () => Promise<void>): Promise<number[]> {
+  const frames = page.evaluate(async () => {
+    const times: number[] = [];
+    while (!document.body.dataset.done) times.push(await new Promise<number>(requestAnimationFrame));
+    delete document.body.dataset.done;
+    return times.slice(1).map((time, index) => time - times[index]!);
+  });
+  await work();
+  await page.evaluate(() => {
+    document.body.dataset.done = 'true';
+  });
+  return frames;
+}
