@@ -50,7 +50,9 @@ export class Media {
   address(path: string, viewer: number, width = 0): string {
     if (!path) return '';
     const [bucket, key] = splitPath(path);
-    const process = width > 0 ? `image/resize,w_${width}` : '';
+    // Portraits and logos of the seed are small as they are.
+    const isSmall = /^seed\/(faces|logos)\//.test(path);
+    const process = width > 0 && !isSmall ? `image/resize,w_${width}` : '';
     if (bucket === seedBucket) return withQuery(`${webAddress.approved}/${path}`, process);
     const object = this.objects.get(path);
     const approved = object?.review === 'approved';

@@ -6,6 +6,9 @@ import { isPosition } from './regions';
 import { imUidOf, type User } from './users';
 import { nearestSight } from './whereabouts';
 
+/** As wide as lists show faces on the sharpest phones. */
+const avatarWidth = 480;
+
 /**
  * What one user may see of another, under the names that the messages of all packages share. Every list of
  * people is made of these cards; a message takes the fields that it has.
@@ -22,7 +25,7 @@ export function personCard(backend: Backend, caller: Caller, user: User) {
     imUid: imUidOf(user.id),
     imName: profile.nickname,
     nickname: profile.nickname,
-    avatar: media.address(profile.avatar, caller.userId),
+    avatar: media.address(profile.avatar, caller.userId, avatarWidth),
     intro: profile.intro,
     age: ageOn(profile.birthday, now()),
     height: profile.height,

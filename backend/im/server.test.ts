@@ -1,4 +1,5 @@
 import { connect } from 'node:net';
+import type { JsonObject } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
@@ -325,4 +326,31 @@ test('a character reads and answers once, in the language of the last message', 
   const packets = (await phone.settled()).filter((packet) => packet.type === PacketType.recv);
   expect(commandsOf(packets).map(({ cmd }) => cmd)).toEqual(['SyncMessageExtra']);
   expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
+});
+
+test('a character opens the album when asked, swaps photos, talks in groups, and is silent while somebody uses the account', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { messenger, relations } = world.backend;
+  const [mira, olaf] = [world.person(), world.person()];
+  const members = [olaf.uid, mira.uid];
+  messenger.chats.groups.put({ id: 'group-2', name: 'Talkers', logo: '', members });
+  messenger.characters.isOn = true;
+  messenger.characters.add(mira.uid);
+  world.backend.users.patchProfile(mira.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
+  /** What she does after something was written to her or her group. */
+  const answerTo = async (channel: string, content: JsonObject) => {
+    messenger.sendAs(olaf.uid, channel, content);
+    await Promise.resolve();
+    vi.advanceTimersByTime(700);
+    vi.advanceTimersByTime(2400);
+    const room = messenger.chats.log.in(messenger.chats.roomOf(olaf.uid, channel));
+    return room.at(-1)!.from === mira.uid ? room.at(-1)!.kind : undefined;
+  };
+  expect(await answerTo(mira.uid, { type: 18, albumApply: { status: 0 } })).toBe(19);
+  expect(relations.albumGrants.has(mira.id, olaf.id)).toBe(true);
+  const id = messenger.swaps.start(olaf.uid, mira.uid);
+  expect(await answerTo(mira.uid, { type: 26, exchange: { id, url: 'x' } })).toBe(26);
+  expect(await answerTo('group-2', { type: 11, text: { content: 'hello' } })).toBe(11);
+  await world.join(mira);
+  expect(await answerTo(mira.uid, { type: 11, text: { content: 'hello' } })).toBeUndefined();
 });

@@ -14,6 +14,8 @@ const album = ['spaniels', 'first-light', 'djembe', 'milky-way-tall', 'snowy-pea
 export function seedCircle(backend: Backend, { id }: User, people: User[], random: Random): void {
   const { relations, visits, users, now } = backend;
   users.patchProfile(id, { privateAlbum: album.map((name) => `seed/photos/${name}.jpg`) });
+  // Some kinds stay empty: their cards ask for them.
+  users.patch(id, { contacts: { wechat: `quon_${id}`, xhs: `quon${id}`, instagram: `quon.${id}` } });
   const { follows, blocks, albumGrants } = relations;
   const idOf = (nickname: string) => people.find(({ profile }) => profile.nickname === nickname)!.id;
   const apart = [...blocked, ...blocking].map(idOf);
