@@ -1,4 +1,4 @@
-import type { ServiceImpl } from '@connectrpc/connect';
+import type { ConnectRouter, ServiceImpl } from '@connectrpc/connect';
 import { Sms } from '@/api/schema/gen/third/v1/third_pb';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
@@ -18,6 +18,8 @@ interface TestAccountOptions {
   login?: Partial<ServiceImpl<typeof Login>>;
   user?: Partial<ServiceImpl<typeof User>>;
   sms?: Partial<ServiceImpl<typeof Sms>>;
+  /** Further parts of the back end. */
+  more?: (router: ConnectRouter) => unknown;
   /** What the SMS SDK answers. */
   smsSdk?: { err?: { message: string } };
 }
@@ -27,15 +29,17 @@ interface TestAccountOptions {
  * and to the SDKs; `sdk` lets WeChat, QQ and the carrier answer.
  */
 export async function startTestAccount(options: TestAccountOptions = {}) {
-  const { preferences, replies, login = {}, user = {}, sms = {}, smsSdk = {} } = options;
+  const { preferences, replies, login = {}, user = {}, sms = {}, smsSdk = {}, more = () => {} } = options;
   const app = await startTestApp({
     preferences: { first_open: true, ...preferences },
     replies,
-    backEnd: (router) =>
+    backEnd(router) {
+      more(router);
       router
         .service(Login, login)
         .service(User, { getProfile: () => ({ userId: 9, imUid: 'quon-9' }), ...user })
-        .service(Sms, sms),
+        .service(Sms, sms);
+    },
   });
   const tell = (what: string) => async () => void app.told.push(what);
   const sdk = {

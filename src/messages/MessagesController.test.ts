@@ -85,13 +85,13 @@ it('turns the privacy switches only for those who may have them, and on the serv
   await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
   messages.turnOnlyVerified(true);
   expect(navigator.top?.kind).toBe('dialog');
-  expect([messages.readsSecretly.isOn, messages.acceptsOnlyVerified.isOn]).toEqual([false, false]);
+  expect([messages.readsSecretly, messages.acceptsOnlyVerified]).toEqual([false, false]);
 
   Object.assign(profile, { isVerified: true, vipLevel: 1 });
   messages.turnOnlyVerified(true);
   messages.turnSecretReading(true);
   messages.turnSecretReading(false);
-  expect([messages.readsSecretly.isOn, messages.acceptsOnlyVerified.isOn]).toEqual([false, true]);
+  expect([messages.readsSecretly, messages.acceptsOnlyVerified]).toEqual([false, true]);
   const update = vi.spyOn(SnsSetting, 'updateUserPrivacySetting');
   app.enterState('hidden');
   expect(update.mock.calls).toEqual([[{ onlyAcceptVerifiedUserMsg: true }]]);

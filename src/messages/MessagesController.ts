@@ -1,7 +1,5 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import { ImConversation } from '@/api/client/im';
-import { SnsSetting } from '@/api/client/sns';
-import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
@@ -11,6 +9,7 @@ import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { openChannel } from '@/im/service/openChannel';
 import { systemChannelOf } from '@/im/service/systemChannels';
+import { type AccountSwitches, switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showFaceVerifyPopup } from '@/ui_kit/dialogs/showFaceVerifyPopup';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
@@ -27,50 +26,34 @@ export interface ListScroller {
   scrollTo(place: number): void;
 }
 
-type PrivacySwitch = 'onlyAcceptVerifiedUserMsg' | 'disableReadReceiptForStranger';
-
 /** The Messages tab: the conversations, and the settings that drop down over them. */
 export class MessagesController {
   isPanelOpen = false;
   readonly list: ConversationList;
-  readonly acceptsOnlyVerified: DebouncedSwitch;
-  readonly readsSecretly: DebouncedSwitch;
   scroller?: ListScroller;
   private readonly im: ImController;
+  private readonly switches: AccountSwitches;
   private readonly endings: (() => void)[];
 
   constructor(private readonly services: Services) {
     this.im = imOf(services);
     this.list = conversationsOf(services);
-    this.acceptsOnlyVerified = this.privacySwitch('onlyAcceptVerifiedUserMsg');
-    this.readsSecretly = this.privacySwitch('disableReadReceiptForStranger');
-    makeAutoObservable<this, 'services' | 'im' | 'endings' | 'privacySwitch'>(
+    this.switches = switchesOf(services);
+    makeAutoObservable<this, 'services' | 'im' | 'endings' | 'switches'>(
       this,
       {
         services: false,
         im: false,
         endings: false,
-        privacySwitch: false,
+        switches: false,
         list: false,
-        acceptsOnlyVerified: false,
-        readsSecretly: false,
         scroller: false,
         end: false,
       },
       { autoBind: true },
     );
-    const { currentUser, device, reportError } = services;
+    const { reportError } = services;
     this.endings = [
-      // A phone may end an app that was left, and a switch that shows as turned must be.
-      device.lifecycle.listen(() => void this.sendSwitches()),
-      reaction(
-        () => currentUser.privacy,
-        (privacy) => {
-          this.acceptsOnlyVerified.settle(privacy.onlyAcceptVerifiedUserMsg);
-          this.readsSecretly.settle(privacy.disableReadReceiptForStranger);
-        },
-        { fireImmediately: true },
-      ),
       reaction(
         () => this.list.hasRemovedInvalid && services.root?.tabs[services.root.selectedTab]?.icon === 'chat',
         (isToBeTold) => isToBeTold && this.tellOfRemoved(),
@@ -80,9 +63,8 @@ export class MessagesController {
     this.list.load().catch(reportError);
   }
 
-  async end(): Promise<void> {
+  end(): void {
     for (const end of this.endings) end();
-    await this.sendSwitches();
   }
 
   /** Visits to the user's profile that he hasn't seen. */
@@ -119,6 +101,14 @@ export class MessagesController {
     scroller.scrollTo(next > scroller.furthest ? 0 : next);
   }
 
+  get acceptsOnlyVerified(): boolean {
+    return this.switches.isOn('onlyAcceptVerifiedUserMsg');
+  }
+
+  get readsSecretly(): boolean {
+    return this.switches.isOn('disableReadReceiptForStranger');
+  }
+
   togglePanel(): void {
     this.isPanelOpen = !this.isPanelOpen;
   }
@@ -135,12 +125,12 @@ export class MessagesController {
   }
 
   turnOnlyVerified(isOn: boolean): void {
-    if (this.services.currentUser.profile.isVerified) this.acceptsOnlyVerified.turn(isOn);
+    if (this.services.currentUser.profile.isVerified) this.switches.turn('onlyAcceptVerifiedUserMsg', isOn);
     else void showFaceVerifyPopup(t('faceVerifyRequiredHint'));
   }
 
   turnSecretReading(isOn: boolean): void {
-    if (this.services.currentUser.isVip) this.readsSecretly.turn(isOn);
+    if (this.services.currentUser.isVip) this.switches.turn('disableReadReceiptForStranger', isOn);
     else void openNamedRoute('/me_vip_pop');
   }
 
@@ -156,27 +146,9 @@ export class MessagesController {
     return true;
   }
 
-  /** Those that still wait for the user to leave them alone. */
-  private async sendSwitches(): Promise<void> {
-    await Promise.all([this.acceptsOnlyVerified.flush(), this.readsSecretly.flush()]);
-  }
-
   private tellOfRemoved(): void {
     this.list.hasRemovedInvalid = false;
     showToast(t('inactiveChatsRemoved'));
-  }
-
-  private privacySwitch(name: PrivacySwitch): DebouncedSwitch {
-    return new DebouncedSwitch(async (isOn) => {
-      const { privacy } = this.services.currentUser;
-      const isSaved = await SnsSetting.updateUserPrivacySetting({ [name]: isOn });
-      if (isSaved) {
-        runInAction(() => {
-          privacy[name] = isOn;
-        });
-      }
-      return isSaved;
-    });
   }
 }
 

@@ -25,7 +25,7 @@ export const SettingsPanel = observer(function SettingsPanel({ messages }: { mes
           <RowStart icon="message_verify_40" text={t('onlyVerifiedCanMessage')} />
           <AppSwitch
             label={t('onlyVerifiedCanMessage')}
-            value={acceptsOnlyVerified.isOn}
+            value={acceptsOnlyVerified}
             onChange={(isOn) => messages.turnOnlyVerified(isOn)}
           />
         </div>
@@ -41,7 +41,7 @@ export const SettingsPanel = observer(function SettingsPanel({ messages }: { mes
           </RowStart>
           <AppSwitch
             label={t('incognitoRead')}
-            value={readsSecretly.isOn}
+            value={readsSecretly}
             onChange={(isOn) => messages.turnSecretReading(isOn)}
           />
         </div>

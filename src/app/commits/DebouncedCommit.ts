@@ -29,6 +29,11 @@ export class DebouncedCommit<Value> {
     this.pendingValue = committedValue;
   }
 
+  /** The user has made a choice that the server hasn't answered yet. */
+  get isOpen(): boolean {
+    return this.timer !== undefined || this.isDue || this.running !== undefined;
+  }
+
   /** The user's choice, which is shown already. */
   set(value: Value, delay = COMMIT_DELAY): void {
     this.pendingValue = value;

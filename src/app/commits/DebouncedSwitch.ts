@@ -18,7 +18,7 @@ export class DebouncedSwitch {
 
   /** What the server has; a choice of the user that it doesn't know yet goes before it. */
   settle(isOn: boolean): void {
-    if (this.commit.pendingValue !== this.commit.committedValue) return;
+    if (this.commit.isOpen) return;
     this.commit.committedValue = isOn;
     this.commit.pendingValue = isOn;
     this.show(isOn);

@@ -1,0 +1,109 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startTestAccount } from '@/account/testAccount';
+import { UserBanType, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { AccountSettingsController } from './AccountSettingsController';
+import { DeleteAccountController } from './DeleteAccountController';
+
+beforeEach(() => vi.useFakeTimers({ shouldAdvanceTime: true }));
+afterEach(() => {
+  for (const layer of navigator.open) navigator.close(layer);
+  vi.useRealTimers();
+});
+
+type Options = Parameters<typeof startTestAccount>[0];
+
+const signIn = (options: Options = {}) =>
+  startTestAccount({
+    preferences: { token: crypto.randomUUID(), user_status: 1 },
+    replies: { profile: { userId: 9, imUid: 'quon-9', phone: '13800138000' } },
+    ...options,
+  });
+
+it.each([
+  ['13800138000', '138****8000'],
+  ['138001380001', '138****80001'],
+  ['1380013800', '***********'],
+  ['', '***********'],
+])('shows the number %s as %s', async (phone, shown) => {
+  const { services } = await signIn({ replies: { profile: { userId: 9, imUid: 'quon-9', phone } } });
+  expect(new AccountSettingsController(services).maskedPhone).toBe(shown);
+});
+
+it('links what WeChat names once, unlinks after a question, and says where a link can’t be made', async () => {
+  const bindWechat = vi.fn(() => ({}));
+  const unbind = vi.fn(() => ({}));
+  const phone = await signIn({
+    more: (router) =>
+      router.service(UserConnect, { getConnectInfo: () => ({ bindQq: true }), bindWechat, unbind }),
+  });
+  const account = new AccountSettingsController(phone.services);
+  account.ready();
+  await vi.waitFor(() => expect(account.links.bindQq).toBe(true));
+  await vi.waitFor(async () => {
+    await account.toggle('bindWechat', '微信');
+    expect(phone.told).toContain('WeChat');
+  });
+  for (let delivery = 0; delivery < 2; delivery++) phone.sdk.weChat.tell({ errCode: 0, code: 'c' });
+  await vi.waitFor(() => expect(account.links.bindWechat).toBe(true));
+  expect(bindWechat).toHaveBeenCalledOnce();
+
+  const unlinking = account.toggle('bindQq', 'QQ');
+  navigator.close(navigator.top, true);
+  await unlinking;
+  expect([account.links.bindQq, unbind.mock.calls.length]).toEqual([false, 1]);
+  await account.toggle('bindApple', 'Apple');
+  expect(phone.toast).toBe('仅支持iOS设备');
+  account.close();
+});
+
+it('deletes the account after half a minute of reading and a last question, unless a ban holds it', async () => {
+  const bans: object[] = [
+    { banType: UserBanType.BAN_IM, isBan: true, reason: '刷屏', endTime: '2027-01-09' },
+  ];
+  const refuse = () => {
+    throw new ConnectError('现在不行', Code.FailedPrecondition);
+  };
+  const deregister = vi.fn<(request: object) => object>(refuse);
+  const { services, told } = await signIn({
+    user: { getBanInfoList: () => ({ list: bans }), deregister },
+  });
+  const leave = vi.fn();
+  const deletion = new DeleteAccountController(services, leave);
+  deletion.showNotice();
+  expect(deletion.isInformed).toBe(false);
+  deletion.choose('leaveReasonOther');
+  deletion.setOtherReason('搬家');
+  deletion.showNotice();
+  // A clock that is put forward shortens nothing.
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect(deletion.secondsLeft).toBe(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(deletion.secondsLeft).toBe(0);
+
+  const dialogCloses = async (answer?: boolean) => {
+    await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
+    navigator.close(navigator.top, answer);
+  };
+  const refused = deletion.delete();
+  await dialogCloses();
+  await refused;
+  expect([leave.mock.calls.length, deregister.mock.calls.length]).toEqual([1, 0]);
+
+  bans.length = 0;
+  await vi.advanceTimersByTimeAsync(3000);
+  for (let attempt = 0; attempt < 2; attempt++) {
+    const deleting = deletion.delete();
+    await dialogCloses(true);
+    await deleting;
+    expect(services.currentUser.token === '').toBe(attempt === 1);
+    deregister.mockImplementation(() => ({}));
+  }
+  expect(deregister.mock.lastCall?.[0]).toMatchObject({ reason: '其它原因', personalReason: '搬家' });
+  expect(told).not.toContain('Logout');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(navigator.top?.props).toMatchObject({ info: '账号已注销' });
+  deletion.close();
+});
