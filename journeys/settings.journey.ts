@@ -1,0 +1,112 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { newUser } from './support/backEnd';
+import { expectSeen } from './support/seen';
+import { signedInPhone } from './support/signIn';
+
+const row = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const choice = (page: Page, name: string) => page.getByRole('radio', { name, exact: true });
+const back = (page: Page) => page.evaluate(() => history.back());
+/** As a link from elsewhere does. */
+const open = (page: Page, link: string) =>
+  page.evaluate((text) => {
+    location.hash = text;
+  }, link);
+
+/** Only what lies on top counts: the drawer and the pages below have rows of the same names. */
+const on = (page: Page, testId: string, name: string) =>
+  page.getByTestId(testId).getByRole('button', { name, exact: true });
+
+it('changes theme and language on all pages at once, and for the next start', async () => {
+  const { page, restart, screenshot } = await signedInPhone();
+  await open(page, '/me_setting_index');
+  await on(page, 'setting_index', '主题设置').click();
+  await choice(page, '深色模式').click();
+  await expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
+  await back(page);
+  await on(page, 'setting_index', '语言设置').click();
+  await choice(page, 'English').click();
+  await page.getByText('System Default').waitFor();
+  await screenshot('language');
+  await back(page);
+  await expectSeen(row(page, 'Chat Font Size'));
+  await back(page);
+  await expectSeen(page.getByTestId('tab_post').getByText('Posts'));
+
+  await restart();
+  await page.getByTestId('tab_post').getByText('Posts').waitFor();
+  expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
+});
+
+it('locks the app in teen mode, also for links and after a new start, until the PIN is given', async () => {
+  const { page, restart, screenshot } = await signedInPhone();
+  await open(page, '/me_setting_young');
+  await page.getByText('开启青少年模式').click();
+  await page.getByRole('textbox').pressSequentially('7391');
+  await screenshot('teen-mode-pin');
+  await page.getByText('开启青少年模式').click();
+  const locked = page.getByTestId('teen_mode');
+  await locked.waitFor();
+
+  await restart();
+  await locked.waitFor();
+  for (const way of [() => page.getByTestId('tab_post').click(), () => open(page, 'quonapp://user?id=5')]) {
+    await way();
+    await page.getByText('青少年模式下无法使用').waitFor();
+    await page.getByText('确定').click();
+    await page.getByTestId('tip_dialog').waitFor({ state: 'detached' });
+  }
+  await locked.getByText('关闭青少年模式').click();
+  await page.getByRole('textbox').pressSequentially('0000');
+  await on(page, 'setting_young', '关闭青少年模式').click();
+  await page.getByText('密码错误').waitFor();
+  await page.getByRole('textbox').fill('7391');
+  await on(page, 'setting_young', '关闭青少年模式').click();
+  await locked.waitFor({ state: 'detached' });
+  await page.getByTestId('tab_post').click();
+  await page.getByText('热门').waitFor();
+});
+
+it('gives an account another number and password, with which its owner gets in again', async () => {
+  const account = await newUser();
+  const { page } = await signedInPhone({}, account);
+  await page.getByTestId('tab_me').click();
+  await page.getByRole('button', { name: '更多' }).click();
+  await on(page, 'slider', '账号安全').click();
+  await row(page, '更换手机号').click();
+  const number = `139${account.phone.slice(3)}`;
+  await page.getByPlaceholder('请输入手机号').fill(number);
+  await row(page, '下一步').click();
+  await page.getByText('当前手机号错误').waitFor();
+  await page.getByPlaceholder('请输入手机号').fill(account.phone);
+  await row(page, '下一步').click();
+  await page.getByText('验证新手机号').waitFor();
+  await page.getByPlaceholder('请输入手机号').fill(number);
+  await page.getByText('获取验证码').click();
+  await page.getByTestId('sms_banner').click();
+  await row(page, '提交').click();
+  await page.getByText(`139****${number.slice(7)}`).waitFor();
+
+  await row(page, '修改密码').click();
+  await page.getByPlaceholder('当前密码').fill('not-mine');
+  await page.getByPlaceholder('新密码', { exact: true }).fill('moon-2027');
+  await page.getByPlaceholder('确认新密码').fill('moon-2027');
+  await row(page, '提交').click();
+  await page.getByText('原密码错误').waitFor();
+  expect(await page.getByPlaceholder('当前密码').getAttribute('aria-invalid')).toBe('true');
+  await page.getByPlaceholder('当前密码').fill(account.password);
+  await row(page, '提交').click();
+  await page.getByTestId('setting_account').waitFor();
+
+  await back(page);
+  await open(page, '/me_setting_index');
+  await row(page, '退出登录').click();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '退出登录' }).click();
+  await page.getByTestId('login_main').waitFor();
+  await page.getByRole('checkbox').click();
+  await page.getByRole('button', { name: '密码登录' }).click();
+  await page.getByPlaceholder('请输入手机号').fill(number);
+  await page.getByPlaceholder('请输入密码').fill('moon-2027');
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await page.getByTestId('main').waitFor();
+});
