@@ -8,6 +8,9 @@ import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 /** Moves a lever of the back end's control interface: `control('ban', { userId, kind: 'account' })`. */
 export const control = (lever: string, order: object) => post(`control/${lever}`, order);
 
+/** What the back end has kept for those who look after it: `controlList('reports')`. */
+export const controlList = (name: string) => ask(`control/${name}`);
+
 /** A number that belongs to nobody yet. */
 export const newPhoneNumber = () => `13${String(randomInt(1e9)).padStart(9, '0')}`;
 

@@ -18,3 +18,19 @@ export async function newPost(content: string, nickname?: string) {
       (await createClient(Comment, gateway()).getCommentList({ postId, size: 20 }, options)).list,
   };
 }
+
+/** A post of the seed data with at least so many photos, by somebody else. */
+export async function postWithPhotos(least: number) {
+  const { token } = await newUser();
+  const options = { headers: { Authorization: `Bearer ${token}` } };
+  const posts = createClient(Post, gateway());
+  for (let last = 0; ; ) {
+    const page = await posts.getListByPublic({ last, size: 20 }, options);
+    const found = page.list.find(
+      ({ images, sourceId, postId }) => images.length >= least && sourceId === postId,
+    );
+    if (found) return found;
+    if (!page.last) throw new Error(`No post has ${least} photos`);
+    last = page.last;
+  }
+}

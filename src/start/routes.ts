@@ -6,6 +6,7 @@ import { mapRoutes } from '@/map/routes';
 import { messagesRoutes } from '@/messages/routes';
 import { postRoutes } from '@/post/routes';
 import { profileRoutes } from '@/profile/routes';
+import { reportRoutes } from '@/report/routes';
 import { settingsRoutes } from '@/settings/routes';
 import { websiteRoutes } from '@/ui_kit/website/routes';
 import { SplashPage } from './SplashPage';
@@ -26,6 +27,7 @@ export const routes = [
   ...mapRoutes,
   ...messagesRoutes,
   ...postRoutes,
+  ...reportRoutes,
   ...settingsRoutes,
   ...profileRoutes,
   ...websiteRoutes,

@@ -73,9 +73,8 @@ interface StoredKeys {
   near_feed_grid_style: 'bool';
   /** What a user wrote under a post and hasn't sent. */
   [commentDraft: `${number}_comment_draft_${number}`]: 'string';
-  report_comment_list: 'stringList';
-  report_post_list: 'stringList';
-  report_user_list: 'stringList';
+  /** What this account has reported lately, by id. */
+  [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 
   /** The media of the post that waits unsent. */

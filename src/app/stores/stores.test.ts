@@ -7,10 +7,10 @@ import { KeyValueStore } from './KeyValueStore';
 it('reads what was just written, and gives an empty value for a missing one', async () => {
   const { store } = (await startTestApp()).services;
   store.setString('phone', '13800000001');
-  store.setStringList('report_post_list', ['1', '2']);
+  store.setStringList('7_report_post_list', ['1', '2']);
   store.setBool('safety_tip_showed_quon-2', true);
   expect(store.getString('phone')).toBe('13800000001');
-  expect(store.getStringList('report_post_list')).toEqual(['1', '2']);
+  expect(store.getStringList('7_report_post_list')).toEqual(['1', '2']);
   expect(store.getBool('safety_tip_showed_quon-2')).toBe(true);
   await store.remove('phone');
   expect([

@@ -27,10 +27,15 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
     if (await deletePost(posts, isOwnForward ? entry.postId : post.postId)) close({ isDelete: true });
   };
 
+  const report = () => {
+    close();
+    void openNamedRoute('/community_post_report', { postId: post.postId });
+  };
+
   if (!isOwnForward && !isAuthor) {
     return (
       <ActionSheet>
-        <ActionRow warns onClick={() => openNamedRoute('/community_post_report', { postId: post.postId })}>
+        <ActionRow warns onClick={report}>
           {t('reportPost')}
         </ActionRow>
       </ActionSheet>

@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { expect, it } from 'vitest';
+import { controlList } from './support/backEnd';
+import { drag } from './support/drag';
+import { newPost, postWithPhotos } from './support/posts';
+import { expectSeen } from './support/seen';
+import { signedInPhone } from './support/signIn';
+
+const openPost = async (page: Page, postId: number) => {
+  await page.evaluate((id) => {
+    location.hash = `quonapp://post?id=${id}`;
+  }, postId);
+  const post = page.getByTestId('post_image');
+  await post.getByTestId('bottom').waitFor();
+  return post;
+};
+
+it('photos fill the screen one after the other, are liked there, and go back when dragged away', async () => {
+  const { postId, images } = await postWithPhotos(3);
+  const { page, screenshot } = await signedInPhone();
+  const post = await openPost(page, postId);
+  const liked = post.getByRole('button', { name: /^点赞/ }).first();
+  const before = await liked.getAttribute('aria-pressed');
+  await post.getByRole('button', { name: '图片' }).first().tap();
+  const viewer = page.getByTestId('viewer');
+  await expectSeen(viewer.getByText(`1/${images.length}`));
+  await drag(page, [300, 400], [60, 400]);
+  await expectSeen(viewer.getByText(`2/${images.length}`));
+  await viewer.getByRole('button', { name: /^点赞/ }).tap();
+  await screenshot('viewer');
+  // A little is no farewell.
+  await drag(page, [180, 400], [180, 450], { rest: 150 });
+  await expectSeen(viewer.getByText(`2/${images.length}`));
+  await drag(page, [180, 400], [180, 600]);
+  await viewer.waitFor({ state: 'detached' });
+  expect(await liked.getAttribute('aria-pressed')).toBe(String(before !== 'true'));
+});
+
+it('a complaint with a screenshot reaches the back end', async () => {
+  const { postId } = await newPost('转发此条领十倍好运');
+  const { page, screenshot } = await signedInPhone();
+  const post = await openPost(page, postId);
+  await post.getByRole('button', { name: '更多' }).first().tap();
+  await page.getByTestId('action_sheet').getByText('举报').tap();
+  await page.getByText('肖像侵权').tap();
+  const form = page.getByTestId('report_form');
+  await form.getByRole('textbox').fill('这是我的照片');
+  await form.getByRole('button', { name: '提交' }).tap();
+  await page.getByText('请上传至少一张').last().waitFor();
+
+  const chooser = page.waitForEvent('filechooser');
+  await form.getByRole('button', { name: '上传图片' }).tap();
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  const picture = sharp({ create: { width: 900, height: 1600, channels: 3, background: '#2681ff' } });
+  const buffer = await picture.png().toBuffer();
+  await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer });
+  await page.getByRole('button', { name: /^完成/ }).tap();
+  await form.getByText('截图证据(1/3)').waitFor();
+  await screenshot('report');
+  await form.getByRole('button', { name: '提交' }).tap();
+  await page.getByTestId('report_done').waitFor();
+  const reports: { about: string; details: object }[] = await controlList('reports');
+  expect(reports.at(-1)).toMatchObject({
+    about: 'post',
+    details: {
+      postId,
+      category: '肖像侵权',
+      opinion: '这是我的照片',
+      screenshot: [expect.stringMatching(/^quon-/)],
+    },
+  });
+  await page.getByTestId('report_done').getByRole('button', { name: '返回' }).tap();
+  await expectSeen(post.getByText('转发此条领十倍好运'));
+});

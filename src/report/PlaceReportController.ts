@@ -1,0 +1,70 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { ClubClub } from '@/api/client/club';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { Evidence } from './Evidence';
+
+export const placeIssues = [
+  'placeIssueWrongInfo',
+  'placeIssueClosed',
+  'placeIssueBadExperience',
+  'others',
+] as const satisfies TextKey[];
+
+type PlaceIssue = (typeof placeIssues)[number];
+
+/** What is wrong with a place, in the user's words or a picture. */
+export class PlaceReportController implements PageController {
+  issue?: PlaceIssue = undefined;
+  details = '';
+  isSending = false;
+  readonly evidence: Evidence;
+
+  constructor(
+    private readonly services: Services,
+    private readonly place: { clubId: number; clubName: string },
+    private readonly finish: () => void,
+  ) {
+    this.evidence = new Evidence(services, 1);
+    makeAutoObservable<this, 'services' | 'place' | 'finish'>(
+      this,
+      { services: false, place: false, finish: false, evidence: false },
+      { autoBind: true },
+    );
+  }
+
+  close(): void {
+    this.evidence.close();
+  }
+
+  choose(issue: PlaceIssue): void {
+    this.issue = issue;
+  }
+
+  describe(details: string): void {
+    this.details = details;
+  }
+
+  async submit(): Promise<void> {
+    const { issue, details, evidence, place, services } = this;
+    if (!issue || this.isSending) return;
+    if (!details && evidence.pictures.length === 0) return showToast(t('placeIssueEmpty'));
+    this.isSending = true;
+    try {
+      const [image] = await evidence.upload();
+      const link = `<uri=quonapp://club?id=${place.clubId}>${place.clubName}</uri>`;
+      if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${details}`, image))) return;
+      this.finish();
+      showToast(t('reportPlaceSubmitted'));
+    } catch (error) {
+      showToast(t('serviceUnavailable'));
+      services.reportError(error);
+    } finally {
+      runInAction(() => {
+        this.isSending = false;
+      });
+    }
+  }
+}

@@ -1,0 +1,65 @@
+import { observer } from 'mobx-react-lite';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { Page } from '@/ui_kit/layout/Page';
+import { EvidenceStrip } from './EvidenceStrip';
+import { PlaceReportController, placeIssues } from './PlaceReportController';
+import styles from './ReportPage.module.css';
+
+export default observer(function PlaceReportPage(place: PageProps<'/nearby_club_feedback'>) {
+  const close = useClose();
+  const report = usePageController((services) => new PlaceReportController(services, place, close));
+  return (
+    <Page
+      title={t('reportPlace')}
+      testId="club_feedback"
+      bottom={
+        report.issue && (
+          <footer className={styles.foot}>
+            <GradientActionButton busy={report.isSending} onClick={report.submit}>
+              {t('submit')}
+            </GradientActionButton>
+          </footer>
+        )
+      }
+    >
+      <div className={styles.form}>
+        <h2 className={styles.heading}>{t('placeIssueType')}</h2>
+        <div className={styles.issues} role="radiogroup" aria-label={t('placeIssueType')}>
+          {placeIssues.map((issue) => (
+            <Pressable
+              key={issue}
+              role="radio"
+              aria-checked={issue === report.issue}
+              className={styles.issue}
+              onClick={() => report.choose(issue)}
+            >
+              {t(issue)}
+            </Pressable>
+          ))}
+        </div>
+        {report.issue && (
+          <>
+            <h2 className={styles.heading}>{t('uploadImages')}</h2>
+            <p className={styles.hint}>{t('placeIssueImagesHint')}</p>
+            <EvidenceStrip evidence={report.evidence} />
+            <h2 className={styles.heading}>{t('placeIssueDetails')}</h2>
+            <AppTextField
+              className={styles.field}
+              value={report.details}
+              onChange={report.describe}
+              hint={t('placeIssueDetailsHint')}
+              maxLength={300}
+              minLines={4}
+              maxLines={8}
+            />
+          </>
+        )}
+      </div>
+    </Page>
+  );
+});

@@ -1,0 +1,53 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { expect, it, vi } from 'vitest';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { ReportController } from './ReportController';
+import { reasonsOf } from './reasons';
+
+const [fraud] = reasonsOf('post');
+const portrait = reasonsOf('post').find(({ needsEvidence }) => needsEvidence);
+
+it('keeps what was written until the back end has it, and sends the same complaint once', async () => {
+  const sent: string[] = [];
+  let isBusy = true;
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) =>
+      router.service(Post, {
+        reportPost({ postId, category, opinion }) {
+          if (isBusy) throw new ConnectError('busy', Code.Internal);
+          sent.push(`${postId} ${category} ${opinion}`);
+          return {};
+        },
+      }),
+  });
+  const open = (id: number) => {
+    const report = new ReportController(services, { kind: 'post', id });
+    report.choose(fraud);
+    report.describe('假的');
+    return report;
+  };
+  const report = open(10);
+  await report.submit();
+  expect(report).toMatchObject({ isSubmitted: false, isSending: false, description: '假的' });
+  isBusy = false;
+  await report.submit();
+  expect(report.isSubmitted).toBe(true);
+  const again = open(10);
+  await again.submit();
+  expect(again.isSubmitted).toBe(true);
+  expect(sent).toEqual(['10 欺诈 / 诈骗 假的']);
+  // Only the last ten are remembered.
+  for (let id = 11; id <= 20; id++) await open(id).submit();
+  await open(10).submit();
+  expect(sent.filter((text) => text.startsWith('10 '))).toHaveLength(2);
+
+  const unproven = open(30);
+  unproven.choose(portrait);
+  await unproven.submit();
+  expect(unproven.isSubmitted).toBe(false);
+  await vi.waitFor(() => expect(overlay.toast?.text).toContain('请上传'));
+});

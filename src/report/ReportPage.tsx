@@ -1,0 +1,123 @@
+import { observer } from 'mobx-react-lite';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { Page } from '@/ui_kit/layout/Page';
+import { EvidenceStrip } from './EvidenceStrip';
+import { ReportController, type Reported } from './ReportController';
+import styles from './ReportPage.module.css';
+import { reasonsOf } from './reasons';
+
+export const PostReportPage = ({ postId }: PageProps<'/community_post_report'>) => (
+  <ReportPage about={{ kind: 'post', id: postId }} />
+);
+
+export const CommentReportPage = ({ commentId }: PageProps<'/community_comment_report'>) => (
+  <ReportPage about={{ kind: 'comment', id: commentId }} />
+);
+
+export const UserReportPage = ({ userId, isBlocked }: PageProps<'/user_user_report'>) => (
+  <ReportPage about={{ kind: 'user', id: userId, isBlocked }} />
+);
+
+/** One page for every complaint that begins with a reason. */
+const ReportPage = observer(function ReportPage({ about }: { about: Reported }) {
+  const report = usePageController((services) => new ReportController(services, about));
+  const close = useClose<{ isBlocked: boolean }>();
+  const leave = () => close({ isBlocked: report.blocksToo });
+  const toReasons = report.reason && !report.isSubmitted ? () => report.choose(undefined) : undefined;
+  useBackHandler(report.isSubmitted ? leave : toReasons);
+  if (report.isSubmitted) return <Thanks onLeave={leave} />;
+  return report.reason ? <Form report={report} /> : <Reasons report={report} />;
+});
+
+interface ReportProps {
+  report: ReportController;
+}
+
+const Reasons = observer(function Reasons({ report }: ReportProps) {
+  return (
+    <Page testId="report_reasons">
+      <h1 className={styles.question}>{t('reportSelectReason')}</h1>
+      {reasonsOf(report.about.kind).map((reason) => (
+        <Pressable
+          key={reason.title}
+          press="row"
+          className={styles.reason}
+          onClick={() => report.choose(reason)}
+        >
+          {t(reason.title)}
+          <Icon name="assets/images/button_right_10.svg" width={13} color="var(--placeholder)" />
+        </Pressable>
+      ))}
+    </Page>
+  );
+});
+
+const Form = observer(function Form({ report }: ReportProps) {
+  const { reason, evidence, description } = report;
+  const { title, hint, needsEvidence } = reason!;
+  return (
+    <Page
+      testId="report_form"
+      bottom={
+        <footer className={styles.foot}>
+          <GradientActionButton busy={report.isSending} onClick={report.submit}>
+            {t('submit')}
+          </GradientActionButton>
+        </footer>
+      }
+    >
+      <div className={styles.form}>
+        <header className={styles.head}>
+          <h1>{t(title)}</h1>
+          <p>{t(hint)}</p>
+        </header>
+        <AppTextField
+          className={styles.field}
+          value={description}
+          onChange={report.describe}
+          hint={t('reportDescribe')}
+          maxLength={200}
+          minLines={6}
+          maxLines={6}
+        />
+        {report.takesEvidence && (
+          <>
+            <h2 className={styles.heading}>{t('reportEvidenceCount', { x: evidence.pictures.length })}</h2>
+            {needsEvidence && <p className={styles.needed}>{t('reportEvidenceNeeded')}</p>}
+            <EvidenceStrip evidence={evidence} />
+          </>
+        )}
+        {report.mayBlock && (
+          <div className={styles.block}>
+            {t('alsoBlockHim')}
+            <AppSwitch label={t('alsoBlockHim')} value={report.blocksToo} onChange={report.setBlocksToo} />
+          </div>
+        )}
+      </div>
+    </Page>
+  );
+});
+
+const Thanks = observer(function Thanks({ onLeave }: { onLeave: () => void }) {
+  return (
+    <Page bar={false} testId="report_done">
+      <div className={styles.done}>
+        <AppImage source="asset" path="assets/images/submit_done_85.svg" width={85} />
+        <h1>{t('submitted')}</h1>
+        <p>{t('reportUnderReview')}</p>
+        <AppButton width={175} height={36} radius={21} labelSize={14} onClick={onLeave}>
+          {t('back')}
+        </AppButton>
+      </div>
+    </Page>
+  );
+});
