@@ -28,12 +28,12 @@ export const User = {
     (await callApi(user.initComplete, initCompleteReq, { onReply: rememberRegistration }))?.ok,
 
   getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
+  /** The signed-in user's own information, as the profile editor shows it. */
   getInfo: () =>
     callApi(
       user.getInfo,
       {},
       {
-        throttle: true,
         cache: userKey('_user_info'),
         onReply: ({ mbti }) => apiEnvironment().store.setInt('my_mbti', mbti),
       },
@@ -68,9 +68,6 @@ export const User = {
   getIsFace: async () => (await callApi(user.getIsFace, {}))?.isFace,
   getBanInfoList: () => callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info') }),
 };
-
-/** The signed-in user's own information, as the profile editor shows it. */
-export const fetchMyUserInfo = User.getInfo;
 
 export const UserLogin = {
   getPublicKey: () => callApi(login.getPublicKey, {}),

@@ -4,12 +4,12 @@ import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { SwipeRow } from '@/ui_kit/lists/SwipeRow';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
 import type { MessagesController } from '../MessagesController';
 import styles from './ConversationRow.module.css';
 import { PreviewLine } from './PreviewLine';
 import { partnerOf } from './partnerOf';
-import { SwipeRow } from './SwipeRow';
 
 interface ConversationRowProps {
   messages: MessagesController;

@@ -27,9 +27,8 @@ export const BackgroundPanel = observer(function BackgroundPanel({ isOwn, onClos
         </>
       )}
       {isOwn && (
-        <PanelButton onClick={() => changeBackground(services)}>
+        <PanelButton isForMembers onClick={() => changeBackground(services)}>
           {t('changeBackground')}
-          <AppImage source="asset" path="assets/images/vip_icon.svg" width={22} height={14} />
         </PanelButton>
       )}
       <PanelButton onClick={onClose}>{t('cancel')}</PanelButton>
@@ -37,7 +36,13 @@ export const BackgroundPanel = observer(function BackgroundPanel({ isOwn, onClos
   );
 });
 
-const PanelButton = (props: { onClick: () => void; children: React.ReactNode }) => (
+interface PanelButtonProps {
+  onClick: () => void;
+  isForMembers?: boolean;
+  children: string;
+}
+
+export const PanelButton = ({ onClick, isForMembers, children }: PanelButtonProps) => (
   <AppButton
     width={295}
     height={36}
@@ -45,8 +50,11 @@ const PanelButton = (props: { onClick: () => void; children: React.ReactNode }) 
     labelSize={13}
     background="var(--fill)"
     labelColor="var(--text)"
-    onClick={props.onClick}
+    onClick={onClick}
   >
-    <span className={styles.label}>{props.children}</span>
+    <span className={styles.label}>
+      {children}
+      {isForMembers && <AppImage source="asset" path="assets/images/vip_icon.svg" width={22} height={14} />}
+    </span>
   </AppButton>
 );

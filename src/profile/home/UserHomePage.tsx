@@ -4,12 +4,12 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { CoverPage } from '@/ui_kit/cover/CoverPage';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { BackgroundPanel } from './BackgroundPanel';
+import { Cover } from './Cover';
 import { openUserMore } from './openUserMore';
 import { PostMedia } from './PostMedia';
 import { ProfileFacts } from './ProfileFacts';
@@ -40,16 +40,6 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
     </CoverPage>
   );
 });
-
-export const Cover = ({ picture }: { picture: string }) => (
-  <AppImage
-    className={styles.cover}
-    source={picture ? 'network' : 'asset'}
-    path={picture || 'assets/source/user_bg_default.webp'}
-    fallback="assets/source/user_bg_default.webp"
-    fit="cover"
-  />
-);
 
 const Content = observer(function Content({ home }: { home: UserHomeController }) {
   const { person, homepage } = home;

@@ -1,9 +1,5 @@
 import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react';
-import { pixelsPerUnit } from '../layout/units';
 import styles from './Wheel.module.css';
-
-/** The height of a row, as in the style sheet. */
-const ROW = 42;
 
 interface WheelProps {
   values: readonly number[];
@@ -11,10 +7,12 @@ interface WheelProps {
   onChange: (value: number) => void;
   /** Stands small behind every number, and names the wheel. */
   unit: string;
+  /** What a row says in place of its number. */
+  labelOf?: (value: number) => string;
 }
 
 /** A column of numbers that turns under the finger and rests on one of them. */
-export function Wheel({ values, value, onChange, unit }: WheelProps) {
+export function Wheel({ values, value, onChange, unit, labelOf }: WheelProps) {
   const column = useRef<HTMLDivElement>(null);
   const chosen = values.indexOf(value);
   const [shown, setShown] = useState(chosen);
@@ -41,6 +39,7 @@ export function Wheel({ values, value, onChange, unit }: WheelProps) {
       tabIndex={0}
       aria-label={unit}
       aria-valuenow={value}
+      aria-valuetext={labelOf?.(value)}
       aria-valuemin={values[0]}
       aria-valuemax={values.at(-1)}
       onScroll={follow}
@@ -54,16 +53,18 @@ export function Wheel({ values, value, onChange, unit }: WheelProps) {
           data-distance={Math.min(Math.abs(index - shown), 2)}
           onClick={() => column.current?.scrollTo({ top: topOf(column.current, index), behavior: 'smooth' })}
         >
-          {candidate}
-          <small>{unit}</small>
+          {labelOf ? labelOf(candidate) : candidate}
+          {!labelOf && <small>{unit}</small>}
         </p>
       ))}
     </div>
   );
 }
 
-const topOf = (column: Element, index: number) => index * ROW * pixelsPerUnit(column);
-const rowAt = (column: Element) => Math.round(column.scrollTop / (ROW * pixelsPerUnit(column)));
+const topOf = (column: Element, index: number) => index * rowHeight(column);
+const rowAt = (column: Element) => Math.round(column.scrollTop / rowHeight(column));
+/** Sheets have wheels of two sizes. */
+const rowHeight = (column: Element) => column.firstElementChild!.getBoundingClientRect().height;
 
 /** Fingers scroll by themselves; a mouse takes hold of the wheel. */
 function useMouseDrag(column: { current: HTMLElement | null }) {

@@ -20,10 +20,13 @@ interface LanguagePickerProps {
   chosen: readonly number[];
   /** Each tap counts at once. */
   onChange: (chosen: number[]) => void;
+  /** It fills a page that names it; otherwise a sheet. */
+  isPage?: boolean;
 }
 
 /** Up to five languages, from a list with an index of letters or by their name. */
-export const LanguagePicker = observer(function LanguagePicker({ chosen, onChange }: LanguagePickerProps) {
+export const LanguagePicker = observer(function LanguagePicker(props: LanguagePickerProps) {
+  const { chosen, onChange, isPage = false } = props;
   const [text, setText] = useState('');
   const list = useRef<HTMLDivElement>(null);
   const { language } = texts;
@@ -41,15 +44,23 @@ export const LanguagePicker = observer(function LanguagePicker({ chosen, onChang
     ({ id, name }) => !chosen.includes(id) && name.toLowerCase().includes(text.trim().toLowerCase()),
   );
   return (
-    <div className={styles.picker} data-testid="language_picker">
-      <AppImage
-        className={styles.handle}
-        source="asset"
-        path="assets/images/amap_arrow_down.svg"
-        width={39}
-        height={11}
+    <div className={styles.picker} data-page={isPage} data-testid="language_picker">
+      {!isPage && (
+        <AppImage
+          className={styles.handle}
+          source="asset"
+          path="assets/images/amap_arrow_down.svg"
+          width={39}
+          height={11}
+        />
+      )}
+      <SearchField
+        value={text}
+        onChange={setText}
+        hint={t(isPage ? 'searchLanguages' : 'searchMap')}
+        maxLength={isPage ? 10 : undefined}
+        round
       />
-      <SearchField value={text} onChange={setText} hint={t('searchMap')} round />
       <div ref={list} className={styles.list} data-scroller>
         {text.trim() ? (
           <>

@@ -119,6 +119,11 @@ export class PagedList<Item, Cursor = number> {
     });
   }
 
+  /** It doesn't belong here any more. */
+  remove(item: Item): void {
+    this.items = this.items.filter((other) => other !== item);
+  }
+
   private async ask(cursor: Cursor | undefined) {
     try {
       return await this.options.load(cursor);

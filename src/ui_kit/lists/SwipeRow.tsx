@@ -2,16 +2,16 @@ import { observer } from 'mobx-react-lite';
 import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { display } from '@/device/display';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { type Drag, followDrags } from '@/ui_kit/gestures/followDrags';
-import { pixelsPerUnit } from '@/ui_kit/layout/units';
+import { Pressable } from '../buttons/Pressable';
+import { type Drag, followDrags } from '../gestures/followDrags';
+import { pixelsPerUnit } from '../layout/units';
 import styles from './SwipeRow.module.css';
 
 interface SwipeRowProps {
   children: ReactNode;
   /** Each runs once the row has left the eye. If it stays after all, it shows again. */
   onDelete: () => Promise<void>;
-  onHide: () => Promise<void>;
+  onHide?: () => Promise<void>;
 }
 
 /** A row that a finger pushes aside to get at what can be done with it. Deleting takes a second tap. */
@@ -34,7 +34,7 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     await action().finally(() => leaving.cancel());
   };
   return (
-    <div ref={row} className={styles.row} data-state={state}>
+    <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>
       <div className={styles.content} onClickCapture={(event) => isOpen && closeInstead(event)}>
         {children}
       </div>
@@ -47,9 +47,11 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
         >
           <span>{t(state === 'asking' ? 'deleteQuestion' : 'deleteIt')}</span>
         </Pressable>
-        <Pressable className={styles.hide} press="none" onFocus={show} onClick={() => leave(onHide)}>
-          {t('hide')}
-        </Pressable>
+        {onHide && (
+          <Pressable className={styles.hide} press="none" onFocus={show} onClick={() => leave(onHide)}>
+            {t('hide')}
+          </Pressable>
+        )}
       </div>
     </div>
   );
@@ -57,8 +59,9 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
 
 const away = display.prefersLessMotion ? { opacity: 0 } : { transform: 'translateX(-100%)', opacity: 0 };
 
-/** In design units. */
+/** In design units: deleting alone takes less, until it asks. */
 const ACTIONS_WIDTH = 188;
+const SINGLE_WIDTH = 106;
 /** In pixels per second. Such a finger decides wherever it lets go; a slow one goes to the nearer end. */
 const QUICK = 300;
 
@@ -67,7 +70,8 @@ function useSwipe(row: RefObject<HTMLElement | null>, isOpen: boolean, onEnd: (o
   latest.current = { isOpen, onEnd };
   useEffect(() => {
     const element = row.current!;
-    const widest = () => ACTIONS_WIDTH * pixelsPerUnit(element);
+    const widest = () =>
+      (element.dataset.single === 'true' ? SINGLE_WIDTH : ACTIONS_WIDTH) * pixelsPerUnit(element);
     const placeOf = ({ x }: Drag) =>
       Math.min(Math.max((latest.current.isOpen ? widest() : 0) - x, 0), widest());
     return followDrags(element, {

@@ -1,0 +1,116 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { pickPhoto } from '@/media/pickPhoto';
+import { previewImage } from '@/media/previewImage';
+import { usePeople } from '@/people/People';
+import { type SwitchRowData, SwitchRows } from '@/settings/switches/SwitchRows';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { SwipeRow } from '@/ui_kit/lists/SwipeRow';
+import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
+import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
+import styles from './AlbumSettingsPage.module.css';
+import { AllowedPeople } from './AllowedPeople';
+import { usePrivateAlbum } from './PrivateAlbum';
+
+const MOST = { member: 12, other: 6 };
+
+const switches: SwitchRowData[] = [
+  { name: 'openPrivateAlbum', title: 'albumOpenToAll', note: 'albumOpenToAllHint' },
+  { name: 'preventSaveAvatarAlbum', title: 'noAlbumSaving', note: 'noAlbumSavingHint', isForMembers: true },
+];
+
+/** The user's own private album: its photos, and who may see them. */
+export default observer(function AlbumSettingsPage() {
+  const allowed = usePageController((services) => new AllowedPeople(services));
+  const { list } = allowed;
+  return (
+    <Page title={t('privateAlbum')} scrolls={false} testId="edit_album">
+      <RefreshListView list={list.empty ? {} : list} refreshes={false}>
+        <Photos />
+        <div className={styles.switches}>
+          <SwitchRows rows={switches} />
+        </div>
+        {list.items.map((userId) => (
+          <AllowedRow key={userId} userId={userId} onRevoke={() => allowed.revoke(userId)} />
+        ))}
+      </RefreshListView>
+    </Page>
+  );
+});
+
+const Photos = observer(function Photos() {
+  const album = usePrivateAlbum();
+  const services = useServices();
+  const { isVip } = services.currentUser;
+  const free = Math.max((isVip ? MOST.member : MOST.other) - album.photos.length, 0);
+  const add = async () => {
+    const picked = await pickPhoto(services);
+    const photo = picked && (await previewImage(picked));
+    if (photo) await album.add(photo);
+  };
+  const remove = async (picture: string) => {
+    if (await showConfirmDialog({ title: t('deleteQuestion') })) await album.remove(picture);
+  };
+  const retry = async (picture: string) => album.retry(picture, await services.openMedia(picture));
+  return (
+    <section className={styles.photos}>
+      <div className={styles.grid} data-testid="album">
+        {album.photos.map(({ picture, stored, hasFailed }) => (
+          <div key={picture} className={styles.photo} data-waits={!stored}>
+            <AppImage source="network" path={picture} fit="cover" alt={t('image')} />
+            {hasFailed && (
+              <Pressable className={styles.retry} press="none" onClick={() => retry(picture)}>
+                {t('retry')}
+              </Pressable>
+            )}
+            <Pressable className={styles.remove} label={t('deleteIt')} onClick={() => remove(picture)}>
+              <AppImage source="asset" path="assets/images/album_delete_18.svg" width={18} />
+            </Pressable>
+          </div>
+        ))}
+        {Array.from({ length: free }, (_, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: free places are all alike
+          <Pressable key={place} className={styles.add} label={t('chooseFromAlbum')} onClick={add}>
+            <Icon name="assets/images/report_image_add_20.svg" width={20} />
+          </Pressable>
+        ))}
+      </div>
+      {!isVip && (
+        <Pressable className={styles.upgrade} press="none" onClick={() => openNamedRoute('/me_vip_pop')}>
+          {t('albumMoreSpace')}
+          <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} />
+          <b>{t('albumUpgradeNow')}</b>
+          <Icon name="assets/images/button_right_9.svg" width={9} color="var(--primary)" />
+        </Pressable>
+      )}
+    </section>
+  );
+});
+
+interface AllowedRowProps {
+  userId: number;
+  onRevoke: () => Promise<void>;
+}
+
+const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRowProps) {
+  const person = usePeople().of(userId);
+  const { age, height, weight, role, intro, distance, onlineTime, hiddenOnline } = person;
+  const size = [age, height && `${height}cm`, weight && `${weight}kg`].filter(Boolean).join('/');
+  const corner = [distance, !hiddenOnline && onlineTime].filter(Boolean).join(' ');
+  return (
+    <SwipeRow onDelete={onRevoke}>
+      <PersonRow person={person} height={78} corner={corner} testId="allowed_user">
+        <PersonFact>{[size, userRoleLabel(role)].filter(Boolean).join(' - ')}</PersonFact>
+        {intro && <PersonFact>{intro}</PersonFact>}
+      </PersonRow>
+    </SwipeRow>
+  );
+});

@@ -1,0 +1,197 @@
+import { create, equals } from '@bufbuild/protobuf';
+import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import { checkAvatarFace } from '@/account/profile/avatarFace';
+import { keptReply } from '@/api/client/callApi';
+import { isUnderReview } from '@/api/client/search';
+import { User } from '@/api/client/user';
+import {
+  BodyType,
+  FriendshipPurpose,
+  type GetInfoReply,
+  GetInfoReplySchema,
+  Mbti,
+} from '@/api/schema/gen/user/v1/user_pb';
+import type { Ending } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { isLocalPath } from '@/device/files';
+import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
+import { uploadImage } from '@/media/upload/uploadImage';
+import { peopleOf } from '@/people/People';
+import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { type PrivateAlbum, privateAlbumOf } from '../album/PrivateAlbum';
+import { profileCompletion } from './profileCompletion';
+
+export const SHORTEST_NICKNAME = 2;
+/** The back end needs a moment before it tells the new profile. */
+const REFRESH_AFTER = 1000;
+
+export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;
+
+/** The signed-in user's profile while he edits it. Nothing reaches the back end before he saves. */
+export class ProfileEditController {
+  /** As the back end has it. */
+  private saved?: GetInfoReply = undefined;
+  /** What the user has edited: an answer that comes late takes nothing of it. */
+  private changes: ProfileChanges = {};
+  hasFailed = false;
+  private readonly album: PrivateAlbum;
+  private readonly work: ButtonWork;
+
+  constructor(
+    private readonly services: Services,
+    private readonly leave: () => void,
+  ) {
+    this.album = privateAlbumOf(services);
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'leave' | 'album' | 'work' | 'saved' | 'changes'>(
+      this,
+      {
+        services: false,
+        leave: false,
+        album: false,
+        work: false,
+        saved: observableRef,
+        changes: observableRef,
+      },
+      { autoBind: true },
+    );
+  }
+
+  get profile(): GetInfoReply | undefined {
+    return this.saved && create(GetInfoReplySchema, { ...this.saved, ...this.changes });
+  }
+
+  get hasChanges(): boolean {
+    const { saved, profile } = this;
+    return saved !== undefined && profile !== undefined && !equals(GetInfoReplySchema, saved, profile);
+  }
+
+  get completion(): number {
+    return this.profile ? profileCompletion(this.profile, this.album.photos.length) : 0;
+  }
+
+  ready(): Ending[] {
+    const { currentUser } = this.services;
+    void this.restore();
+    void this.load();
+    return [
+      // Somebody has looked at the new face: it is shown to all, or gone.
+      reaction(
+        () => currentUser.profile.avatar,
+        (avatar) => this.takeSaved({ avatar }),
+      ),
+    ];
+  }
+
+  async load(): Promise<void> {
+    this.hasFailed = false;
+    const profile = await User.getInfo();
+    runInAction(() => {
+      if (profile) this.show(profile);
+      this.hasFailed = !this.saved;
+    });
+  }
+
+  change(changes: ProfileChanges): void {
+    this.changes = { ...this.changes, ...changes };
+  }
+
+  /** What the back end has by now, without a save of this page. */
+  takeSaved(changes: ProfileChanges): void {
+    if (this.saved) this.saved = create(GetInfoReplySchema, { ...this.saved, ...changes });
+  }
+
+  /** Says so when the account may not edit what others read and see. */
+  async mayEdit(): Promise<boolean> {
+    const ban = await this.services.bans.getProfileEditBan();
+    if (ban.isBan) await showBanNotice(ban);
+    return !ban.isBan;
+  }
+
+  async mayChangeAvatar(): Promise<boolean> {
+    if (!(await this.mayEdit())) return false;
+    const isWaiting = isUnderReview(this.profile ?? { avatar: '' });
+    if (isWaiting) showToast(t('avatarReviewWait'));
+    return !isWaiting;
+  }
+
+  /** Back asks first when something would be lost. */
+  async askToLeave(): Promise<void> {
+    const question = { title: t('leaveUnsavedQuestion'), confirmText: t('leave') };
+    if (!this.hasChanges || (await showConfirmDialog(question))) this.leave();
+  }
+
+  async save(): Promise<void> {
+    const { profile } = this;
+    if (!profile) return;
+    if (profile.nickname.length < SHORTEST_NICKNAME) return showToast(t('nicknameTooShort'));
+    if (!(await this.mayEdit())) return;
+    await this.work.run(async () => {
+      if (!(await this.uploadPictures())) return;
+      const sent = withoutHidden(this.profile!);
+      if (!(await User.updateInfo(sent))) return;
+      await this.showSaved(sent);
+      this.leave();
+    });
+  }
+
+  private async restore(): Promise<void> {
+    const kept = await keptReply(() => User.getInfo());
+    runInAction(() => {
+      if (kept && !this.saved) this.show(kept);
+    });
+  }
+
+  private show(profile: GetInfoReply): void {
+    this.saved = profile;
+    this.album.show(profile.privateAlbum);
+  }
+
+  /** What has arrived once needn't be sent again when something else fails. */
+  private async uploadPictures(): Promise<boolean> {
+    const { avatar, backgroundImage } = this.profile!;
+    try {
+      if (isLocalPath(avatar)) {
+        const file = await this.services.openMedia(avatar);
+        const isFace = await checkAvatarFace(file);
+        this.change({ avatar: await uploadImage(file, 'profile'), isFace });
+      }
+      if (isLocalPath(backgroundImage)) {
+        const file = await this.services.openMedia(backgroundImage);
+        this.change({ backgroundImage: await uploadImage(file, 'profile') });
+      }
+      return true;
+    } catch (error) {
+      showToast(t('serviceUnavailable'));
+      this.services.reportError(error);
+      return false;
+    }
+  }
+
+  /** The user sees himself as he is now, before the back end says it. */
+  private async showSaved(saved: ReturnType<typeof withoutHidden>): Promise<void> {
+    const { nickname, avatar, backgroundImage, intro, mbti } = saved;
+    const { currentUser, store } = this.services;
+    const face = await signUrlIfNeeded(webAddressOf(avatar)).catch(() => undefined);
+    runInAction(() => {
+      currentUser.profile.nickname = nickname;
+      if (face) currentUser.profile.avatar = face;
+    });
+    peopleOf(this.services).note({ userId: currentUser.userId, nickname, backgroundImage, intro });
+    if (mbti !== Mbti.UNKNOWN) await store.setInt('my_mbti', mbti);
+    setTimeout(() => void currentUser.refreshCurrentUserIfSet(), REFRESH_AFTER);
+    void User.getInfo();
+  }
+}
+
+const withoutHidden = ({ $typeName, $unknown, ...profile }: GetInfoReply) => ({
+  ...profile,
+  friendshipPurpose: profile.friendshipPurpose.filter(
+    (purpose) => purpose !== FriendshipPurpose.FriendPurposeHidden,
+  ),
+  likeBodyType: profile.likeBodyType.filter((type) => type !== BodyType.HiddenBodyType),
+});

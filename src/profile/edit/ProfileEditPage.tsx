@@ -1,0 +1,165 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { isUnderReview } from '@/api/client/search';
+import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { pickAvatarPhoto } from '@/media/avatar';
+import { openScreen } from '@/media/openScreen';
+import { useSwitches } from '@/settings/switches/AccountSwitches';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { usePrivateAlbum } from '../album/PrivateAlbum';
+import { basicFields, type Field, personalFields, preferenceFields } from './fields';
+import { ProfileEditController } from './ProfileEditController';
+import styles from './ProfileEditPage.module.css';
+import { worldRegions } from './pickers/regions';
+
+export default observer(function ProfileEditPage() {
+  const close = useClose();
+  const editor = usePageController((services) => new ProfileEditController(services, close));
+  const { profile, hasChanges, hasFailed, completion } = editor;
+  useBackHandler(hasChanges ? editor.askToLeave : undefined);
+  useEffect(() => {
+    requestIdleCallback(() => void worldRegions().catch(() => {}));
+  }, []);
+  return (
+    <Page
+      start={
+        <>
+          <NavBackButton />
+          <h1 className={styles.title}>
+            {t('editProfile')}
+            <small>{profile ? t('profileCompleted', { x: completion }) : ' '}</small>
+          </h1>
+        </>
+      }
+      line={false}
+      end={
+        <AppButton
+          className={styles.save}
+          width={54}
+          height={28}
+          radius={14}
+          labelSize={11.5}
+          onClick={editor.save}
+        >
+          <span data-pale={!hasChanges}>{t('save')}</span>
+        </AppButton>
+      }
+      testId="edit_profile"
+    >
+      <div className={styles.completion}>
+        <i style={{ width: `${completion}%` }} />
+      </div>
+      {profile ? (
+        <Fields editor={editor} />
+      ) : (
+        hasFailed && <FailedPlaceholder retriesOnline onRetry={editor.load} />
+      )}
+    </Page>
+  );
+});
+
+interface EditorProps {
+  editor: ProfileEditController;
+}
+
+const Fields = observer(function Fields({ editor }: EditorProps) {
+  return (
+    <>
+      <section className={styles.block}>
+        <AvatarRow editor={editor} />
+      </section>
+      <section className={styles.block}>
+        <BackgroundRow editor={editor} />
+        <AlbumRow editor={editor} />
+      </section>
+      <FieldBlock title={t('basicInfo')} fields={basicFields} editor={editor} />
+      <FieldBlock title={t('personalInfo')} fields={personalFields} editor={editor} />
+      <FieldBlock title={t('datingPreferences')} fields={preferenceFields} editor={editor} />
+    </>
+  );
+});
+
+const FieldBlock = observer(function FieldBlock(props: EditorProps & { title: string; fields: Field[] }) {
+  const { title, fields, editor } = props;
+  const profile = editor.profile!;
+  const edit = async (field: Field) => {
+    const changes = await field.edit(profile, editor);
+    if (changes) editor.change(changes);
+  };
+  return (
+    <section className={styles.block}>
+      <h2>{title}</h2>
+      {fields.map((field) => {
+        const { label, value } = field;
+        const name = typeof label === 'string' ? t(label) : label.text;
+        return <FieldRow key={name} name={name} value={value(profile)} onClick={() => edit(field)} />;
+      })}
+    </section>
+  );
+});
+
+interface FieldRowProps {
+  name: string;
+  value?: React.ReactNode;
+  isForMembers?: boolean;
+  onClick: () => void;
+}
+
+const FieldRow = ({ name, value, isForMembers, onClick }: FieldRowProps) => (
+  <Pressable className={styles.row} press="row" onClick={onClick}>
+    <b>
+      {name}
+      {isForMembers && (
+        <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} />
+      )}
+    </b>
+    <span className={styles.value}>{value}</span>
+    <Icon name="assets/images/button_right_9.svg" width={9} color="var(--placeholder)" />
+  </Pressable>
+);
+
+const AvatarRow = observer(function AvatarRow({ editor }: EditorProps) {
+  const services = useServices();
+  const { avatar } = editor.profile!;
+  const change = async () => {
+    const photo = (await editor.mayChangeAvatar()) && (await pickAvatarPhoto(services));
+    if (photo) editor.change({ avatar: photo.path });
+  };
+  const picture = (
+    <span className={styles.avatar} data-waits={isUnderReview({ avatar })}>
+      <AppImage
+        source={avatar ? 'network' : 'asset'}
+        path={avatar || 'assets/source/avatar_user.webp'}
+        width={100}
+        fit="cover"
+      />
+    </span>
+  );
+  return <FieldRow name={t('avatar')} value={picture} onClick={change} />;
+});
+
+const BackgroundRow = observer(function BackgroundRow({ editor }: EditorProps) {
+  const open = async () => {
+    if (await editor.mayEdit()) await openScreen(() => import('./BackgroundEditPage'), { editor });
+  };
+  const value = editor.profile!.backgroundImage && t('uploaded');
+  return <FieldRow name={t('profileBackground')} value={value} isForMembers onClick={open} />;
+});
+
+const AlbumRow = observer(function AlbumRow({ editor }: EditorProps) {
+  const album = usePrivateAlbum();
+  const isPublic = useSwitches().isOn('openPrivateAlbum');
+  const open = async () => {
+    if (await editor.mayEdit()) await openScreen(() => import('../album/AlbumSettingsPage'), {});
+  };
+  const value = t(album.isSaving ? 'saving' : isPublic ? 'albumIsPublic' : 'albumIsPrivate');
+  return <FieldRow name={t('privateAlbum')} value={value} onClick={open} />;
+});

@@ -1,0 +1,51 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import styles from './ChoicePage.module.css';
+import { DoneButton } from './DoneButton';
+
+export interface ChoiceQuestion {
+  title: string;
+  values: readonly number[];
+  chosen: readonly number[];
+  labelOf: (value: number) => string;
+  /** Any number of them, none included; without it exactly one. */
+  several?: boolean;
+}
+
+/** Values to tick. Answers with those that are ticked, once the user is done. */
+export default observer(function ChoicePage({ options }: { options: ChoiceQuestion }) {
+  const { title, values, labelOf, several = false } = options;
+  const close = useClose<number[]>();
+  const [ticked, setTicked] = useState<readonly number[]>();
+  const chosen = ticked ?? options.chosen;
+  const tick = (value: number) => {
+    if (!several) return chosen.includes(value) || setTicked([value]);
+    setTicked(chosen.includes(value) ? chosen.filter((other) => other !== value) : [...chosen, value]);
+  };
+  return (
+    <Page title={title} end={<DoneButton onClick={ticked && (() => close([...ticked]))} />} testId="choices">
+      <div className={styles.rows} role={several ? 'group' : 'radiogroup'}>
+        {values.map((value) => (
+          <Pressable
+            key={value}
+            className={styles.row}
+            press="row"
+            role={several ? 'checkbox' : 'radio'}
+            aria-checked={chosen.includes(value)}
+            onClick={() => tick(value)}
+          >
+            {labelOf(value) || t('jobNone')}
+            {chosen.includes(value) && (
+              <Icon name="assets/images/icon_yes_20.svg" width={20} color="var(--primary)" />
+            )}
+          </Pressable>
+        ))}
+      </div>
+    </Page>
+  );
+});

@@ -1,0 +1,42 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { limitNickname } from '@/account/profile/nickname';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { Page } from '@/ui_kit/layout/Page';
+import { mayBeSaid } from '../mayBeSaid';
+import { SHORTEST_NICKNAME } from '../ProfileEditController';
+import { DoneButton } from './DoneButton';
+import styles from './TextPages.module.css';
+
+/** Answers with another nickname. */
+export default observer(function NicknamePage({ options }: { options: { text: string } }) {
+  const close = useClose<string>();
+  const [text, setText] = useState(options.text);
+  const isShort = text.length < SHORTEST_NICKNAME;
+  const submit = async () => {
+    if (isShort) return showToast(t('nicknameTooShort'));
+    if (text === options.text) return showToast(t('noChanges'));
+    if (await mayBeSaid(text)) close(text);
+  };
+  return (
+    <Page
+      title={t('changeNickname')}
+      end={<DoneButton isPale={isShort || text === options.text} onClick={submit} />}
+      testId="edit_name"
+    >
+      <AppTextField
+        className={styles.name}
+        hint={t('enterNickname')}
+        value={text}
+        onChange={setText}
+        format={limitNickname}
+        onSubmit={submit}
+        clearable
+        autoFocus
+      />
+    </Page>
+  );
+});

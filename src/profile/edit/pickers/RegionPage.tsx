@@ -1,0 +1,108 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { Area } from '@/api/schema/gen/system/v1/system_pb';
+import { useClose } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { groupByLetter } from '@/app/texts/indexLetter';
+import { t } from '@/app/texts/texts';
+import { openScreen } from '@/media/openScreen';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Page } from '@/ui_kit/layout/Page';
+import { w } from '@/ui_kit/layout/units';
+import { LetterIndex, scrollToLetter } from '@/ui_kit/lists/LetterIndex';
+import styles from './RegionPage.module.css';
+import { locatedRegion } from './regions';
+
+export interface RegionQuestion {
+  title: string;
+  areas: readonly Area[];
+  /** The countries of the world, with an index of letters and the way to where the user is. */
+  isWorld?: boolean;
+}
+
+/** A country, then its provinces, then their cities. Answers with the area that has none below it. */
+export default observer(function RegionPage({ options }: { options: RegionQuestion }) {
+  const { title, areas, isWorld = false } = options;
+  const close = useClose<Area>();
+  const choose = async (area: Area) => {
+    if (area.children.length === 0) return close(area);
+    const next: RegionQuestion = { title: area.name, areas: area.children };
+    const chosen = await openScreen<RegionQuestion, Area>(async () => ({ default: RegionPage }), next);
+    if (chosen) close(chosen);
+  };
+  return (
+    <Page title={title} scrolls={!isWorld} testId="choose_region">
+      {isWorld ? (
+        <World areas={areas} onChoose={choose} />
+      ) : (
+        <div className={styles.end}>
+          <Rows areas={areas} onChoose={choose} />
+        </div>
+      )}
+    </Page>
+  );
+}) as React.ComponentType<{ options: RegionQuestion }>;
+
+interface AreasProps {
+  areas: readonly Area[];
+  onChoose: (area: Area) => void;
+}
+
+const World = observer(function World({ areas, onChoose }: AreasProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const groups = useMemo(() => groupByLetter(areas), [areas]);
+  return (
+    <>
+      <div ref={list} className={styles.list} data-scroller>
+        <Located onChoose={onChoose} />
+        {[...groups].map(([letter, countries]) => (
+          <section
+            key={letter}
+            className={styles.section}
+            data-letter={letter}
+            style={{ containIntrinsicHeight: w(37 + 40 * countries.length) }}
+          >
+            <h2 className={styles.letter}>{letter}</h2>
+            <Rows areas={countries} onChoose={onChoose} />
+          </section>
+        ))}
+      </div>
+      <LetterIndex
+        className={styles.index}
+        letters={[...groups.keys()]}
+        onLetter={(letter) => scrollToLetter(list.current, letter)}
+      />
+    </>
+  );
+});
+
+const Rows = ({ areas, onChoose }: AreasProps) =>
+  areas.map((area) => (
+    <Pressable key={area.code + area.name} className={styles.row} press="row" onClick={() => onChoose(area)}>
+      {area.name}
+    </Pressable>
+  ));
+
+/** Each step of the way to where the user is can be chosen. */
+const Located = observer(function Located({ onChoose }: Pick<AreasProps, 'onChoose'>) {
+  const services = useServices();
+  const [path, setPath] = useState<Area[]>([]);
+  useEffect(() => {
+    locatedRegion(services).then(setPath, services.reportError);
+  }, [services]);
+  if (path.length === 0) return null;
+  return (
+    <section className={styles.located}>
+      <h2>{t('currentLocation')}</h2>
+      <div className={styles.chips}>
+        {path.map((area) => (
+          <Pressable key={area.code + area.name} className={styles.chip} onClick={() => onChoose(area)}>
+            <AppImage source="asset" path="assets/images/city_location_15.svg" width={15} />
+            <span>{area.name}</span>
+          </Pressable>
+        ))}
+      </div>
+    </section>
+  );
+});

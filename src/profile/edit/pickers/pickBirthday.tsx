@@ -1,0 +1,31 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { birthdayRange } from '@/account/profile/birthdayRange';
+import { formatDate } from '@/app/dates';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { DateWheels } from '@/ui_kit/inputs/DateWheels';
+import { dateWithin } from '@/ui_kit/inputs/dateParts';
+import { PickerSheet } from './PickerSheet';
+import styles from './PickerSheet.module.css';
+
+/** A day as "1996-08-14"; nothing when the user leaves it as it was. */
+export const pickBirthday = (birthday: string): Promise<string | undefined> =>
+  showRoundedBottomSheet<string>(<BirthdaySheet birthday={birthday} />, { radius: 15 });
+
+const BirthdaySheet = observer(function BirthdaySheet({ birthday }: { birthday: string }) {
+  const close = useClose<string>();
+  const [range] = useState(() => birthdayRange(new Date()));
+  const [turned, setTurned] = useState<Date>();
+  // Who never told begins with the youngest.
+  const [year = 0, month = 0, day = 0] = birthday.split('-').map(Number);
+  const start = year && month && day ? dateWithin(range, year, month, day) : range.last;
+  return (
+    <PickerSheet title={t('birthday')} onDone={turned && (() => close(formatDate(turned, 'yyyy-MM-dd')))}>
+      <div className={styles.wheels}>
+        <DateWheels value={turned ?? start} range={range} onChange={setTurned} />
+      </div>
+    </PickerSheet>
+  );
+});

@@ -1,0 +1,86 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { Mbti } from '@/api/schema/gen/user/v1/user_pb';
+import { useClose } from '@/app/navigation/useLayer';
+import { type TextKey, t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { Icon } from '@/ui_kit/images/Icon';
+import { mbtiLabel } from '@/ui_kit/users/profileLabels';
+import styles from './pickMbti.module.css';
+
+type Side = readonly [letter: string, name: TextKey];
+
+const axes: readonly (readonly [Side, Side])[] = [
+  [
+    ['E', 'mbtiExtraversion'],
+    ['I', 'mbtiIntroversion'],
+  ],
+  [
+    ['S', 'mbtiSensing'],
+    ['N', 'mbtiIntuition'],
+  ],
+  [
+    ['T', 'mbtiThinking'],
+    ['F', 'mbtiFeeling'],
+  ],
+  [
+    ['J', 'mbtiJudging'],
+    ['P', 'mbtiPerceiving'],
+  ],
+];
+
+/** One of the sixteen types; nothing when the user leaves it as it was. */
+export const pickMbti = (mbti: Mbti): Promise<Mbti | undefined> =>
+  showRoundedBottomSheet<Mbti>(<MbtiSheet mbti={mbti} />, { radius: 15 });
+
+const MbtiSheet = observer(function MbtiSheet({ mbti }: { mbti: Mbti }) {
+  const close = useClose<Mbti>();
+  const [letters, setLetters] = useState(mbtiLabel(mbti) || 'ESTJ');
+  const choose = (axis: number, letter: string) =>
+    setLetters(letters.slice(0, axis) + letter + letters.slice(axis + 1));
+  return (
+    <div className={styles.sheet} data-testid="picker">
+      <header className={styles.header}>
+        <Pressable className={styles.close} label={t('cancel')} onClick={() => close()}>
+          <Icon name="assets/svgs/icon_close.svg" width={10} />
+        </Pressable>
+        <h2>MBTI</h2>
+      </header>
+      <p className={styles.hint}>{t('selectMbti')}</p>
+      {axes.map((sides, axis) => (
+        <div
+          key={sides[0][0]}
+          className={styles.axis}
+          role="radiogroup"
+          data-second={letters[axis] === sides[1][0]}
+        >
+          {sides.map(([letter, name]) => (
+            <Pressable
+              key={letter}
+              className={styles.side}
+              press="none"
+              role="radio"
+              aria-checked={letters[axis] === letter}
+              onClick={() => choose(axis, letter)}
+            >
+              <b>{letter}</b>
+              {t(name)}
+            </Pressable>
+          ))}
+        </div>
+      ))}
+      <AppButton
+        className={styles.done}
+        width={224}
+        height={44}
+        radius={22}
+        labelSize={14}
+        onClick={() => close(Mbti[letters as keyof typeof Mbti])}
+      >
+        {t('iAmType', { x: letters })}
+      </AppButton>
+    </div>
+  );
+});

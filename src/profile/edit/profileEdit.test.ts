@@ -1,0 +1,153 @@
+import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError } from '@connectrpc/connect';
+import { beforeEach, expect, it, vi } from 'vitest';
+import {
+  FriendshipPurpose,
+  GetInfoReplySchema,
+  Mbti,
+  type UpdateAlbumReq,
+  type UpdateInfoReq,
+  User,
+} from '@/api/schema/gen/user/v1/user_pb';
+import { uploadImage } from '@/media/upload/uploadImage';
+import { peopleOf } from '@/people/People';
+import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { privateAlbumOf } from '../album/PrivateAlbum';
+import { bannedWordIn } from './bannedWords';
+import { ProfileEditController } from './ProfileEditController';
+import { findRegionPath, worldRegions } from './pickers/regions';
+import { profileCompletion } from './profileCompletion';
+
+vi.mock('@/account/profile/avatarFace', () => ({ checkAvatarFace: async () => true }));
+vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
+
+const stored = {
+  nickname: '浩然',
+  avatar: 'https://cdn.example/a.jpg',
+  language: [143],
+  friendshipPurpose: [FriendshipPurpose.FriendPurposeHidden, FriendshipPurpose.Friends],
+  privateAlbum: ['https://cdn.example/1.jpg', 'https://cdn.example/2.jpg'],
+};
+
+async function startEditor() {
+  const saves: UpdateInfoReq[] = [];
+  const albums: UpdateAlbumReq[] = [];
+  const server = { refuses: false, info: Promise.resolve(stored) as Promise<object> };
+  const refuse = () => {
+    if (server.refuses) throw new ConnectError('不行', Code.FailedPrecondition);
+    return {};
+  };
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) =>
+      router.service(User, {
+        getInfo: () => server.info,
+        getBanInfoList: () => ({}),
+        getProfile: () => ({ userId: 7, imUid: 'quon-7', nickname: '浩然' }),
+        updateInfo: (request) => refuse() && saves.push(request) > 0 && {},
+        updateAlbum: (request) => refuse() && albums.push(request) > 0 && {},
+      }),
+  });
+  const leave = vi.fn();
+  const editor = new ProfileEditController(services, leave);
+  return { services, editor, leave, saves, albums, server };
+}
+
+beforeEach(() => {
+  vi.mocked(uploadImage).mockReset().mockResolvedValue('quon-audit-test/ui/new.jpg');
+});
+
+it('what was edited before the profile arrives stays, and a refused save keeps it all', async () => {
+  const { editor, leave, saves, server } = await startEditor();
+  let arrive = (_info: object) => {};
+  server.info = new Promise((resolve) => {
+    arrive = resolve;
+  });
+  const loading = editor.load();
+  editor.change({ nickname: '小满', mbti: Mbti.INFP });
+  arrive(stored);
+  await loading;
+  expect([editor.profile?.nickname, editor.hasChanges]).toEqual(['小满', true]);
+
+  server.refuses = true;
+  await editor.save();
+  expect([saves.length, leave.mock.calls.length, editor.profile?.nickname]).toEqual([0, 0, '小满']);
+  server.refuses = false;
+  await editor.save();
+  expect(leave).toHaveBeenCalledOnce();
+  expect(saves[0]).toMatchObject({
+    nickname: '小满',
+    mbti: Mbti.INFP,
+    language: [143],
+    friendshipPurpose: [FriendshipPurpose.Friends],
+  });
+});
+
+it('a photo that was uploaded once is not sent again, and without one nothing is saved', async () => {
+  const { services, editor, saves, server } = await startEditor();
+  await editor.load();
+  const { path } = await services.device.files.add(new Blob(['face']));
+  editor.change({ avatar: path });
+  vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
+  await editor.save();
+  expect([saves.length, editor.profile?.avatar]).toEqual([0, path]);
+  server.refuses = true;
+  await editor.save();
+  server.refuses = false;
+  await editor.save();
+  expect(uploadImage).toHaveBeenCalledTimes(2);
+  expect(saves[0]).toMatchObject({ avatar: 'quon-audit-test/ui/new.jpg', isFace: true });
+  expect(peopleOf(services).of(7).nickname).toBe('浩然');
+});
+
+it('a nickname that is too short is told, not sent', async () => {
+  const { editor, saves } = await startEditor();
+  await editor.load();
+  editor.change({ nickname: '满' });
+  await editor.save();
+  expect([saves.length, overlay.toast?.text]).toEqual([0, '昵称长度不能小于2个字']);
+});
+
+it('a photo that the album cannot take costs no other one', async () => {
+  const { services, albums, server } = await startEditor();
+  const album = privateAlbumOf(services);
+  const shown = () => album.photos.map(({ picture }) => picture);
+  album.show(stored.privateAlbum);
+  vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
+  await album.add({ path: 'local:1', file: new Blob(['one']) });
+  expect(album.photos.at(-1)).toEqual({ picture: 'local:1', hasFailed: true });
+  await album.remove(stored.privateAlbum[0]!);
+  expect(albums.at(-1)!.privateAlbum).toEqual([stored.privateAlbum[1]]);
+  await album.retry('local:1', new Blob(['one']));
+  expect(albums.at(-1)!.privateAlbum).toEqual([stored.privateAlbum[1], 'quon-audit-test/ui/new.jpg']);
+
+  server.refuses = true;
+  await album.remove(stored.privateAlbum[1]!);
+  expect(shown()).toEqual([stored.privateAlbum[1], 'local:1']);
+});
+
+it.each([
+  [{}, 0, 5],
+  [{ intro: '你好' }, 0, 15],
+  [{ height: 180, language: [1], mbti: Mbti.INTJ }, 7, 40],
+])('a profile with %o and %i photos is filled in by %i percent', (told, photos, percent) => {
+  expect(profileCompletion(create(GetInfoReplySchema, told), photos)).toBe(percent);
+});
+
+it.each([
+  ['我有 SMS 短信', 'sm'],
+  ['qq 或 zy', 'zy'],
+  ['👨‍🌾', '👨‍🌾'],
+  ['周末徒步', undefined],
+])('in %j the banned word is %j', (text, word) => {
+  expect(bannedWordIn(text)).toBe(word);
+});
+
+it('the way to a city leads from its country, by its whole name only', async () => {
+  const regions = await worldRegions();
+  const pathTo = (name: string) => findRegionPath(regions, name).map((area) => area.name);
+  expect(pathTo('深圳')).toEqual(['中国', '广东', '深圳']);
+  expect(pathTo('深圳市')).toEqual([]);
+});

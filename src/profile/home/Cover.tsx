@@ -1,0 +1,15 @@
+import { AppImage } from '@/ui_kit/images/AppImage';
+import styles from './Cover.module.css';
+
+const DEFAULT = 'assets/source/user_bg_default.webp';
+
+/** Somebody's own picture at the top of his page, or the app's. */
+export const Cover = ({ picture }: { picture: string }) => (
+  <AppImage
+    className={styles.cover}
+    source={picture ? 'network' : 'asset'}
+    path={picture || DEFAULT}
+    fallback={DEFAULT}
+    fit="cover"
+  />
+);
