@@ -1,6 +1,6 @@
 import { create, equals } from '@bufbuild/protobuf';
 import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
-import { checkAvatarFace } from '@/account/profile/avatarFace';
+import { checkAvatarFace } from '@/account/face/findFace';
 import { keptReply } from '@/api/client/callApi';
 import { isUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';

@@ -19,7 +19,7 @@ import { ProfileEditController } from './ProfileEditController';
 import { findRegionPath, worldRegions } from './pickers/regions';
 import { profileCompletion } from './profileCompletion';
 
-vi.mock('@/account/profile/avatarFace', () => ({ checkAvatarFace: async () => true }));
+vi.mock('@/account/face/findFace', () => ({ checkAvatarFace: async () => true }));
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
 const stored = {
