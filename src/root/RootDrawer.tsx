@@ -5,6 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type Services, useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { shareUser } from '@/profile/share/shareUser';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -120,5 +121,5 @@ async function openOnlineHelp({ currentUser, reportError }: Services): Promise<v
 }
 
 function shareOwnPage({ currentUser: { profile } }: Services): unknown {
-  return openNamedRoute('/user_user_share', { userId: profile.userId });
+  return shareUser(profile.userId);
 }

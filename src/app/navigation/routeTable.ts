@@ -76,26 +76,6 @@ export interface RouteTable {
   >;
   '/user_user_post': Route<{ userId: number; hidesLikes?: boolean }>;
   '/user_user_report': Route<{ userId: number; imUid: string; isBlocked?: boolean }, { isBlocked: boolean }>;
-  '/user_user_share': Route<{
-    userId: number;
-    /** Whether he may see the user's own album, and what changes that; both from his page. */
-    isAlbumOpen?: boolean;
-    onAlbum?: () => void;
-    onMark?: () => void;
-  }>;
-  '/user_privacy_album': Route<
-    {
-      images: string[];
-      initialIndex: number;
-      nickname: string;
-      open: boolean;
-      userId: number;
-      imUid: string;
-      isAvatar: boolean;
-      canSave: boolean;
-    },
-    { isBlocked: true }
-  >;
 
   '/me_edit_profile': Route;
   '/me_friend_list': Route<{ pageIndex?: number }>;

@@ -92,7 +92,6 @@ export class ChatPartner {
 
   // Each shows everywhere at once, and goes back when the server refuses.
 
-  setAlias = (alias: string) => this.people.setAlias(this.userId, alias);
   block = () => this.people.block(this.userId);
   unblock = () => this.people.unblock(this.userId);
 

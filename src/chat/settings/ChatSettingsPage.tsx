@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
-import { openScreen } from '@/media/openScreen';
+import { editAlias } from '@/people/alias/editAlias';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { Page } from '@/ui_kit/layout/Page';
@@ -44,7 +44,7 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
         <Row
           title={t('setAlias')}
           value={hasAlias ? alias : undefined}
-          onClick={() => void openScreen(() => import('./AliasPage'), { chat })}
+          onClick={() => void editAlias(person.userId)}
         />
         <SwitchRow title={t('keepChatOnTop')} value={pin.isOn} onChange={(isOn) => pin.turn(isOn)} />
         <SwitchRow title={t('muteNotifications')} value={mute.isOn} onChange={(isOn) => mute.turn(isOn)} />

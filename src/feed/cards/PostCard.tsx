@@ -18,10 +18,13 @@ export interface PostCardProps {
   postId: number;
   /** Where a like is taken back on the post's own page only, a tap on a given one opens that page. */
   keepsLikes?: boolean;
+  /** Whom the page itself offers to follow. */
+  followedAbove?: number;
 }
 
 /** One post in a list, with everything that can be done about it. */
-export const PostCard = observer(function PostCard({ postId, keepsLikes = false }: PostCardProps) {
+export const PostCard = observer(function PostCard(props: PostCardProps) {
+  const { postId, keepsLikes = false, followedAbove } = props;
   const posts = usePostStore();
   const { hearts, burst } = useLikeBursts();
   const entry = posts.entry(postId);
@@ -37,7 +40,11 @@ export const PostCard = observer(function PostCard({ postId, keepsLikes = false 
         <div className={styles.post}>
           <AuthorAvatar userId={post.authorId} size={35} sealed />
           <div className={styles.column}>
-            <PostHead post={post} releaseTime={forward?.releaseTime ?? post.releaseTime} />
+            <PostHead
+              post={post}
+              releaseTime={forward?.releaseTime ?? post.releaseTime}
+              mayFollow={post.authorId !== followedAbove}
+            />
             {verdict === 'ok' ? <PostBody post={post} /> : <p className={styles.hidden}>{t(verdict)}</p>}
             <PostActions
               entry={entry}

@@ -8,9 +8,15 @@ import type { Post } from '../store/Post';
 import { AuthorName } from './Author';
 import styles from './PostCard.module.css';
 
+interface PostHeadProps {
+  post: Post;
+  releaseTime: string;
+  mayFollow: boolean;
+}
+
 /** Who wrote the post, how far away, when and where, and the button to follow him. */
-export const PostHead = observer(function PostHead(props: { post: Post; releaseTime: string }) {
-  const { post, releaseTime } = props;
+export const PostHead = observer(function PostHead(props: PostHeadProps) {
+  const { post, releaseTime, mayFollow } = props;
   const { store } = useServices();
   const { isSelf, isFollowing } = usePeople().of(post.authorId);
   const facts = [formatDistanceFromMe(store, post.lat, post.lng), releaseTime, post.address];
@@ -26,7 +32,7 @@ export const PostHead = observer(function PostHead(props: { post: Post; releaseT
         />
         <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
       </div>
-      {!isSelf && !isFollowing && <FollowButton userId={post.authorId} />}
+      {mayFollow && !isSelf && !isFollowing && <FollowButton userId={post.authorId} />}
     </header>
   );
 });

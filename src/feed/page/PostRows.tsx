@@ -9,10 +9,13 @@ interface PostRowsProps {
   list: { readonly ids: readonly number[] };
   scroller: RefObject<HTMLElement | null>;
   withAds?: boolean;
+  /** His posts need no button to follow him: the page has one. */
+  followedAbove?: number;
 }
 
 /** A feed as a list of cards, of which only those in sight and near it are drawn. */
-export const PostRows = observer(function PostRows({ list, scroller, withAds = false }: PostRowsProps) {
+export const PostRows = observer(function PostRows(props: PostRowsProps) {
+  const { list, scroller, withAds = false, followedAbove } = props;
   const rows = withAds ? addAds(list.ids) : list.ids;
   const isScrolled = (scroller.current?.scrollTop ?? 0) > 0;
   const hasNewTop = useHasNewTop(rows);
@@ -20,7 +23,11 @@ export const PostRows = observer(function PostRows({ list, scroller, withAds = f
     <div className={styles.rows}>
       <Virtualizer data={rows} scrollRef={scroller} shift={hasNewTop && isScrolled}>
         {(row) =>
-          typeof row === 'number' ? <PostCard key={row} postId={row} keepsLikes /> : <AdSlot key={row} />
+          typeof row === 'number' ? (
+            <PostCard key={row} postId={row} keepsLikes followedAbove={followedAbove} />
+          ) : (
+            <AdSlot key={row} />
+          )
         }
       </Virtualizer>
     </div>

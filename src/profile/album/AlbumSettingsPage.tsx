@@ -53,8 +53,8 @@ const Photos = observer(function Photos() {
   const free = Math.max((isVip ? MOST.member : MOST.other) - album.photos.length, 0);
   const add = async () => {
     const picked = await pickPhoto(services);
-    const photo = picked && (await previewImage(picked));
-    if (photo) await album.add(photo);
+    const seen = picked && (await previewImage({ picture: picked }));
+    if (seen) await album.add(seen.picture);
   };
   const remove = async (picture: string) => {
     if (await showConfirmDialog({ title: t('deleteQuestion') })) await album.remove(picture);

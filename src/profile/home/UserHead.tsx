@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -7,6 +8,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
+import { openAlbum } from '../album/openAlbum';
 import { factsLine } from './factsLine';
 import styles from './UserHead.module.css';
 import type { UserHomeController } from './UserHomeController';
@@ -18,11 +20,19 @@ interface HeadProps {
 /** Who he is, on his cover: face, name, figures, and what can be done about him. */
 export const UserHead = observer(function UserHead({ home }: HeadProps) {
   const { person, homepage, isOwn } = home;
-  const { vipLevel } = person;
+  const { userId, avatar, vipLevel } = person;
+  const maySave = !homepage?.preventSaveAvatarAlbum;
   return (
     <>
       <div className={styles.who} data-keeps-taps>
-        <Pressable className={styles.face} press="none" label={t('avatar')} onClick={home.openAvatar}>
+        <Pressable
+          className={styles.face}
+          press="none"
+          label={t('avatar')}
+          onClick={({ currentTarget }) => {
+            if (avatar) void openAlbum({ pictures: [avatar], userId, maySave, placeOf: () => currentTarget });
+          }}
+        >
           <UserAvatar avatar={person.avatar} size={70} seal={person.isVerified ? 15 : undefined} />
         </Pressable>
         <div className={styles.column}>
@@ -98,18 +108,29 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
 });
 
 const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
-  const { homepage, isAlbumOpen } = home;
+  const strip = useRef<HTMLDivElement>(null);
+  const { userId, homepage, isAlbumOpen } = home;
   if (!homepage?.privateAlbum.length) return null;
-  const lock = `assets/images/album_${homepage.openPrivateAlbum ? 'un' : ''}lock_16.svg`;
+  const { privateAlbum: pictures, openPrivateAlbum: isPublic, preventSaveAvatarAlbum } = homepage;
+  const show = (start: number) =>
+    openAlbum({
+      pictures,
+      start,
+      userId,
+      isPublic,
+      maySave: !preventSaveAvatarAlbum,
+      placeOf: (index) => strip.current?.children[index],
+    });
+  const lock = `assets/images/album_${isPublic ? 'un' : ''}lock_16.svg`;
   return (
-    <div className={styles.album} data-keeps-taps data-testid="album">
-      {homepage.privateAlbum.map((photo, index) => (
+    <div ref={strip} className={styles.album} data-keeps-taps data-testid="album">
+      {pictures.map((photo, index) => (
         <Pressable
           key={photo}
           className={styles.photo}
           data-locked={!isAlbumOpen}
           label={t('privateAlbum')}
-          onClick={() => home.openAlbum(index)}
+          onClick={() => (isAlbumOpen ? show(index) : home.requestAlbum())}
         >
           <AppImage source="network" path={photo} fit="cover" />
           <Icon className={styles.lock} name={lock} width={14} />

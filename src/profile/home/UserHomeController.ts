@@ -6,7 +6,6 @@ import { User, UserAlbumPermission } from '@/api/client/user';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
@@ -23,6 +22,7 @@ import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { toggleFollow } from './toggleFollow';
 
 const DEFAULT_TINT = '#003670';
 
@@ -118,11 +118,8 @@ export class UserHomeController {
     this.isCoverOpen = isOpen;
   }
 
-  async toggleFollow(): Promise<void> {
-    const { userId, person } = this;
-    if (!person.isFollowing) await this.people.follow(userId);
-    else if (await showConfirmDialog({ title: t('unfollowQuestion'), content: person.nickname }))
-      await this.people.unfollow(userId);
+  toggleFollow(): Promise<void> {
+    return toggleFollow(this.people, this.userId);
   }
 
   unblock(): Promise<boolean> {
@@ -135,14 +132,21 @@ export class UserHomeController {
     return this.isOwn || openPrivateAlbum || albumPermission;
   }
 
-  async openAlbum(index: number): Promise<void> {
-    if (this.isAlbumOpen) return this.viewPictures(this.homepage!.privateAlbum, index, false);
+  /** He hears of it once a day, however often he is asked. */
+  async requestAlbum(): Promise<void> {
     const confirmText = t('sendAlbumRequest').trim();
-    if (await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText })) await this.requestAlbum();
-  }
-
-  openAvatar(): void {
-    if (this.person.avatar) void this.viewPictures([this.person.avatar], 0, true);
+    if (!(await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText }))) return;
+    const { services, userId, person } = this;
+    const key = services.currentUser.userKey(`_album_request_date_${userId}`);
+    const today = formatDate(new Date(), 'yyyy-M-d');
+    if (services.store.getString(key) !== today) {
+      const im = imOf(services);
+      if (!(await im.untilStoreOpen())) return showToast(t('serviceUnavailable'));
+      const channel = { channelId: person.imUid, channelType: ChannelType.person };
+      await im.messages.sendMessage(AlbumApplyContent.create({ status: 0 }), channel);
+      await services.store.setString(key, today);
+    }
+    showToast(t('albumAccessRequested'));
   }
 
   /** Lets him see the user's own album, or no longer. */
@@ -156,35 +160,6 @@ export class UserHomeController {
       this.homepage = { ...homepage, allowedAlbumPermission: !isAllowed };
     });
     showToast(t(isAllowed ? 'albumAccessEnded' : 'albumAccessGiven'));
-  }
-
-  private async viewPictures(images: string[], initialIndex: number, isAvatar: boolean): Promise<void> {
-    const { userId, person, homepage } = this;
-    await openNamedRoute('/user_privacy_album', {
-      images,
-      initialIndex,
-      nickname: person.nickname,
-      open: homepage?.openPrivateAlbum ?? false,
-      userId,
-      imUid: person.imUid,
-      isAvatar,
-      canSave: !homepage?.preventSaveAvatarAlbum,
-    });
-  }
-
-  /** He hears of it once a day, however often he is asked. */
-  private async requestAlbum(): Promise<void> {
-    const { services, userId, person } = this;
-    const key = services.currentUser.userKey(`_album_request_date_${userId}`);
-    const today = formatDate(new Date(), 'yyyy-M-d');
-    if (services.store.getString(key) !== today) {
-      const im = imOf(services);
-      if (!(await im.untilStoreOpen())) return showToast(t('serviceUnavailable'));
-      const channel = { channelId: person.imUid, channelType: ChannelType.person };
-      await im.messages.sendMessage(AlbumApplyContent.create({ status: 0 }), channel);
-      await services.store.setString(key, today);
-    }
-    showToast(t('albumAccessRequested'));
   }
 
   private show(homepage: GetHomepageReply, asked: number): void {

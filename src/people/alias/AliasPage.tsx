@@ -5,22 +5,22 @@ import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
+import { usePeople } from '../People';
 import styles from './AliasPage.module.css';
-import type { ChatSettingsOptions } from './ChatSettingsPage';
 
 const LONGEST = 20;
 
 /** The user's own name for somebody; an empty one gives him his own name back. */
-export default observer(function AliasPage({ options: { chat } }: { options: ChatSettingsOptions }) {
-  const partner = chat.partner!;
-  const { alias } = partner.person;
+export default observer(function AliasPage({ options: { userId } }: { options: { userId: number } }) {
+  const people = usePeople();
+  const { alias } = people.of(userId);
   const [text, setText] = useState(alias);
   const [isSaving, setSaving] = useState(false);
   const close = useClose();
   const save = async () => {
     if (text === alias) return close();
     setSaving(true);
-    const isSaved = await partner.setAlias(text.trim());
+    const isSaved = await people.setAlias(userId, text.trim());
     setSaving(false);
     if (isSaved) close();
   };

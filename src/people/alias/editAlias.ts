@@ -1,0 +1,4 @@
+import { openScreen } from '@/media/openScreen';
+
+/** Lets the user give somebody a name of his own. */
+export const editAlias = (userId: number) => openScreen(() => import('./AliasPage'), { userId });

@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { watermarkImageAndSave } from '@/media/watermarkImageAndSave';
+import { usePeople } from '@/people/People';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { Icon } from '@/ui_kit/images/Icon';
+import { TopBar } from '@/ui_kit/layout/TopBar';
+import { openViewer } from '@/ui_kit/viewer/openViewer';
+import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
+import styles from './openAlbum.module.css';
+
+interface AlbumPhoto extends ViewerItem {
+  userId: number;
+  /** By default others may save his pictures. */
+  maySave: boolean;
+  /** For a photo of the private album: whether that is open to everybody. */
+  isPublic?: boolean;
+}
+
+interface AlbumOptions {
+  pictures: readonly string[];
+  start?: number;
+  userId: number;
+  maySave: boolean;
+  isPublic?: boolean;
+  placeOf?: (index: number) => Element | null | undefined;
+}
+
+/** Somebody's face, or his private album, over the whole screen. A tap closes it, holding offers what can be done. */
+export function openAlbum({ pictures, start, placeOf, ...about }: AlbumOptions): Promise<void> {
+  const items: AlbumPhoto[] = pictures.map((url) => ({ url, ...about }));
+  const onHold = (viewer: Viewer<AlbumPhoto>) =>
+    void showRoundedBottomSheet(<PhotoSheet photo={viewer.item} />);
+  return openViewer({ items, start, placeOf, bars: AlbumBars, tapCloses: true, onHold });
+}
+
+const AlbumBars = observer(function AlbumBars({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
+  const { isPublic } = viewer.item;
+  return (
+    <>
+      <div className={styles.top}>
+        <TopBar clear start={<NavBackButton color="#ffffff" onClick={viewer.leave} />} />
+      </div>
+      {isPublic !== undefined && (
+        <footer className={styles.bottom}>
+          <p>
+            {t('privateAlbum')}
+            <Icon name={`assets/images/album_${isPublic ? 'un' : ''}lock_16.svg`} width={15} />
+          </p>
+          <small>{t('albumSetInProfile')}</small>
+        </footer>
+      )}
+    </>
+  );
+});
+
+const PhotoSheet = observer(function PhotoSheet({ photo }: { photo: AlbumPhoto }) {
+  const services = useServices();
+  const close = useClose();
+  const { userId, imUid, nickname, isSelf, isBlocking } = usePeople().of(photo.userId);
+  const closing = (action: () => unknown) => () => {
+    close();
+    void action();
+  };
+  return (
+    <ActionSheet>
+      {(isSelf || photo.maySave) && (
+        <ActionRow onClick={closing(() => watermarkImageAndSave(services, photo.url, nickname))}>
+          {t('saveImage')}
+        </ActionRow>
+      )}
+      {!isSelf && (
+        <ActionRow
+          warns
+          onClick={closing(() =>
+            openNamedRoute('/user_user_report', { userId, imUid, isBlocked: isBlocking }),
+          )}
+        >
+          {t('report')}
+        </ActionRow>
+      )}
+    </ActionSheet>
+  );
+});

@@ -1,0 +1,48 @@
+import { makeAutoObservable } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import type { PageProps } from '@/app/navigation/routeTable';
+import type { Services } from '@/app/services';
+import { PostList } from '@/feed/store/PostList';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+
+export const POSTS = 0;
+export const LIKES = 1;
+
+/** Everything that somebody has posted and, unless he hides it, what he likes. */
+export class UserPostsController {
+  tab = POSTS;
+  readonly posts: PostList;
+  readonly likes: PostList;
+
+  constructor(
+    services: Services,
+    private readonly opened: PageProps<'/user_user_post'>,
+  ) {
+    const { userId } = opened;
+    const isOwn = userId === services.currentUser.userId;
+    const store = postStoreOf(services);
+    this.posts = new PostList(store, {
+      load: (last) => (isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
+    });
+    this.likes = new PostList(store, { load: (last) => FeedPost.getListByLike(10, userId, last) });
+    makeAutoObservable<this, 'opened'>(
+      this,
+      { opened: false, posts: false, likes: false },
+      { autoBind: true },
+    );
+  }
+
+  /** A tab with nothing in it is none. */
+  get hasLikes(): boolean {
+    return !this.opened.hidesLikes && this.likes.ids.length > 0;
+  }
+
+  ready(): void {
+    void this.posts.start();
+    if (!this.opened.hidesLikes) void this.likes.start();
+  }
+
+  select(tab: number): void {
+    this.tab = tab;
+  }
+}

@@ -1,0 +1,88 @@
+import { observer } from 'mobx-react-lite';
+import { User } from '@/api/client/user';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { ShareUserContent } from '@/im/contents';
+import { editAlias } from '@/people/alias/editAlias';
+import { peopleOf, usePeople } from '@/people/People';
+import type { Person } from '@/people/Person';
+import { ShareController } from '@/share/ShareController';
+import { AppTiles, ChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+
+export interface UserShareOptions {
+  /** Whether he may see the user's own album, and what changes that. */
+  album?: { isOpen: boolean; toggle: () => Promise<void> };
+}
+
+export const openUserShare = (userId: number, options: UserShareOptions = {}) =>
+  showRoundedBottomSheet(<UserShareSheet userId={userId} {...options} />);
+
+const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions & { userId: number }) {
+  const { userId } = props;
+  const person = usePeople().of(userId);
+  const share = usePageController(
+    (services) =>
+      new ShareController(services, {
+        card: cardOf(peopleOf(services).of(userId)),
+        askLink: () => User.shareUser(userId),
+      }),
+  );
+  return (
+    <ShareSheet>
+      <ShareRow>
+        <ChatTiles share={share} />
+        <AppTiles share={share} />
+      </ShareRow>
+      {!person.isSelf && <PersonTiles person={person} {...props} />}
+    </ShareSheet>
+  );
+});
+
+const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { person: Person }) {
+  const { person, album } = props;
+  const { userId, imUid, isBlocking } = person;
+  const people = usePeople();
+  const close = useClose();
+  /** The sheet makes way for what comes. */
+  const closing = (action: () => unknown) => () => {
+    close();
+    void action();
+  };
+  const block = async () => {
+    const question = { title: t('blockQuestion', { x: person.nickname }), content: t('blockQuestionHint') };
+    if (!isBlocking && !(await showConfirmDialog(question))) return;
+    close();
+    await (isBlocking ? people.unblock(userId) : people.block(userId));
+  };
+  return (
+    <ShareRow>
+      <ShareTile
+        icon="chat"
+        label={t('chatWithHim')}
+        onClick={closing(() =>
+          openNamedRoute('/convo_convo_person', { channelID: imUid }, { replaceCurrent: true }),
+        )}
+      />
+      {album && (
+        <ShareTile
+          icon="album"
+          label={t(album.isOpen ? 'endAlbumAccess' : 'giveAlbumAccess')}
+          onClick={closing(album.toggle)}
+        />
+      )}
+      <ShareTile icon="block" label={t(isBlocking ? 'unblock' : 'block')} onClick={block} />
+      <ShareTile
+        icon="report"
+        label={t('report')}
+        onClick={closing(() => openNamedRoute('/user_user_report', { userId, imUid, isBlocked: isBlocking }))}
+      />
+      <ShareTile icon="mark" label={t('alias')} onClick={closing(() => editAlias(userId))} />
+    </ShareRow>
+  );
+});
+
+const cardOf = (person: Person) =>
+  ShareUserContent.create({ ...person, id: person.userId, isVerified: Number(person.isVerified) });
