@@ -208,16 +208,19 @@ it('on a phone without any space left, people read and write on', async () => {
   await say(ben, ann, '手机满了？');
   const annsPhone = await signedInPhone({}, ann);
   const { page } = annsPhone;
-  await openChat(annsPhone, ben);
+  await (await openChat(annsPhone, ben)).getByText('手机满了？').waitFor();
   const cdp = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  for (let n = 1; n <= 3; n++) await type(page, `${n}${'满'.repeat(900)}`);
+  await page.getByRole('log').last().getByText('3满').waitFor();
   await annsPhone.restart();
   const list = await openChat(annsPhone, ben);
-  await list.getByText('手机满了？').waitFor();
+  await list.getByText('3满').waitFor();
   await type(page, '满了也能聊');
   await list.locator('article').filter({ hasText: '满了也能聊' }).waitFor();
   const bensPhone = await signedInPhone({}, ben);
   await (await openChat(bensPhone, ann)).getByText('满了也能聊').waitFor();
+  // The database complains on the way.
   annsPhone.errors.length = 0;
 });

@@ -25,12 +25,13 @@ export interface Reply {
 const RETRY_DELAY = 50;
 const RETRIES = 200;
 
-/** A full phone still reads what it has, but would refuse each new message: better to know at once. */
-const TAKE_SPACE =
-  'CREATE TABLE space (taken); INSERT INTO space VALUES (zeroblob(100000)); DROP TABLE space';
-
 let database: SqliteHandle | undefined;
 let host: StoreHost | undefined;
+/**
+ * A full phone takes no message any more. The server has them all: the database goes on in memory, and the next start
+ * tries the disk again. False when something else went wrong.
+ */
+let leaveDisk = (_reason: unknown) => false;
 
 addEventListener('message', async ({ data: { id, name, args } }: MessageEvent<Request>) => {
   try {
@@ -44,7 +45,12 @@ function run(name: Request['name'], args: unknown[]): unknown {
   if (name === 'open') return open(...(args as [string, number]));
   if (name === 'close') return close();
   if (!host) throw new Error('IM database is not open');
-  return host.run(name, args);
+  try {
+    return host.run(name, args);
+  } catch (error) {
+    if (!leaveDisk(error)) throw error;
+    return host.run(name, args);
+  }
 }
 
 /** Gives the schema's version. */
@@ -58,25 +64,29 @@ async function open(uid: string, schemaVersion: number): Promise<number> {
       reply({ id: 0 });
     });
   const sqlite = await sqlite3InitModule();
+  const goOnInMemory = (reason: unknown) => {
+    console.warn('The message database lives in memory only:', reason);
+    close();
+    use(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
+  };
+  leaveDisk = (reason) => {
+    const code = codeOf(sqlite, reason);
+    const isFull = code === sqlite.capi.SQLITE_FULL || code === sqlite.capi.SQLITE_IOERR;
+    if (isFull) goOnInMemory(reason);
+    return isFull;
+  };
   try {
     return openOnDisk(sqlite, await openFiles(sqlite, name), uid, schemaVersion);
   } catch (error) {
-    // Most likely the phone is full. The server has the messages, and the next start tries the disk again.
-    console.warn('The message database lives in memory only:', error);
-    close();
-    use(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
+    goOnInMemory(error);
     return schemaVersion;
   }
 }
 
 function openOnDisk(sqlite: Sqlite3Static, pool: SAHPoolUtil, uid: string, schemaVersion: number): number {
   const path = `/sv_${uid}.db`;
-  const read = (storedVersion: number) => {
-    const opened = new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(path));
-    const version = use(opened, uid, storedVersion);
-    opened.transaction(() => opened.exec(TAKE_SPACE));
-    return version;
-  };
+  const read = (storedVersion: number) =>
+    use(new SqliteHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
   try {
     return read(schemaVersion);
   } catch (error) {
@@ -97,10 +107,14 @@ function use(opened: SqliteHandle, uid: string, schemaVersion: number): number {
   return host.schemaVersion;
 }
 
-function isDamage({ capi, SQLite3Error }: Sqlite3Static, error: unknown): boolean {
+function isDamage(sqlite: Sqlite3Static, error: unknown): boolean {
+  const code = codeOf(sqlite, error);
+  return code === sqlite.capi.SQLITE_CORRUPT || code === sqlite.capi.SQLITE_NOTADB;
+}
+
+function codeOf({ capi, SQLite3Error }: Sqlite3Static, error: unknown): number {
   const reason = error instanceof Error && error.cause ? error.cause : error;
-  const code = reason instanceof SQLite3Error ? reason.resultCode & 0xff : capi.SQLITE_OK;
-  return code === capi.SQLITE_CORRUPT || code === capi.SQLITE_NOTADB;
+  return reason instanceof SQLite3Error ? reason.resultCode & 0xff : capi.SQLITE_OK;
 }
 
 /** The files of a page that has just gone, or that gives them up, take a moment to come free. */
