@@ -1,5 +1,6 @@
 import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type Clock, hour } from './clock';
+import type { Language } from './labels';
 import type { Collection, Group, Store } from './store';
 
 /** Paid exposure for a while. */
@@ -14,11 +15,17 @@ export interface Sparkle {
   announced: boolean;
 }
 
-/** Length and price by `CallDuration`. */
-export const sparkleOffers: Record<CallDuration, { length: number; price: number }> = [
-  { length: hour / 2, price: 2 },
-  { length: 2 * hour, price: 6 },
-  { length: 24 * hour, price: 18 },
+interface SparkleOffer {
+  length: number;
+  price: number;
+  /** In the ledger of Sparks. */
+  titles: Record<Language, string>;
+}
+
+export const sparkleOffers: Record<CallDuration, SparkleOffer> = [
+  { length: hour / 2, price: 2, titles: { zh: '呼唤 30分钟', en: 'Sparkle, 30 minutes' } },
+  { length: 2 * hour, price: 6, titles: { zh: '呼唤 2小时', en: 'Sparkle, 2 hours' } },
+  { length: 24 * hour, price: 18, titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' } },
 ];
 
 export class Sparkles {

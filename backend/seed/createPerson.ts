@@ -57,12 +57,20 @@ const markedPrivacy: Record<string, Partial<User['privacy']>> = {
   'one-message': { onlyOneMsgFromStranger: true },
 };
 
-/** Further marks: `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map there, and `long-hair` for drawFaces.ts. */
-function markPerson({ users, memberships, pins }: Backend, id: number, mark: string, random: Random): void {
+/** Further marks: `verified`, `vip1` to `vip3`, `pin:CITY` for a pin on the map there, `photo:NAME` for an
+ * avatar that shows no face, `left` for an account that was deleted, and `long-hair` for drawFaces.ts. */
+function markPerson(
+  { users, memberships, pins, now }: Backend,
+  id: number,
+  mark: string,
+  random: Random,
+): void {
   const { settings, privacy } = users.get(id)!;
   users.patch(id, {
     settings: { ...settings, ...markedSettings[mark] },
     privacy: { ...privacy, ...markedPrivacy[mark] },
+    // Lists keep him until clients tidy them up.
+    ...(mark === 'left' && { deletedAt: now() - 3 * day }),
     ...(mark === 'verified' && { faceStatus: FaceAuthStatus.FaceAuthStatus_Success }),
   });
   const level = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
@@ -87,10 +95,12 @@ function profileOf(person: SeedPerson, random: Random): Partial<User['profile']>
   const home = findCity(person.hometown);
   const city = findCity(person.city);
   const wide = person.weight / (person.height / 100) ** 2;
+  const isKnown = person.weight > 0 && person.height > 0;
+  const photo = person.marks.find((mark) => mark.startsWith('photo:'))?.slice('photo:'.length);
   return {
     nickname: person.nickname,
-    avatar: `seed/faces/${person.face}.jpg`,
-    isFace: true,
+    avatar: photo ? `seed/photos/${photo}.jpg` : `seed/faces/${person.face}.jpg`,
+    isFace: !photo,
     intro: person.intro,
     birthday: person.birthday,
     height: person.height,
@@ -100,7 +110,7 @@ function profileOf(person: SeedPerson, random: Random): Partial<User['profile']>
     districtCode: city?.code ?? '',
     hometown: person.hometown,
     hometownCode: home?.code ?? '',
-    bodyType: wide < 20.5 ? 1 : wide < 23 ? 2 : wide < 24.5 ? 3 : 4,
+    bodyType: !isKnown ? 0 : wide < 20.5 ? 1 : wide < 23 ? 2 : wide < 24.5 ? 3 : 4,
     bloodType: random.below(5),
     industry: random.below(15),
     relationship: random.pick([0, 1, 1, 1, 2, 4]),

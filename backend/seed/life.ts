@@ -1,37 +1,53 @@
 import type { Backend } from '../backend';
-import { minute } from '../clock';
+import { minute, second } from '../clock';
 import { imUidOf, type User } from '../users';
 import { Random } from './random';
 
 const changeEvery = 4 * minute;
+const visitEvery = 20 * second;
 const runningSparkles = 26;
 
 /** Lets the seed people come and go, look around and shine, so that the community lives however old it is. */
-export function live(backend: Backend): NodeJS.Timeout {
+export function live(backend: Backend): void {
   const random = new Random(backend.now() % 1_000_000);
-  const pass = () => changeShift(backend, random);
-  pass();
-  return setInterval(pass, changeEvery).unref();
+  changeShift(backend, random);
+  setInterval(() => changeShift(backend, random), changeEvery).unref();
+  setInterval(() => comeToWhoeverShines(backend, random), visitEvery).unref();
 }
 
 function changeShift(backend: Backend, random: Random): void {
-  const { users, messenger, sparkles, now } = backend;
-  const people = [...users.all.values()].filter(({ id }) => messenger.characters.has(imUidOf(id)));
+  const { users, sparkles, now } = backend;
+  const people = characters(backend);
   for (const { id } of random.some(people, Math.floor(people.length * 0.45))) {
     users.seen(id, now() - random.below(3 * minute), 0, 0);
   }
   for (const { id } of random.some(people, runningSparkles - sparkles.running().length)) {
     if (!sparkles.runningOf(id)) sparkles.start(id, '', (30 + random.below(90)) * minute);
   }
-  visitSomebodyWhoShines(backend, people, random);
 }
 
-/** Whoever pays to be seen is seen. */
-function visitSomebodyWhoShines({ sparkles, visits }: Backend, people: User[], random: Random): void {
-  const hosts = sparkles.running().filter(({ userId }) => !people.some(({ id }) => id === userId));
+const openings = {
+  zh: ['刚在呼唤里看到你，你也喜欢爬山？', '呼唤里的你笑得很好看，嗨～', '离我不远诶，周末有空喝咖啡吗'],
+  en: [
+    'Saw you in the Sparkles. Do you like hills, too?',
+    'Hi! Your Sparkle worked.',
+    'You are close by. Coffee?',
+  ],
+};
+
+/** Whoever pays to be seen is seen, and written to now and then. */
+function comeToWhoeverShines(backend: Backend, random: Random): void {
+  const { sparkles, visits, users, messenger } = backend;
+  const hosts = sparkles.running().filter(({ userId }) => !messenger.characters.has(imUidOf(userId)));
   for (const { userId: host } of hosts) {
-    for (const { id: visitor } of random.some(people, 1 + random.below(3))) {
+    for (const { id: visitor } of random.some(characters(backend), random.below(3))) {
       visits.record(visitor, host);
+      const line = random.pick(openings[users.presence(host)?.language ?? 'zh']);
+      const content = { type: 11, text: { content: line } };
+      if (random.next() < 0.15) messenger.sendAs(imUidOf(visitor), imUidOf(host), content);
     }
   }
 }
+
+const characters = ({ users, messenger }: Backend): User[] =>
+  [...users.all.values()].filter(({ id }) => messenger.characters.has(imUidOf(id)));

@@ -3,14 +3,14 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import type { Call } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Backend } from '../backend';
 import { callerOf } from '../caller';
-import { minute } from '../clock';
+import { hour, minute } from '../clock';
 import { dateTimeText } from '../labels';
 import { notFound, notNow } from '../refusal';
 import { type Sparkle, sparkleOffers } from '../sparkles';
 
 /** Sparkles: being shown to more people for a while. */
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
-  const { sparkles, purses, visits, users, media, now } = backend;
+  const { sparkles, purses, visits, users, media, messenger, now } = backend;
 
   const results = ({ id, userId, startedAt, endsAt }: Sparkle, viewer: number) => {
     const visitors = visits.of(userId).filter(({ at }) => at >= startedAt && at < endsAt);
@@ -29,15 +29,20 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
 
   return {
     startCall({ type, bizId }, context) {
-      const { userId } = callerOf(context);
+      const { userId, language } = callerOf(context);
       if (sparkles.wasStarted(userId, bizId)) return {};
       if (sparkles.runningOf(userId)) throw notNow('极速呼唤正在进行中', 'A Sparkle is running already');
       const offer = sparkleOffers[type];
       if (!offer) throw notFound('没有这样的时长', 'There is no such length');
       // Clients know this refusal by its words, whatever the language.
-      if (!purses.move(userId, -offer.price, { zh: '极速呼唤', en: 'Sparkle' }))
-        throw notNow('扣费失败', '扣费失败');
+      if (!purses.move(userId, -offer.price, offer.titles)) throw notNow('扣费失败', '扣费失败');
       sparkles.start(userId, bizId, offer.length);
+      const hours = offer.length / hour;
+      const text = {
+        zh: `你的呼唤已开始，${hours < 1 ? '30分钟' : `${hours}小时`}内更多人会看到你`,
+        en: `Your Sparkle has begun: for ${hours < 1 ? '30 minutes' : `${hours} hours`} more people will see you`,
+      };
+      messenger.write('QUON_PUSH_CALL', userId, { type: 11, text: { content: text[language] } });
       return {};
     },
 
@@ -52,7 +57,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const { userId } = callerOf(context);
       const sparkle = sparkles.get(callId);
       if (sparkle?.userId !== userId) throw notFound('没有找到结果', 'There is no such result');
-      return { ...results(sparkle, userId), startTime: dateTimeText(sparkle.startedAt), multiple: 8 };
+      return { ...results(sparkle, userId), startTime: dateTimeText(sparkle.startedAt), multiple: 10 };
     },
 
     getCallCount: () => ({ count: sparkles.running().length }),

@@ -3,7 +3,7 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { type Search, SearchPlaceCategory } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
-import { distanceLabel, timeLabel } from '../labels';
+import { dateTimeText, distanceLabel } from '../labels';
 import { pageOf } from '../paging';
 import { isReachable, personCard, positionOf } from '../people';
 import { fits } from '../personFilter';
@@ -16,7 +16,7 @@ const activePeople = 20;
 
 /** Finding people and places. Clients ask for pages by number, from 1. */
 export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
-  const { users, relations, clubs, posts, media, sparkles, purses, now } = backend;
+  const { users, relations, clubs, posts, media, sparkles, purses } = backend;
 
   /** Everybody whom the caller can come across. */
   const others = ({ userId }: Caller) =>
@@ -150,7 +150,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
         currentBalance: flow.balance,
         sign: flow.amount > 0,
         relateId: flow.relatedId,
-        time: timeLabel(flow.at, now(), language),
+        time: dateTimeText(flow.at),
       }));
       return { total: flows.length, list, cursor: page.last };
     },

@@ -1,9 +1,11 @@
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Backend } from '../../backend';
 import { resultOf } from '../../chores';
 import { day, hour } from '../../clock';
 import { placeVerdict } from '../../reviews';
+import { sparkleOffers } from '../../sparkles';
 import type { User } from '../../users';
 import { somewhereIn } from '../createPerson';
 import type { Random } from '../random';
@@ -18,11 +20,19 @@ export function seedBelongings(backend: Backend, { id }: User, pinCities: string
 
 function spendSparks(backend: Backend, id: number): void {
   const { purses, sparkles, now } = backend;
-  const spent = [2, 6, 2, 18, 2, 6, 2, 2, 6, 18, 2, 6, 2, 2, 2, 6, 2];
-  for (const [n, price] of spent.entries()) {
+  const received = [
+    { coins: 7, zh: '新人七天连续签到奖励', en: 'Checked in for seven days' },
+    { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
+    { coins: 49, zh: '充值火花', en: 'Sparks bought' },
+    { coins: 18, zh: '退回：呼唤未开始', en: 'Returned: Sparkle not begun' },
+    { coins: 99, zh: '充值火花', en: 'Sparks bought' },
+  ];
+  const spent = [0, 0, 1, 0, 2, 0, 1, 0, 0, 1, 2, 0, 1, 0, 0, 2, 1, 0, 0, 1] as CallDuration[];
+  for (const [n, type] of spent.entries()) {
     const at = now() - (spent.length - n) * 4.3 * day;
-    if (n % 4 === 0) purses.move(id, 42, { zh: '充值火花', en: 'Sparks bought' }, 0, at);
-    purses.move(id, -price, { zh: '极速呼唤', en: 'Sparkle' }, 0, at + 3 * hour);
+    const gift = n % 4 === 0 && received[n / 4];
+    if (gift) purses.move(id, gift.coins, gift, 0, at);
+    purses.move(id, -sparkleOffers[type].price, sparkleOffers[type].titles, 0, at + 3 * hour);
   }
   for (const days of [9, 1]) sparkles.start(id, '', 2 * hour, now() - days * day);
   for (const sparkle of sparkles.takeEnded()) {
