@@ -142,15 +142,16 @@ it('a photo from the album reaches the other one, once its sender has seen it', 
   const chooser = page.waitForEvent('filechooser');
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await (await chooser).setFiles(file);
+  await page.getByText('完成 (1)').tap();
   const preview = page.getByTestId('image_preview');
   await preview.locator('img[data-visible="true"]').waitFor();
   await screenshot('chat-photo-preview');
   await preview.getByText('发送').tap();
-  await list.getByAltText('图片').waitFor();
+  await list.getByRole('button', { name: '图片' }).waitFor();
   await screenshot('chat-photo');
 
   const other = await signedInPhone({}, bob);
   await openConversation(other.page, '小满');
-  const received = other.page.getByRole('log').getByAltText('图片');
-  await received.and(other.page.locator('[data-visible="true"]')).waitFor();
+  const received = other.page.getByRole('log').getByRole('button', { name: '图片' });
+  await received.locator('img[data-visible="true"]').waitFor();
 });

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -16,8 +16,14 @@ import { QuoteStrip } from './QuoteStrip';
 import { useSlide } from './useSlide';
 import { watchKeyboard } from './watchKeyboard';
 
+interface ChatInputProps {
+  target: ChatInputTarget;
+  /** What hovers right above it. */
+  children?: ReactNode;
+}
+
 /** The foot of a chat: the quoted message, the text, and what else can be sent. The messages stand right above it. */
-export const ChatInput = observer(function ChatInput({ target }: { target: ChatInputTarget }) {
+export const ChatInput = observer(function ChatInput({ target, children }: ChatInputProps) {
   const { draft, panels, quote } = target;
   const { panel, keyboard } = panels;
   const emojiOpen = panel === 'emoji';
@@ -39,6 +45,7 @@ export const ChatInput = observer(function ChatInput({ target }: { target: ChatI
         } as CSSProperties
       }
     >
+      {children}
       {quote && <QuoteStrip quote={quote} onClear={target.clearQuote} onShow={target.showQuoted} />}
       {target.isPlain ? (
         <PlainInput target={target} />

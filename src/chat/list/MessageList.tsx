@@ -13,7 +13,6 @@ import { showsTime } from './showsTime';
 import { useArrivals } from './useArrivals';
 import { useListScroll } from './useListScroll';
 import { useListTouches } from './useListTouches';
-import { WayDown } from './WayDown';
 
 /**
  * A chat's messages, the newest at the bottom. The list scrolls from its newest end: older messages come above
@@ -27,32 +26,29 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
   useListTouches(chat, list);
   const { blocks, start } = drawn;
   return (
-    <div className={styles.frame}>
-      <div
-        ref={list}
-        role="log"
-        aria-label={chat.title}
-        className={styles.list}
-        style={{ '--chat-font': settings.chatFontSize } as CSSProperties}
-        data-testid="message_list"
-      >
-        <div className={styles.room}>
-          <div style={{ height: drawn.room }} />
-          <div className={styles.content}>
-            {blocks.map((block, index) => (
-              <Block
-                key={block.id}
-                chat={chat}
-                block={block}
-                before={chat.messages.blocks[start + index - 1]}
-              />
-            ))}
-            <div className={styles.newer} style={{ height: drawn.below }} />
-            <NewestEnd chat={chat} />
-          </div>
+    <div
+      ref={list}
+      role="log"
+      aria-label={chat.title}
+      className={styles.list}
+      style={{ '--chat-font': settings.chatFontSize } as CSSProperties}
+      data-testid="message_list"
+    >
+      <div className={styles.room}>
+        <div style={{ height: drawn.room }} />
+        <div className={styles.content}>
+          {blocks.map((block, index) => (
+            <Block
+              key={block.id}
+              chat={chat}
+              block={block}
+              before={chat.messages.blocks[start + index - 1]}
+            />
+          ))}
+          <div className={styles.newer} style={{ height: drawn.below }} />
+          <NewestEnd chat={chat} />
         </div>
       </div>
-      <WayDown chat={chat} />
     </div>
   );
 });

@@ -13,6 +13,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
 import { ChatInput } from '../input/ChatInput';
 import { MessageList } from '../list/MessageList';
+import { WayDown } from '../list/WayDown';
 import { BubbleMenu } from '../menu/BubbleMenu';
 import type { ChatModel } from '../model/ChatModel';
 import { personChat } from '../model/chatKinds';
@@ -53,7 +54,9 @@ export default observer(function PersonChatPage({ channelID }: PageProps<'/convo
           <>
             {chat.showsSafetyTip && <SafetyBanner chat={chat} />}
             <MessageList chat={chat} />
-            <ChatInput target={chat.composer} />
+            <ChatInput target={chat.composer}>
+              <WayDown chat={chat} />
+            </ChatInput>
             <BubbleMenu chat={chat} />
           </>
         )}

@@ -4,6 +4,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
 import { ChatInput } from '../input/ChatInput';
 import { MessageList } from '../list/MessageList';
+import { WayDown } from '../list/WayDown';
 import { BubbleMenu } from '../menu/BubbleMenu';
 import type { ChatKind } from '../model/chatKinds';
 import styles from './PersonChatPage.module.css';
@@ -25,7 +26,9 @@ export const PlainChat = observer(function PlainChat({ kind, channelId }: PlainC
         </div>
         <ElsewhereNotice />
         <MessageList chat={chat} />
-        <ChatInput target={chat.composer} />
+        <ChatInput target={chat.composer}>
+          <WayDown chat={chat} />
+        </ChatInput>
         <BubbleMenu chat={chat} />
       </div>
     </Page>
