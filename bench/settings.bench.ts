@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { testAccounts } from '../backend/demoAccounts';
+import { openBrowser } from '../journeys/support/browser';
+import { signInAt } from '../journeys/support/signIn';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers } from '../scripts/trialServers';
+import { median } from './median';
+
+const ROUNDS = 10;
+const SLOWER = 4;
+
+export const name = `Theme and language, with pages open below, on a processor ${SLOWER} times slower`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const context = await (await openBrowser()).newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    locale: 'zh-CN',
+  });
+  const page = await context.newPage();
+  await page.addInitScript('globalThis.__name = (named) => named');
+  await page.goto(servers.app);
+  await signInAt(page, servers.gateway, testAccounts[0]!);
+  await page.reload();
+  await page.getByTestId('tab_post').click();
+  await page
+    .getByTestId(/^fall_post_/)
+    .first()
+    .waitFor();
+  const phone = await context.newCDPSession(page);
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  const theme = await timeChoices(page, '/me_setting_theme', [2, 1]);
+  const language = await timeChoices(page, '/me_setting_language', [2, 1]);
+  await context.close();
+  servers.stop();
+  return [
+    { what: 'a tap on a theme to the page in it', value: median(theme.times), unit: 'ms', limit: 100 },
+    { what: 'a tap on a language to the page in it', value: median(language.times), unit: 'ms', limit: 100 },
+    { what: 'changes to pages that nobody sees', value: theme.unseen + language.unseen, unit: '', limit: 0 },
+  ];
+}
+
+/** Chooses these rows by turns, and says how long each took to be seen, and what else was drawn meanwhile. */
+async function timeChoices(page: Page, route: string, rows: number[]) {
+  await page.evaluate((hash) => {
+    location.hash = hash;
+  }, route);
+  await page.getByRole('radio').first().waitFor();
+  await page.waitForTimeout(1500);
+  const times: number[] = [];
+  let unseen = 0;
+  for (let round = 0; round < ROUNDS; round++) {
+    const row = page.getByRole('radio').nth(rows[round % rows.length]!);
+    const shown = await row.evaluateHandle((element) => {
+      let tapped = 0;
+      element.addEventListener('click', ({ timeStamp }) => (tapped = timeStamp), {
+        capture: true,
+        once: true,
+      });
+      const top = element.closest('[data-route]')!;
+      const { documentElement: root } = document;
+      const seenNow = () => `${root.dataset.theme} ${root.lang} ${top.querySelector('h1')?.textContent}`;
+      const before = seenNow();
+      const isBelow = (target: Node) => {
+        const page = (target as Element).closest?.('[data-route]');
+        return page && page !== top;
+      };
+      let others = 0;
+      const seen = new Promise<{ time: number; others: number }>((resolve) => {
+        const changes = new MutationObserver((records) => {
+          others += records.filter(({ target }) => isBelow(target)).length;
+          if (seenNow() === before || element.ariaChecked !== 'true') return;
+          changes.disconnect();
+          requestAnimationFrame(() =>
+            setTimeout(() => resolve({ time: performance.now() - tapped, others })),
+          );
+        });
+        changes.observe(root, { attributes: true, subtree: true, childList: true, characterData: true });
+      });
+      return { seen };
+    });
+    await row.click();
+    const { time, others } = await shown.evaluate(({ seen }) => seen);
+    times.push(time);
+    unseen += others;
+    await page.waitForTimeout(800);
+  }
+  await page.goBack();
+  return { times, unseen };
+}
