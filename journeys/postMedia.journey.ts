@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { controlList } from './support/backEnd';
 import { drag } from './support/drag';
-import { newPost, postWithPhotos } from './support/posts';
+import { newPost, postWithPhotos, postWithVideo } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
@@ -35,6 +35,27 @@ it('photos fill the screen one after the other, are liked there, and go back whe
   await drag(page, [180, 400], [180, 600]);
   await viewer.waitFor({ state: 'detached' });
   expect(await liked.getAttribute('aria-pressed')).toBe(String(before !== 'true'));
+});
+
+it('a video plays as long as its page is seen, with the comments over it', async () => {
+  const { postId } = await postWithVideo();
+  const { page, screenshot } = await signedInPhone();
+  await page.evaluate((id) => {
+    location.hash = `quonapp://post/video?id=${id}`;
+  }, postId);
+  const post = page.getByTestId('post_video');
+  const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
+  await expect.poll(isPaused).toBe(false);
+  await post.getByRole('button', { name: /^评论/ }).first().tap();
+  const comments = page.getByTestId('comments_sheet');
+  await expectSeen(comments.getByText('评论', { exact: true }));
+  await screenshot('video');
+  await comments.getByRole('button', { name: '头像' }).first().tap();
+  await expect.poll(isPaused).toBe(true);
+  await page.goBack();
+  await expect.poll(isPaused).toBe(false);
+  await drag(page, [180, 320], [180, 700]);
+  await expectSeen(post.getByRole('button', { name: /^转发/ }));
 });
 
 it('a complaint with a screenshot reaches the back end', async () => {

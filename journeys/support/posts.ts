@@ -1,5 +1,11 @@
 import { createClient } from '@connectrpc/connect';
-import { Comment, Post, type PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import {
+  Comment,
+  Post,
+  type PostPublicInfo,
+  type PostReplyPerm,
+  PostVisible,
+} from '@/api/schema/gen/feed/v1/feed_pb';
 import { control, gateway, newUser } from './backEnd';
 
 /** Somebody's new post, approved, with its author's way to the back end. */
@@ -19,18 +25,22 @@ export async function newPost(content: string, nickname?: string) {
   };
 }
 
-/** A post of the seed data with at least so many photos, by somebody else. */
-export async function postWithPhotos(least: number) {
+/** A post of the seed data with at least so many photos. */
+export const postWithPhotos = (least: number) => findPost(({ images }) => images.length >= least);
+
+/** One with a video and something said about it. */
+export const postWithVideo = () =>
+  findPost(({ video, commentCount }) => Boolean(video?.videoUrl) && commentCount > 0);
+
+async function findPost(isWanted: (post: PostPublicInfo) => boolean) {
   const { token } = await newUser();
   const options = { headers: { Authorization: `Bearer ${token}` } };
   const posts = createClient(Post, gateway());
   for (let last = 0; ; ) {
     const page = await posts.getListByPublic({ last, size: 20 }, options);
-    const found = page.list.find(
-      ({ images, sourceId, postId }) => images.length >= least && sourceId === postId,
-    );
+    const found = page.list.find((post) => post.sourceId === post.postId && isWanted(post));
     if (found) return found;
-    if (!page.last) throw new Error(`No post has ${least} photos`);
+    if (!page.last) throw new Error('The seed data has no such post');
     last = page.last;
   }
 }

@@ -3,6 +3,7 @@ import { page } from '@/app/navigation/page';
 import { chatRoutes } from '@/chat/routes';
 import { feedRoutes } from '@/feed/routes';
 import { mapRoutes } from '@/map/routes';
+import { mediaRoutes } from '@/media/routes';
 import { messagesRoutes } from '@/messages/routes';
 import { postRoutes } from '@/post/routes';
 import { profileRoutes } from '@/profile/routes';
@@ -25,6 +26,7 @@ export const routes = [
   ...chatRoutes,
   ...feedRoutes,
   ...mapRoutes,
+  ...mediaRoutes,
   ...messagesRoutes,
   ...postRoutes,
   ...reportRoutes,

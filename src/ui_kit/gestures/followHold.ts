@@ -9,6 +9,7 @@ export function followHold(element: HTMLElement, begins: () => void, ends?: () =
   let holding: ReturnType<typeof setTimeout> | undefined;
   let start = { x: 0, y: 0 };
   let isHeld = false;
+  let wasHeld = false;
 
   const stop = () => {
     clearTimeout(holding);
@@ -19,10 +20,12 @@ export function followHold(element: HTMLElement, begins: () => void, ends?: () =
     'pointerdown',
     ({ clientX: x, clientY: y, button, isPrimary }) => {
       stop();
+      wasHeld = false;
       if (button !== 0 || !isPrimary) return;
       start = { x, y };
       holding = setTimeout(() => {
         isHeld = true;
+        wasHeld = true;
         begins();
       }, HOLD);
     },
@@ -42,7 +45,7 @@ export function followHold(element: HTMLElement, begins: () => void, ends?: () =
   element.addEventListener(
     'click',
     (event) => {
-      if (!isHeld) return;
+      if (!wasHeld) return;
       event.stopPropagation();
       event.preventDefault();
     },

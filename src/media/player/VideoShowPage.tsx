@@ -1,0 +1,84 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
+import { followHold } from '@/ui_kit/gestures/followHold';
+import { followTaps } from '@/ui_kit/gestures/followTaps';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
+import { Playback } from '@/ui_kit/video/Playback';
+import { useVideo } from '@/ui_kit/video/useVideo';
+import { Video } from '@/ui_kit/video/Video';
+import { VideoProgress } from '@/ui_kit/video/VideoProgress';
+import { saveVideo } from '../saveVideo';
+import styles from './VideoShowPage.module.css';
+
+/** One video by itself, from the phone or the web, to look at and to keep. */
+export default observer(function VideoShowPage({ path, url }: PageProps<'/other_common_video_show'>) {
+  const services = useServices();
+  const playback = usePageController(() => new Playback());
+  const kept = useVideo(path);
+  const streamed = useVideo(path && !kept.failed ? undefined : url);
+  const { address, failed } = path && !kept.failed ? kept : streamed;
+  const stage = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const stopTaps = followTaps(stage.current!, { taps: playback.toggle, tapsTwice: playback.toggle });
+    const stopHolds = followHold(
+      stage.current!,
+      () => playback.setFast(true),
+      () => playback.setFast(false),
+    );
+    return () => {
+      stopTaps();
+      stopHolds();
+    };
+  }, [playback]);
+  const reference = path && !kept.failed ? path : url;
+  return (
+    <Page
+      ground="black"
+      statusBar="light"
+      scrolls={false}
+      testId="video_show"
+      start={<NavBackButton color="#ffffff" />}
+      end={
+        <Pressable label={t('sound')} aria-pressed={!playback.isMuted} onClick={playback.toggleMute}>
+          <AppImage source="asset" path={`assets/images/video_mute_${playback.isMuted}_44.svg`} width={44} />
+        </Pressable>
+      }
+      bottom={<footer className={styles.foot}>{playback.isFast && <FastForwardHint />}</footer>}
+    >
+      <div ref={stage} className={styles.stage}>
+        {address && <Video address={address} playback={playback} className={styles.video} />}
+        <span className={styles.mark}>
+          {failed
+            ? t('loadFailed')
+            : playback.isReady
+              ? !playback.isOn && (
+                  <AppImage source="asset" path="assets/images/button_video_play_55.svg" width={55} />
+                )
+              : !failed && <LoadingMark size={30} />}
+        </span>
+      </div>
+      {reference && (
+        <Pressable
+          className={styles.save}
+          label={t('save')}
+          onClick={() => void saveVideo(services, reference)}
+        >
+          <Icon name="assets/svgs/download.svg" width={18} />
+        </Pressable>
+      )}
+      <div className={styles.progress}>
+        <VideoProgress playback={playback} />
+      </div>
+    </Page>
+  );
+});

@@ -1,0 +1,3 @@
+import { page } from '@/app/navigation/page';
+
+export const mediaRoutes = [page('/other_common_video_show', () => import('./player/VideoShowPage'))];

@@ -1,0 +1,65 @@
+import { observer } from 'mobx-react-lite';
+import { useLayoutEffect, useRef } from 'react';
+import { t } from '@/app/texts/texts';
+import { followDrags } from '@/ui_kit/gestures/followDrags';
+import { Icon } from '@/ui_kit/images/Icon';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { CommentList } from '../comments/CommentList';
+import styles from './CommentsSheet.module.css';
+import type { VideoPostController } from './VideoPostController';
+
+/** Left open by this much or more, the sheet opens whole; else it closes. */
+const OPENS = 0.6;
+const THROWN = 700;
+
+/** The comments, over the lower part of the video, which makes way for them. */
+export const CommentsSheet = observer(function CommentsSheet({ page }: { page: VideoPostController }) {
+  const sheet = useRef<HTMLDivElement>(null);
+  const { showsComments, detail } = page;
+  const { comments, panel } = detail;
+  useLayoutEffect(() => place(sheet.current!, showsComments ? 1 : 0), [showsComments]);
+  useLayoutEffect(() => followSheet(sheet.current!, page), [page]);
+  const growing = { more: comments.more, loadMore: comments.loadMore };
+  return (
+    <div ref={sheet} className={styles.sheet} inert={!showsComments} data-testid="comments_sheet">
+      <div className={styles.grab}>
+        <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />
+      </div>
+      <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
+        <h2 className={styles.title}>{t('comments')}</h2>
+        <CommentList comments={comments} panel={panel} />
+      </RefreshListView>
+    </div>
+  );
+});
+
+/** Puts the sheet, and the video above it, where they stand when so much of it is open. */
+function place(sheet: HTMLElement, open: number, isHeld = false): void {
+  const stage = sheet.parentElement!.querySelector<HTMLElement>('[data-part="stage"]')!;
+  const transition = isHeld ? 'none' : '';
+  sheet.style.transition = transition;
+  stage.style.transition = transition;
+  sheet.style.transform = `translateY(${(1 - open) * 100}%)`;
+  // The picture's middle goes to the middle of what the sheet leaves free.
+  stage.style.transform = open
+    ? `translateY(calc(${-open / 2} * ${sheet.offsetHeight}px + ${open * 28} * var(--w))) scale(${1 - open / 10})`
+    : '';
+}
+
+function followSheet(sheet: HTMLElement, page: VideoPostController): () => void {
+  return followDrags(sheet, {
+    begins: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
+    moves: ({ y }) => place(sheet, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
+    ends: ({ y, speedY }) => {
+      const stays = speedY < THROWN && 1 - y / sheet.offsetHeight >= OPENS;
+      if (stays) place(sheet, 1);
+      else page.closeComments();
+    },
+  });
+}
+
+function isScrolled(from: Element, within: Element): boolean {
+  for (let part: Element | null = from; part && part !== within; part = part.parentElement)
+    if (part.scrollTop > 0) return true;
+  return false;
+}

@@ -1,0 +1,112 @@
+import { observer } from 'mobx-react-lite';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
+import { nameWithCount } from '@/feed/cards/nameWithCount';
+import type { Post } from '@/feed/store/Post';
+import { sharePost } from '@/feed/store/postHelpers';
+import { formatDistanceFromMe } from '@/map/distances';
+import { usePeople } from '@/people/People';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
+import { formatCount } from '@/ui_kit/text/formatCount';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
+import type { VideoPostController } from './VideoPostController';
+import styles from './VideoPostFacts.module.css';
+
+interface FactsProps {
+  page: VideoPostController;
+  post: Post;
+  onMore: () => void;
+}
+
+/** Over the lower part of a video: whose it is, what he says, where, and what can be done about it. */
+export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onMore }: FactsProps) {
+  const { postId, content, clubInfo, like, likeCount, commentCount, forwardCount } = post;
+  return (
+    <div className={styles.facts}>
+      <div className={styles.words}>
+        <Author post={post} />
+        {content && (
+          <div className={styles.text}>
+            <ExpandableText
+              text={content}
+              mentions={post.mentions ?? 'any'}
+              topics
+              onToggle={page.setTextOpen}
+            />
+          </div>
+        )}
+        {clubInfo && clubInfo.clubId !== 0 && (
+          <Pressable
+            className={styles.place}
+            onClick={() => openNamedRoute('/nearby_club_index', { clubId: clubInfo.clubId })}
+          >
+            <AppImage source="network" path={clubInfo.logoUrl} width={34} radius={5} />
+            <span className={styles.where}>
+              <b>{clubInfo.name}</b>
+              <span>{clubInfo.locationAddress}</span>
+            </span>
+          </Pressable>
+        )}
+      </div>
+      <div className={styles.actions}>
+        <Action
+          icon={`like_${like}`}
+          name={t('likeButton')}
+          count={likeCount}
+          isOn={like}
+          onClick={() => page.detail.togglePostLike()}
+        />
+        <Action icon="comment" name={t('comment')} count={commentCount} onClick={page.openComments} />
+        <Action icon="share" name={t('forward')} count={forwardCount} onClick={() => sharePost(postId)} />
+        <Pressable className={styles.action} label={t('more')} onClick={onMore}>
+          <AppImage source="asset" path="assets/images/icon_white_more_36.svg" width={36} />
+        </Pressable>
+      </div>
+    </div>
+  );
+});
+
+const Author = observer(function Author({ post: { authorId, lat, lng, releaseTime } }: { post: Post }) {
+  const { store } = useServices();
+  const people = usePeople();
+  const { isSelf, isFollowing } = people.of(authorId);
+  const facts = [formatDistanceFromMe(store, lat, lng), releaseTime || t('justNow')];
+  return (
+    <div className={styles.author}>
+      <AuthorAvatar userId={authorId} size={35} sealed />
+      <Pressable press="none" className={styles.who} onClick={() => void openUserPage({ userId: authorId })}>
+        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={150} seal={false} />
+        <span className={styles.when}>{facts.filter(Boolean).join(' · ')}</span>
+      </Pressable>
+      {!isSelf && !isFollowing && (
+        <Pressable label={t('follow')} onClick={() => people.follow(authorId)}>
+          <AppImage source="asset" path="assets/images/icon_add_circle_21.svg" width={21} />
+        </Pressable>
+      )}
+    </div>
+  );
+});
+
+interface ActionProps {
+  icon: string;
+  name: string;
+  count: number;
+  isOn?: boolean;
+  onClick: () => void;
+}
+
+const Action = ({ icon, name, count, isOn, onClick }: ActionProps) => (
+  <Pressable
+    className={styles.action}
+    label={nameWithCount(name, count)}
+    aria-pressed={isOn}
+    onClick={onClick}
+  >
+    <AppImage source="asset" path={`assets/images/icon_white_${icon}_36.svg`} width={36} />
+    {count ? formatCount(count) : name}
+  </Pressable>
+);

@@ -1,0 +1,73 @@
+import { expect, it, vi } from 'vitest';
+import { Playback, type Player } from './Playback';
+
+/** A player that a browser lets sound only if it may. */
+function makePlayer({ maySound = true } = {}) {
+  const events = new EventTarget();
+  const player = {
+    muted: false,
+    playbackRate: 1,
+    currentTime: 0,
+    duration: 20,
+    isPlaying: false,
+    play: async () => {
+      if (!maySound && !player.muted) throw new DOMException('', 'NotAllowedError');
+      player.isPlaying = true;
+    },
+    pause: () => {
+      player.isPlaying = false;
+    },
+    addEventListener: events.addEventListener.bind(events),
+  };
+  const tell = (name: string) => events.dispatchEvent(new Event(name));
+  return { player, tell, asPlayer: player as unknown as Player };
+}
+
+it('plays only while it is seen, and goes on where it was', () => {
+  const { player, tell, asPlayer } = makePlayer();
+  const playback = new Playback({ start: 12 });
+  const disconnect = playback.connect(asPlayer);
+  tell('loadedmetadata');
+  expect(player).toMatchObject({ isPlaying: true, currentTime: 12 });
+  playback.setFast(true);
+  expect(player.playbackRate).toBe(2);
+  playback.setFast(false);
+  playback.setCovered(true);
+  playback.setAway(true);
+  playback.setCovered(false);
+  expect(player.isPlaying).toBe(false);
+  playback.setAway(false);
+  expect(player.isPlaying).toBe(true);
+  playback.toggle();
+  playback.setAway(true);
+  playback.setAway(false);
+  playback.setFast(true);
+  expect(player).toMatchObject({ isPlaying: false, playbackRate: 1 });
+
+  player.currentTime = 15;
+  disconnect();
+  const next = makePlayer();
+  playback.connect(next.asPlayer);
+  next.tell('loadedmetadata');
+  expect(next.player.currentTime).toBe(15);
+});
+
+it('follows a finger on the line only once it lets go', () => {
+  const { player, tell, asPlayer } = makePlayer();
+  const playback = new Playback();
+  playback.connect(asPlayer);
+  playback.drag(0.5);
+  player.currentTime = 2;
+  tell('timeupdate');
+  expect(playback.progress).toBe(0.5);
+  playback.drop();
+  expect(player.currentTime).toBe(10);
+});
+
+it('plays without sound where a browser allows none yet', async () => {
+  const { player, asPlayer } = makePlayer({ maySound: false });
+  const playback = new Playback();
+  playback.connect(asPlayer);
+  await vi.waitFor(() => expect(player.isPlaying).toBe(true));
+  expect(playback.isMuted).toBe(true);
+});

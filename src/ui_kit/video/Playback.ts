@@ -1,0 +1,144 @@
+import { autorun, makeAutoObservable, runInAction } from 'mobx';
+
+/** What a video element offers of what is used here. */
+export type Player = Pick<
+  HTMLVideoElement,
+  'play' | 'pause' | 'muted' | 'playbackRate' | 'currentTime' | 'duration' | 'addEventListener'
+>;
+
+interface PlaybackOptions {
+  /** In seconds. */
+  start?: number;
+}
+
+/** How a video plays: what the user wants of it, and what lets it. The player follows. */
+export class Playback {
+  /** The user lets it run, though another page may hold it up. */
+  isOn = true;
+  isMuted = false;
+  /** Twice as fast, for as long as a finger holds it. */
+  isFast = false;
+  /** From 0 to 1. */
+  progress = 0;
+  isReady = false;
+  private isCovered = false;
+  private isAway = false;
+  private isDragging = false;
+  private start: number;
+  private player?: Player;
+
+  constructor({ start = 0 }: PlaybackOptions = {}) {
+    this.start = start;
+    makeAutoObservable<this, 'player' | 'start'>(this, { player: false, start: false }, { autoBind: true });
+  }
+
+  get isPlaying(): boolean {
+    return this.isOn && !this.isCovered && !this.isAway;
+  }
+
+  /** In seconds. */
+  get position(): number {
+    return this.player?.currentTime ?? this.start;
+  }
+
+  toggle(): void {
+    this.isOn = !this.isOn;
+  }
+
+  stop(): void {
+    this.isOn = false;
+  }
+
+  toggleMute(): void {
+    this.isMuted = !this.isMuted;
+  }
+
+  /** Only what plays can play faster. */
+  setFast(isFast: boolean): void {
+    this.isFast = isFast && this.isPlaying;
+  }
+
+  /** Another page lies over it. */
+  setCovered(isCovered: boolean): void {
+    this.isCovered = isCovered;
+  }
+
+  /** The app isn't seen. */
+  setAway(isAway: boolean): void {
+    this.isAway = isAway;
+  }
+
+  /** A finger moves along the line: the picture follows once it lets go. */
+  drag(progress: number): void {
+    this.isDragging = true;
+    this.progress = progress;
+  }
+
+  drop(): void {
+    this.isDragging = false;
+    if (this.player?.duration) this.player.currentTime = this.player.duration * this.progress;
+  }
+
+  /** Answers with the way to let go of the player. */
+  connect(player: Player): () => void {
+    const listening = new AbortController();
+    const { signal } = listening;
+    const resumed = this.start;
+    this.player = player;
+    const show = () => this.showProgress();
+    player.addEventListener(
+      'loadedmetadata',
+      () => {
+        if (resumed > 0) player.currentTime = resumed;
+        runInAction(() => {
+          this.isReady = true;
+        });
+      },
+      { signal },
+    );
+    player.addEventListener('timeupdate', show, { signal });
+    player.addEventListener('ended', this.end, { signal });
+    const endings = [
+      autorun(() => {
+        player.muted = this.isMuted;
+      }),
+      autorun(() => {
+        player.playbackRate = this.isFast ? 2 : 1;
+      }),
+      autorun(() => {
+        if (this.isPlaying) player.play().catch(this.playSilently);
+        else player.pause();
+      }),
+    ];
+    return () => {
+      for (const end of endings) end();
+      listening.abort();
+      // A page that shows again goes on where it was.
+      this.start = player.currentTime;
+      player.pause();
+      this.player = undefined;
+    };
+  }
+
+  /** Before somebody has touched the app a browser lets nothing sound. */
+  private playSilently(error: unknown): void {
+    if (!this.player || (error as DOMException).name !== 'NotAllowedError') return;
+    if (this.isMuted) {
+      this.isOn = false;
+      return;
+    }
+    this.isMuted = true;
+    this.player.muted = true;
+    void this.player.play().catch(this.playSilently);
+  }
+
+  private showProgress(): void {
+    const { player } = this;
+    if (!this.isDragging && player?.duration) this.progress = player.currentTime / player.duration;
+  }
+
+  private end(): void {
+    this.isOn = false;
+    this.isFast = false;
+  }
+}

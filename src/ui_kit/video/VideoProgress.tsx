@@ -1,0 +1,53 @@
+import { observer } from 'mobx-react-lite';
+import { type PointerEvent, useState } from 'react';
+import { t } from '@/app/texts/texts';
+import type { Playback } from './Playback';
+import styles from './VideoProgress.module.css';
+
+const STEP = 0.05;
+
+/** How far a video has come, as a thin line; a finger on it leads elsewhere. */
+export const VideoProgress = observer(function VideoProgress({ playback }: { playback: Playback }) {
+  const [isHeld, setHeld] = useState(false);
+  const { progress } = playback;
+  const follow = ({ currentTarget, clientX }: PointerEvent) => {
+    const { left, width } = currentTarget.getBoundingClientRect();
+    playback.drag(Math.min(Math.max((clientX - left) / width, 0), 1));
+  };
+  const release = () => {
+    if (isHeld) playback.drop();
+    setHeld(false);
+  };
+  const step = (by: number) => {
+    playback.drag(Math.min(Math.max(progress + by, 0), 1));
+    playback.drop();
+  };
+  return (
+    <div
+      className={styles.slider}
+      data-held={isHeld}
+      role="slider"
+      tabIndex={0}
+      aria-label={t('video')}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={Math.round(progress * 100)}
+      onPointerDown={(event) => {
+        event.currentTarget.setPointerCapture(event.pointerId);
+        setHeld(true);
+        follow(event);
+      }}
+      onPointerMove={(event) => isHeld && follow(event)}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onKeyDown={({ key }) => {
+        if (key === 'ArrowRight') step(STEP);
+        if (key === 'ArrowLeft') step(-STEP);
+      }}
+    >
+      <span className={styles.line}>
+        <span className={styles.done} style={{ transform: `scaleX(${progress})` }} />
+      </span>
+    </div>
+  );
+});
