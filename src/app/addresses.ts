@@ -11,6 +11,7 @@ export const website = {
   valueAddedTerms: `${site}/terms/increment.html`,
   sparkTerms: `${site}/terms/charge.html`,
   contentPolicy: `${site}/terms/post.html`,
+  sparkleFaq: `${site}/terms/call.html`,
   faceVerification: `${site}/terms/verify.html`,
 };
 

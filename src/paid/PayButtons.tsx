@@ -1,15 +1,14 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { website } from '@/app/addresses';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
+import { Checkout } from './Checkout';
 import styles from './PayButtons.module.css';
-import { type PayWay, payOrder } from './payOrder';
+import type { PayWay } from './payOrder';
+import { TermsName, TermsRow } from './TermsRow';
 
 interface PayButtonsProps {
   product: string;
@@ -22,61 +21,41 @@ interface PayButtonsProps {
 /** The ways to pay for something at once, and the terms that go with it. */
 export const PayButtons = observer(function PayButtons({ product, consent, onStart }: PayButtonsProps) {
   const services = useServices();
-  const terms = useRef<HTMLDivElement>(null);
-  const [hasAgreed, setHasAgreed] = useState(false);
-  const [hasWeChat, setHasWeChat] = useState(true);
-  useEffect(() => {
-    services.device.weChat.isWeChatInstalled().then(setHasWeChat, services.reportError);
-  }, [services]);
+  const [checkout] = useState(() => new Checkout(services));
+  useEffect(() => void checkout.ready().catch(services.reportError), [checkout, services]);
   const pay = (way: PayWay) => {
-    if (!hasAgreed) {
-      showToast(t('agreeToServiceTerms'));
-      terms.current?.animate(shake, { duration: 480, easing: 'ease-in-out' });
-      return;
-    }
-    payOrder(services, way, product).catch(services.reportError);
-    onStart?.();
+    void checkout.pay(way, product);
+    if (checkout.hasAgreed) onStart?.();
   };
   return (
     <>
-      <div className={styles.ways}>
-        <Pressable className={styles.way} data-way="alipay" onClick={() => pay('alipay')}>
-          <AppImage source="asset" path="assets/images/pay_alipay_22.svg" width={22} />
-          {t('payWithAlipay')}
-        </Pressable>
-        {hasWeChat && (
-          <Pressable className={styles.way} data-way="wechat" onClick={() => pay('wechat')}>
-            <AppImage source="asset" path="assets/images/pay_wechat_22.svg" width={22} />
-            {t('payWithWechat')}
-          </Pressable>
-        )}
-      </div>
-      <div ref={terms} className={styles.terms}>
-        <AppCheckbox
-          checked={hasAgreed}
-          onChange={setHasAgreed}
-          label={t('valueAddedTerms')}
-          size={12}
-          top={1.5}
-        />
-        <p>
-          {consent}
-          <ValueAddedTermsLink />
-        </p>
-      </div>
+      <PayWays checkout={checkout} onPay={pay} />
+      <TermsRow checkout={checkout} className={styles.below}>
+        {consent}
+        <TermsName text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
+      </TermsRow>
     </>
   );
 });
 
-const shake = [0, 8, -8, 8, -8, 8, 0].map((x) => ({ transform: `translateX(${x}px)` }));
+interface PayWaysProps {
+  checkout: Checkout;
+  onPay: (way: PayWay) => void;
+}
 
-/** The name of the terms within a sentence; a tap shows them. */
-export const ValueAddedTermsLink = observer(function ValueAddedTermsLink() {
-  const open = () =>
-    openNamedRoute('/other_common_website', { title: t('valueAddedTerms'), url: website.valueAddedTerms });
+export const PayWays = observer(function PayWays({ checkout, onPay }: PayWaysProps) {
   return (
-    <button type="button" className={styles.link} onClick={open}>
-      {t('valueAddedTermsLink')}
-    </button>
+    <div className={styles.ways}>
+      <Pressable className={styles.way} data-way="alipay" onClick={() => onPay('alipay')}>
+        <AppImage source="asset" path="assets/images/pay_alipay_22.svg" width={22} />
+        {t('payWithAlipay')}
+      </Pressable>
+      {checkout.hasWeChat && (
+        <Pressable className={styles.way} data-way="wechat" onClick={() => onPay('wechat')}>
+          <AppImage source="asset" path="assets/images/pay_wechat_22.svg" width={22} />
+          {t('payWithWechat')}
+        </Pressable>
+      )}
+    </div>
   );
 });

@@ -6,27 +6,49 @@ import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 
 export type PayWay = 'wechat' | 'alipay';
 
-type Needed = Pick<Services, 'device' | 'currentUser'>;
+type Needed = Pick<Services, 'device' | 'currentUser' | 'store'>;
 
-/** Asks the payment service whether the money is there; the phone's own word for it isn't enough. */
-type Payment = (services: Needed, product: string) => Promise<boolean>;
+interface OpenOrder {
+  number: string;
+  /** Brings up the payment service's own app. False: the user came back without having paid. */
+  pay: () => Promise<boolean>;
+}
 
-const payments: Record<PayWay, Payment> = {
-  async wechat({ device }, product) {
-    const reply = await whileLoading(PayWechat.appPay(product));
-    if (!reply?.orderInfo) return false;
-    const { appId, partnerId, prepayId, package: packageValue, nonceStr, timestamp, sign } = reply.orderInfo;
-    const timeStamp = Number(timestamp);
-    if (!Number.isInteger(timeStamp)) throw new Error('WeChat would refuse the order: it has no time');
-    const order = { appId, partnerId, prepayId, packageValue, nonceStr, timeStamp, sign };
-    if ((await device.weChat.pay(order)).errCode !== 0) return false;
-    return (await whileLoading(PayWechat.query(reply.orderNum)))?.isPaid ?? false;
+interface PaymentService {
+  order(device: Services['device'], product: string): Promise<OpenOrder | undefined>;
+  /** Whether the money is there; the phone's own word for it isn't enough. */
+  query(orderNumber: string): Promise<{ isPaid: boolean } | undefined>;
+}
+
+const paymentServices: Record<PayWay, PaymentService> = {
+  wechat: {
+    query: PayWechat.query,
+    async order({ weChat }, product) {
+      const reply = await PayWechat.appPay(product);
+      if (!reply?.orderInfo) return undefined;
+      const {
+        timestamp,
+        package: packageValue,
+        appId,
+        partnerId,
+        prepayId,
+        nonceStr,
+        sign,
+      } = reply.orderInfo;
+      const timeStamp = Number(timestamp);
+      if (!Number.isInteger(timeStamp)) throw new Error('WeChat would refuse the order: it has no time');
+      const order = { appId, partnerId, prepayId, packageValue, nonceStr, timeStamp, sign };
+      return { number: reply.orderNum, pay: async () => (await weChat.pay(order)).errCode === 0 };
+    },
   },
-  async alipay({ device }, product) {
-    const reply = await whileLoading(PayAli.appPay(product));
-    if (!reply) return false;
-    if ((await device.alipay.pay(reply.orderInfo)).resultStatus !== 9000) return false;
-    return (await whileLoading(PayAli.query(reply.orderNum)))?.isPaid ?? false;
+  alipay: {
+    query: PayAli.query,
+    async order({ alipay }, product) {
+      const reply = await PayAli.appPay(product);
+      if (!reply) return undefined;
+      const { orderNum, orderInfo } = reply;
+      return { number: orderNum, pay: async () => (await alipay.pay(orderInfo)).resultStatus === 9000 };
+    },
   },
 };
 
@@ -35,10 +57,44 @@ const payments: Record<PayWay, Payment> = {
  * has then been told. What he has bought comes by a message of the back end.
  */
 export async function payOrder(services: Needed, way: PayWay, product: string): Promise<boolean> {
-  const isPaid = await payments[way](services, product);
-  if (isPaid) setTimeout(() => void tellPaid(services), TOLD_AFTER);
-  return isPaid;
+  const paymentService = paymentServices[way];
+  // An order may have been paid without a word of it: nobody buys the same thing twice for that.
+  if (openOrderOf(services)?.product === product && (await whileLoading(findPaidOrder(services))))
+    return true;
+  const order = await whileLoading(paymentService.order(services.device, product));
+  if (!order) return false;
+  await keepOpen(services, { way, number: order.number, product });
+  if (await order.pay()) return whileLoading(findPaidOrder(services));
+  await forget(services);
+  return false;
 }
+
+/** Looks after an order whose payment nobody has heard of: the app was closed, or the payment service fell silent. */
+export async function findPaidOrder(services: Needed): Promise<boolean> {
+  const order = openOrderOf(services);
+  if (!order) return false;
+  const reply = await paymentServices[order.way].query(order.number);
+  if (!reply?.isPaid) return false;
+  await forget(services);
+  setTimeout(() => void tellPaid(services), TOLD_AFTER);
+  return true;
+}
+
+interface KeptOrder {
+  way: PayWay;
+  number: string;
+  product: string;
+}
+
+function openOrderOf({ store, currentUser }: Needed): KeptOrder | undefined {
+  const text = store.getString(currentUser.userKey('_open_order'));
+  return text ? JSON.parse(text) : undefined;
+}
+
+const keepOpen = ({ store, currentUser }: Needed, order: KeptOrder) =>
+  store.setString(currentUser.userKey('_open_order'), JSON.stringify(order));
+
+const forget = ({ store, currentUser }: Needed) => store.remove(currentUser.userKey('_open_order'));
 
 /** By then the page mostly shows what was bought. */
 const TOLD_AFTER = 2000;

@@ -1,5 +1,6 @@
 import { TrackOnline } from '@/api/client/track';
 import type { Services } from '@/app/services';
+import { findPaidOrder } from '@/paid/payOrder';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { locateUser } from './locateUser';
 
@@ -17,6 +18,7 @@ const tasks: StartTask[] = [
   { run: checkAppVersionAtStart },
   { run: ({ currentUser }) => currentUser.refreshUserSetting() },
   { run: ({ currentUser }) => currentUser.refreshPrivacySetting() },
+  { run: findPaidOrder },
   { run: ({ push }) => push.initPushService() },
   { run: ({ bans }) => bans.refresh() },
   {

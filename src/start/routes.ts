@@ -5,6 +5,7 @@ import { feedRoutes } from '@/feed/routes';
 import { mapRoutes } from '@/map/routes';
 import { mediaRoutes } from '@/media/routes';
 import { messagesRoutes } from '@/messages/routes';
+import { paidRoutes } from '@/paid/routes';
 import { postRoutes } from '@/post/routes';
 import { profileRoutes } from '@/profile/routes';
 import { reportRoutes } from '@/report/routes';
@@ -28,6 +29,7 @@ export const routes = [
   ...mapRoutes,
   ...mediaRoutes,
   ...messagesRoutes,
+  ...paidRoutes,
   ...postRoutes,
   ...reportRoutes,
   ...settingsRoutes,

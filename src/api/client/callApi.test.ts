@@ -133,7 +133,9 @@ describe('a call', () => {
     });
     await System.getCooperationData();
     expect(app.calls).toHaveLength(1);
-    expect(await SnsCall.startCall('7_1', 0)).toBe(false);
+    const offer = vi.fn();
+    expect(await SnsCall.startCall('7_1', 0, offer)).toBe(false);
+    expect(offer).toHaveBeenCalledOnce();
     expect(app.toasts).toEqual(['serviceUnavailable']);
   });
 });
@@ -153,14 +155,14 @@ describe('guards', () => {
 
   it('let one call of a throttled method start in 3 s, failed ones included', async () => {
     const app = fakeApi(({ service }) => {
-      service(ProductService, {
-        getCoin: refuse('坏了', Code.Internal),
-        getMemberInfo: () => ({ vipLevel: 1 }),
+      service(UserService, {
+        getProfile: () => ({ userId: 7 }),
+        getBanInfoList: refuse('坏了', Code.Internal),
       });
     });
-    vi.advanceTimersByTime(3000);
-    const start = async () => [await Product.getCoin(), await Product.getMemberInfo()];
-    expect(await start()).toMatchObject([undefined, { vipLevel: 1 }]);
+    vi.advanceTimersByTime(6000);
+    const start = async () => [await User.getBanInfoList(), await User.getProfile()];
+    expect(await start()).toMatchObject([undefined, { userId: 7 }]);
     vi.advanceTimersByTime(2999);
     expect(await start()).toEqual([undefined, undefined]);
     expect(app.calls).toHaveLength(2);
@@ -170,5 +172,17 @@ describe('guards', () => {
     app.session.token = 'token-2';
     await start();
     expect(app.calls).toHaveLength(6);
+  });
+
+  it('let those who ask too soon for what was just paid share a later answer', async () => {
+    let coin = 6;
+    const app = fakeApi(({ service }) => service(ProductService, { getCoin: () => ({ coin }) }));
+    vi.advanceTimersByTime(3000);
+    expect(await Product.getCoin()).toMatchObject({ coin: 6 });
+    coin = 55;
+    const later = [Product.getCoin(), Product.getCoin()];
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(await Promise.all(later)).toMatchObject([{ coin: 55 }, { coin: 55 }]);
+    expect(app.calls).toHaveLength(2);
   });
 });

@@ -17,8 +17,11 @@ import { runWithRetry } from './runWithRetry';
 export interface ApiCallOptions<Reply> {
   /** False makes no call and answers like a failed one. */
   guard?: boolean;
-  /** Lets one call of this method start per 3 s; the others answer like failed ones. */
-  throttle?: boolean;
+  /**
+   * Lets one call of this method start per 3 s. The others answer like failed ones; with 'later' they share one that
+   * starts then, so that nobody misses what has changed meanwhile.
+   */
+  throttle?: true | 'later';
   /** Caches the reply under this key, for the page that opens next. */
   cache?: string;
   /** Which replies are worth caching; without it all are. */
@@ -29,8 +32,8 @@ export interface ApiCallOptions<Reply> {
   once?: boolean;
   /** Sends neither headers nor a deadline: a login through another service must not carry an older session. */
   bare?: boolean;
-  /** The caller deals with a failure of exactly this message itself. */
-  expectedFailure?: string;
+  /** Failures that the caller deals with himself, by their exact message. */
+  expected?: Record<string, () => void>;
   /** Hears of a refusal, but not of a server that was never reached: what was typed is at fault. */
   onRefused?: () => void;
   /**
@@ -56,7 +59,11 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   const { session, transport } = apiEnvironment();
   if (asksCache) return readKept(method.output, options.cache) as Promise<Answer<Output>>;
   const { token } = session;
-  if (options.guard === false || (options.throttle && !mayStart(method, token))) return failed;
+  if (options.guard === false) return failed;
+  if (options.throttle && !mayStart(method, token)) {
+    const askLater = () => callApi(method, request, options);
+    return options.throttle === 'later' ? (startLater(method, askLater) as Promise<typeof failed>) : failed;
+  }
 
   const attempt = async () => {
     const { headers, timeoutMs } = options.bare ? {} : buildCallOptions();
@@ -75,8 +82,9 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
     if (error.code === Code.NotFound && options.onMissing) options.onMissing();
-    else if (error.rawMessage !== options.expectedFailure)
-      reportRpcError(error, options.findOut !== undefined);
+    else if (options.expected && Object.hasOwn(options.expected, error.rawMessage))
+      options.expected[error.rawMessage]!();
+    else reportRpcError(error, options.findOut !== undefined);
     if (isRefusal(error)) options.onRefused?.();
     return failed;
   }
@@ -124,6 +132,20 @@ function keep<Output extends DescMessage>(
 
 const THROTTLE = 3000;
 const lastStarts = new Map<DescMethodUnary, { token: string; time: number }>();
+
+const laterCalls = new Map<DescMethodUnary, Promise<unknown>>();
+
+function startLater(method: DescMethodUnary, ask: () => Promise<unknown>): Promise<unknown> {
+  const left = lastStarts.get(method)!.time + THROTTLE - performance.now();
+  const call =
+    laterCalls.get(method) ??
+    new Promise((resolve) => setTimeout(resolve, left)).then(() => {
+      laterCalls.delete(method);
+      return ask();
+    });
+  laterCalls.set(method, call);
+  return call;
+}
 
 /**
  * The start counts, not the end: a call that fails holds back the next one too. A new session begins anew, since

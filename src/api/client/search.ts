@@ -36,7 +36,11 @@ export const Search = {
       { cache: `query_user_by_tag_${tag}`, cacheIf: ({ list }) => page === 1 && list.length > 0 },
     ),
   getCallingList: (page: number, roles?: schema.UserRole[]) =>
-    callApi(search.getCallingList, { page, pageSize: 21, roles }),
+    callApi(
+      search.getCallingList,
+      { page, pageSize: 21, roles },
+      { cache: 'calling_list', cacheIf: ({ list }) => page === 1 && !roles?.length && list.length > 0 },
+    ),
   getCallingTop5: () => callApi(search.getCallingTop5, {}),
   queryCoinFlowList: (cursor: number) =>
     callApi(

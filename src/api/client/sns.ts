@@ -48,9 +48,9 @@ export const SnsCall = {
   getCallInfoByUser: () => callApi(call.getCallInfoByUser, {}),
   getCallResult: (callId: number) =>
     callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}` }),
-  /** A charge that failed ("扣费失败") isn't reported: the caller offers to buy Sparks. */
-  startCall: (bizId: string, type: schema.CallDuration) =>
-    callApi(call.startCall, { type, bizId }, { expectedFailure: '扣费失败' }),
+  /** An id that was charged isn't charged again. For want of Sparks nothing is reported: the caller offers some. */
+  startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
+    callApi(call.startCall, { type, bizId }, { findOut: true, expected: { 扣费失败: onTooFewSparks } }),
 };
 
 export const SnsBlacklist = {

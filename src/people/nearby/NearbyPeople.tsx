@@ -67,9 +67,17 @@ export const NearbyPeopleSkeleton = ({ isList }: { isList: boolean }) =>
     <GridSkeleton className={styles.grid} count={21} radius={10} />
   );
 
-type PersonCellProps = NearbyPerson & Pick<NearbyPeopleProps, 'onLocked'>;
+interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps, 'onLocked'> {
+  userId: number;
+  /** Shown where others have the dot of who is there now: his role. */
+  role?: string;
+  /** In a frame of all colours. */
+  isHighlighted?: boolean;
+}
 
-const PersonCell = observer(function PersonCell({ userId, shadowNumber, onLocked }: PersonCellProps) {
+/** Somebody's picture, a third of the screen wide, with what matters most. */
+export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
+  const { userId, shadowNumber, onLocked, role, isHighlighted } = props;
   const person = usePeople().of(userId);
   const { avatar, distance, vipLevel } = person;
   const name = person.alias || person.nickname;
@@ -78,16 +86,18 @@ const PersonCell = observer(function PersonCell({ userId, shadowNumber, onLocked
       className={styles.cell}
       label={onLocked ? distance : name}
       data-locked={onLocked !== undefined}
+      data-highlighted={isHighlighted}
       onClick={onLocked ?? (() => void openUserPage({ userId, shadowNumber, distance }))}
       data-testid="near_user"
     >
       <UserAvatar className={styles.picture} avatar={avatar} userId={userId} size={115} radius={0} />
-      {isHere(person) && <span className={styles.dot} />}
+      {role === undefined && isHere(person) && <span className={styles.dot} />}
+      {role && <span className={styles.role}>{role}</span>}
       <span className={styles.marks}>
         <VerifiedBadge height={14} verified={person.isVerified} />
         {vipLevel > 0 && <VipBadge height={14} level={vipLevel} />}
       </span>
-      <span className={styles.caption}>
+      <span className={styles.caption} data-ends-with-name={role !== undefined}>
         {!onLocked && (
           <span className={styles.name} data-member={vipLevel > 0}>
             {name}

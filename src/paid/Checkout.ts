@@ -1,0 +1,49 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { type PayWay, payOrder } from './payOrder';
+
+/** What every page with something to buy knows: how this phone can pay, and whether the terms were agreed to. */
+export class Checkout {
+  hasAgreed = false;
+  /** Until the phone has said otherwise. */
+  hasWeChat = true;
+  /** Grows whenever the user has to be reminded of the terms: they shake. */
+  reminders = 0;
+
+  constructor(private readonly services: Pick<Services, 'device' | 'currentUser' | 'store' | 'reportError'>) {
+    makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
+  }
+
+  /** What the page shows from its beginning. */
+  async ready(): Promise<void> {
+    const hasWeChat = await this.services.device.weChat.isWeChatInstalled();
+    runInAction(() => {
+      this.hasWeChat = hasWeChat;
+    });
+  }
+
+  agree(hasAgreed: boolean): void {
+    this.hasAgreed = hasAgreed;
+  }
+
+  remindOfTerms(): void {
+    if (this.hasAgreed) return;
+    showToast(t('agreeToServiceTerms'));
+    this.reminders++;
+  }
+
+  /** True once it is paid. */
+  async pay(way: PayWay, product: string): Promise<boolean> {
+    this.remindOfTerms();
+    if (!this.hasAgreed) return false;
+    try {
+      return await payOrder(this.services, way, product);
+    } catch (error) {
+      showToast(t('errorOccurred'));
+      this.services.reportError(error);
+      return false;
+    }
+  }
+}

@@ -1,0 +1,51 @@
+import type { ConnectRouter } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
+import { startTestApp } from '@/start/testApp';
+import { findPaidOrder, payOrder } from './payOrder';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A shop that gives each order a number; the user pays, or leaves WeChat without a word. */
+async function shop(answer: () => Promise<{ errCode: number }>) {
+  const paid = new Set<string>();
+  let orders = 0;
+  const backEnd = (router: ConnectRouter) =>
+    router.service(Wechat, {
+      appPay: () => ({ orderNum: `no-${++orders}`, orderInfo: { timestamp: '1700000000' } }),
+      query: ({ orderNum }) => ({ isPaid: paid.has(orderNum) }),
+    });
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7', first_open: true },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd,
+  });
+  Object.assign(services.device.weChat, { pay: answer });
+  return { services, paid, buy: () => payOrder(services, 'wechat', 'quon_coin_6'), orders: () => orders };
+}
+
+it('believes the payment service, not the phone', async () => {
+  const { buy, paid, orders } = await shop(async () => ({ errCode: 0 }));
+  expect(await buy()).toBe(false);
+  paid.add('no-1');
+  expect(await buy()).toBe(true);
+  expect(orders()).toBe(1);
+});
+
+it('finds an order that was paid without an answer, once, and never sells it twice', async () => {
+  const { services, paid, buy, orders } = await shop(() => new Promise(() => {}));
+  void buy();
+  await vi.waitFor(() => expect(services.store.getString('7_open_order')).not.toBe(''));
+  expect(await findPaidOrder(services)).toBe(false);
+  paid.add('no-1');
+  expect(await buy()).toBe(true);
+  expect(orders()).toBe(1);
+  expect(await findPaidOrder(services)).toBe(false);
+});
+
+it('forgets an order that the user gave up', async () => {
+  const { services, buy } = await shop(async () => ({ errCode: -2 }));
+  expect(await buy()).toBe(false);
+  expect(services.store.getString('7_open_order')).toBe('');
+});

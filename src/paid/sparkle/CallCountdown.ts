@@ -1,0 +1,79 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { SnsCall } from '@/api/client/sns';
+import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { Services } from '@/app/services';
+import { inSession, ofSession, type SessionPart } from '@/app/session/Session';
+
+/** The user's own Sparkle, and how long it still runs. All pages that tell of it read it here. */
+export class CallCountdown implements SessionPart {
+  /** As the server told last; nothing until then. */
+  callInfo?: GetCallInfoByUserReply;
+  remainingSeconds = 0;
+  private timer?: ReturnType<typeof setInterval>;
+  private readonly endFollowing: () => void;
+
+  constructor({ device }: Pick<Services, 'device'>) {
+    makeAutoObservable<this, 'timer' | 'endFollowing'>(this, {
+      callInfo: observableRef,
+      timer: false,
+      endFollowing: false,
+    });
+    // Timers rest while the phone sleeps, and the server may have ended it early.
+    this.endFollowing = device.lifecycle.listen((state) => {
+      if (state === 'resumed' && this.isRunning) void this.load();
+    });
+  }
+
+  get isRunning(): boolean {
+    return this.remainingSeconds > 0;
+  }
+
+  /** One could be started: the server says that none runs, or it has ended since. */
+  get canStart(): boolean {
+    return this.callInfo !== undefined && !this.isRunning;
+  }
+
+  /** Empty while none runs. */
+  get countdownText(): string {
+    return this.isRunning ? formatCountdown(this.remainingSeconds) : '';
+  }
+
+  async load(): Promise<GetCallInfoByUserReply | undefined> {
+    const info = await SnsCall.getCallInfoByUser();
+    if (info) this.applyCallInfo(info);
+    return info;
+  }
+
+  applyCallInfo(info: GetCallInfoByUserReply): void {
+    this.callInfo = info;
+    this.tick();
+    clearInterval(this.timer);
+    if (this.isRunning) this.timer = setInterval(() => this.tick(), 1000);
+  }
+
+  end(): void {
+    clearInterval(this.timer);
+    this.endFollowing();
+  }
+
+  /** By the clock, so that no second is lost to a timer that came late. */
+  private tick(): void {
+    runInAction(() => {
+      const { hasCalling, endTime } = this.callInfo!;
+      const left = hasCalling ? Number(endTime?.seconds ?? 0) - Date.now() / 1000 : 0;
+      this.remainingSeconds = Math.max(Math.ceil(left), 0);
+    });
+    if (!this.isRunning) clearInterval(this.timer);
+  }
+}
+
+/** 59:59, or 01:00:00 from an hour on. */
+export function formatCountdown(seconds: number): string {
+  const parts = [Math.floor(seconds / 60) % 60, seconds % 60];
+  if (seconds >= 3600) parts.unshift(Math.floor(seconds / 3600));
+  return parts.map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+export const callCountdownOf = ofSession((services) => new CallCountdown(services));
+
+export const useCallCountdown = inSession(callCountdownOf);

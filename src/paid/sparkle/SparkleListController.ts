@@ -1,0 +1,51 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import { Search } from '@/api/client/search';
+import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
+import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { UserRole } from '@/api/schema/gen/user/v1/user_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { peopleOf } from '@/people/People';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { callCountdownOf } from './CallCountdown';
+
+/** Everybody whose Sparkle runs now. */
+export class SparkleListController implements PageController {
+  /** None: all of them. */
+  selectedRoles: readonly UserRole[] = [];
+  readonly callingUsers: PagedList<CallingUserInfo>;
+
+  constructor(
+    private readonly services: Services,
+    private readonly callStatus?: GetCallInfoByUserReply,
+  ) {
+    const people = peopleOf(services);
+    this.callingUsers = new PagedList({
+      ...pagesOf(
+        (page: number = 1) =>
+          people.learnAll(Search.getCallingList(page, [...this.selectedRoles]), ({ list }) => list),
+        // Only a page without anybody ends the list.
+        ({ list }, page = 1) => ({ items: list, next: list.length > 0 ? page + 1 : undefined }),
+      ),
+      key: ({ userId }) => userId,
+    });
+    makeAutoObservable<this, 'services' | 'callStatus'>(this, {
+      services: false,
+      callStatus: false,
+      callingUsers: false,
+      selectedRoles: observableRef,
+    });
+  }
+
+  ready(): void {
+    const countdown = callCountdownOf(this.services);
+    if (this.callStatus) countdown.applyCallInfo(this.callStatus);
+    else void countdown.load();
+    void this.callingUsers.start();
+  }
+
+  confirmRoleFilter(roles: readonly UserRole[]): void {
+    this.selectedRoles = roles;
+    void this.callingUsers.refresh();
+  }
+}

@@ -1,0 +1,74 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { PersonCell } from '@/people/nearby/NearbyPeople';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
+import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
+import { useCallCountdown } from './CallCountdown';
+import { openSparkleSheet } from './openSparkleSheet';
+import { SparkleListController } from './SparkleListController';
+import styles from './SparkleListPage.module.css';
+import { SparkleRoleFilterSheet } from './SparkleRoleFilterSheet';
+
+const COLUMNS = 3;
+
+export default observer(function SparkleListPage({ callStatus }: PageProps<'/convo_calling'>) {
+  const services = useServices();
+  const sparkles = usePageController(() => new SparkleListController(services, callStatus));
+  const { callingUsers } = sparkles;
+  const { canStart } = useCallCountdown();
+  const scroller = useRef<HTMLDivElement>(null);
+  const rows = Array.from({ length: Math.ceil(callingUsers.items.length / COLUMNS) }, (_, row) =>
+    callingUsers.items.slice(row * COLUMNS, (row + 1) * COLUMNS),
+  );
+  const openFilter = () => void showRoundedBottomSheet(<SparkleRoleFilterSheet sparkles={sparkles} />);
+  const filter = (
+    <Pressable label={t('roleFilter')} onClick={openFilter}>
+      <Icon name="assets/images/home_pop_filter_40.svg" width={44} />
+    </Pressable>
+  );
+  return (
+    <Page title={t('sparkleNow')} end={filter} scrolls={false} testId="calling">
+      <RefreshListView
+        ref={scroller}
+        list={callingUsers}
+        className={styles.list}
+        skeleton={<GridSkeleton className={styles.grid} count={21} radius={10} />}
+      >
+        <div className={styles.grid}>
+          <Virtualizer data={rows} scrollRef={scroller}>
+            {(row) => (
+              <div key={row[0]!.userId} className={styles.cells}>
+                {row.map(({ userId, role, isHighlighted }) => (
+                  <PersonCell
+                    key={userId}
+                    userId={userId}
+                    role={userRoleLabel(role)}
+                    isHighlighted={isHighlighted}
+                  />
+                ))}
+              </div>
+            )}
+          </Virtualizer>
+        </div>
+      </RefreshListView>
+      {canStart && (
+        <footer className={styles.start}>
+          <GradientActionButton onClick={() => void openSparkleSheet(services)}>
+            {t('sparkleNow')}
+          </GradientActionButton>
+        </footer>
+      )}
+    </Page>
+  );
+});

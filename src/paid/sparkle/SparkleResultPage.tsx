@@ -1,0 +1,159 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { keptReply } from '@/api/client/callApi';
+import { SnsCall } from '@/api/client/sns';
+import type { GetCallResultReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { website } from '@/app/addresses';
+import type { PageController } from '@/app/navigation/Layer';
+import { navigator } from '@/app/navigation/Navigator';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { type Services, useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { TopBar } from '@/ui_kit/layout/TopBar';
+import { openSparkleSheet } from './openSparkleSheet';
+import { VisitorFaces } from './SparkleDialogs';
+import styles from './SparkleResultPage.module.css';
+
+/** What a Sparkle that has ended brought. */
+class SparkleResultController implements PageController {
+  result?: GetCallResultReply;
+
+  constructor(private readonly callId: number) {
+    makeAutoObservable<this, 'callId'>(this, { callId: false, result: observableRef });
+  }
+
+  ready(): void {
+    const ask = () => SnsCall.getCallResult(this.callId);
+    void ask().then((result) => this.show(result));
+    void keptReply(ask).then((kept) => this.result ?? this.show(kept));
+  }
+
+  private show(result: GetCallResultReply | undefined): void {
+    if (result) runInAction(() => Object.assign(this, { result }));
+  }
+}
+
+const HEADING = 60;
+
+export default observer(function SparkleResultPage({ callId }: PageProps<'/convo_calling_done'>) {
+  const { result } = usePageController(() => new SparkleResultController(callId));
+  const services = useServices();
+  const [hasLeftHeading, setHasLeftHeading] = useState(false);
+  return (
+    <Page bar={false} scrolls={false} statusBar={hasLeftHeading ? 'theme' : 'light'} testId="calling_done">
+      <AppImage
+        className={styles.picture}
+        source="asset"
+        path="assets/source/call_done_bg.webp"
+        width={375}
+        height={341}
+        fit="cover"
+      />
+      <AppImage
+        className={styles.horn}
+        source="asset"
+        path="assets/images/call_pay_top.svg"
+        width={168}
+        height={113}
+      />
+      <div className={styles.bar} data-solid={hasLeftHeading}>
+        <TopBar
+          title={t('sparkleDetails')}
+          start={<NavBackButton color={hasLeftHeading ? undefined : '#ffffff'} />}
+          clear
+        />
+      </div>
+      {result && (
+        <>
+          <div
+            className={styles.scroller}
+            data-scroller
+            onScroll={({ currentTarget }) => setHasLeftHeading(currentTarget.scrollTop > HEADING)}
+          >
+            <header className={styles.heading}>
+              <h2>{t('sparkleCompleted')}</h2>
+              {t('sparkleTime')}
+              <b>{result.startTime}</b>
+            </header>
+            <Analytics result={result} />
+            <Faq />
+          </div>
+          <footer className={styles.again}>
+            <GradientActionButton width={345} onClick={() => continueSparkle(services)}>
+              {t('sparkleContinue')}
+            </GradientActionButton>
+          </footer>
+        </>
+      )}
+    </Page>
+  );
+});
+
+const MESSAGES_TAB = 3;
+
+/** Back on the root screen, at the Messages tab, where one's own Sparkle is at home. */
+function continueSparkle(services: Services): void {
+  while (navigator.open.length > 1) navigator.close();
+  services.root?.showTab(MESSAGES_TAB);
+  void openSparkleSheet(services);
+}
+
+const AXIS = [0, 1, 2, 3, 4, 5];
+
+const Analytics = observer(function Analytics({ result }: { result: GetCallResultReply }) {
+  const { multiple, profileViews, homepageViews, topVisitorAvatars } = result;
+  return (
+    <section className={styles.card}>
+      <h3>{t('sparkleAnalytics')}</h3>
+      <p className={styles.fact}>{bracketHighlightText(t('sparkleTimesExposure', { x: multiple }))}</p>
+      <p className={styles.fact}>{bracketHighlightText(t('seenByPeople', { x: profileViews }))}</p>
+      <AppImage
+        className={styles.curve}
+        source="asset"
+        path="assets/source/call_done_line.svg"
+        width={275}
+        height={125}
+      />
+      <p className={styles.axis}>
+        {AXIS.map((step) => (
+          <span key={step}>{Math.round((multiple * step) / 5)}</span>
+        ))}
+      </p>
+      <div className={styles.visitors}>
+        <p>
+          <b>{homepageViews}</b>
+          {t('sparkleVisitors')}
+        </p>
+        <VisitorFaces faces={topVisitorAvatars} size={46} />
+      </div>
+    </section>
+  );
+});
+
+/** A number in square brackets stands out; the brackets go. */
+function bracketHighlightText(text: string) {
+  return text
+    .split(/\[(\d+)\]/)
+    .map((part, index) => (index % 2 === 1 ? <b key={part}>{part}</b> : part && <i key={part}>{part}</i>));
+}
+
+const Faq = observer(function Faq() {
+  const open = () =>
+    openNamedRoute('/other_common_website', { title: t('sparkleFaq'), url: website.sparkleFaq });
+  return (
+    <Pressable press="row" className={styles.faq} onClick={open}>
+      <b>{t('faq')}</b>
+      <span>{t('howToGetExposure')}</span>
+      <Icon name="assets/images/button_right_9.svg" width={9} color="var(--placeholder)" />
+    </Pressable>
+  );
+});

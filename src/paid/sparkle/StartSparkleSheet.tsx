@@ -1,0 +1,77 @@
+import { observer } from 'mobx-react-lite';
+import { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { useClose } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import styles from './StartSparkleSheet.module.css';
+import { startSparkle } from './startSparkle';
+
+interface SparkleOption {
+  duration: CallDuration;
+  count: number;
+  unit: TextKey;
+  /** In Sparks; the server decides what is charged. */
+  price: number;
+  isHighlighted?: boolean;
+}
+
+const options: SparkleOption[] = [
+  { duration: CallDuration.HalfHour, count: 30, unit: 'minutes', price: 2 },
+  { duration: CallDuration.TwoHours, count: 2, unit: 'hours', price: 6 },
+  { duration: CallDuration.TwentyFourHours, count: 24, unit: 'hours', price: 18, isHighlighted: true },
+];
+
+/** Three times to choose from; a tap pays and begins. Closes with whether one was begun. */
+export const StartSparkleSheet = observer(function StartSparkleSheet() {
+  const close = useClose<boolean>();
+  return (
+    <div className={styles.sheet} data-testid="start_sparkle">
+      <section className={styles.card}>
+        <AppImage
+          className={styles.horn}
+          source="asset"
+          path="assets/images/call_pay_top.svg"
+          width={128}
+          height={88}
+        />
+        <header className={styles.words}>
+          <h2>{t('sparkleStart')}</h2>
+          <p>{t('sparkleStartHint')}</p>
+        </header>
+        <div className={styles.options}>
+          {options.map((option) => (
+            <SparkleOptionCard key={option.duration} {...option} onStarted={() => close(true)} />
+          ))}
+        </div>
+      </section>
+      <Pressable className={styles.close} label={t('cancel')} onClick={() => close()}>
+        <AppImage source="asset" path="assets/images/call_pay_close_39.svg" width={39} height={39} />
+      </Pressable>
+    </div>
+  );
+});
+
+type SparkleOptionCardProps = SparkleOption & { onStarted: () => void };
+
+const SparkleOptionCard = observer(function SparkleOptionCard(props: SparkleOptionCardProps) {
+  const { duration, count, unit, price, isHighlighted, onStarted } = props;
+  const services = useServices();
+  const start = async () => {
+    if (await startSparkle(services, duration)) onStarted();
+  };
+  return (
+    <div className={styles.option}>
+      {isHighlighted && <em>{t('sparkleHighlight')}</em>}
+      <p>
+        <b>{count}</b>
+        {t(unit)}
+      </p>
+      <small>{t('sparkleCost', { x: price })}</small>
+      <Pressable className={styles.start} onClick={() => void start().catch(services.reportError)}>
+        {t('sparkle')}
+      </Pressable>
+    </div>
+  );
+});

@@ -1,0 +1,19 @@
+import { navigator } from '@/app/navigation/Navigator';
+import type { Services } from '@/app/services';
+import { callCountdownOf } from './CallCountdown';
+import { SparkleActivatedDialog, SparkleStatusDialog } from './SparkleDialogs';
+import { StartSparkleSheet } from './StartSparkleSheet';
+
+const dialog = { kind: 'dialog', barrierCloses: false } as const;
+const ANNOUNCED_AFTER = 1000;
+
+/** How the user's Sparkle does; while none runs, a choice of new ones. */
+export async function openSparkleSheet(services: Services): Promise<void> {
+  const countdown = callCountdownOf(services);
+  if (!countdown.callInfo) await countdown.load();
+  if (countdown.isRunning) {
+    await navigator.openLayer({ kind: 'dialog', view: SparkleStatusDialog });
+  } else if (countdown.canStart && (await navigator.openLayer({ ...dialog, view: StartSparkleSheet }))) {
+    setTimeout(() => void navigator.openLayer({ ...dialog, view: SparkleActivatedDialog }), ANNOUNCED_AFTER);
+  }
+}

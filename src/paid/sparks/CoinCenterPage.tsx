@@ -1,0 +1,114 @@
+import { observer } from 'mobx-react-lite';
+import { website } from '@/app/addresses';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { usePageController } from '@/app/navigation/useLayer';
+import { type TextKey, t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Page } from '@/ui_kit/layout/Page';
+import type { PayWay } from '../payOrder';
+import { TermsName, TermsRow } from '../TermsRow';
+import { CoinCenterController, packages, type SparkPackage } from './CoinCenterController';
+import styles from './CoinCenterPage.module.css';
+
+export default observer(function CoinCenterPage() {
+  const center = usePageController((services) => new CoinCenterController(services));
+  const { checkout } = center;
+  const history = (
+    <Pressable className={styles.history} onClick={() => openNamedRoute('/me_coin_history')}>
+      {t('sparkHistoryButton')}
+    </Pressable>
+  );
+  return (
+    <Page title={t('mySparks')} end={history} testId="coin_center">
+      <section className={styles.balance} data-testid="balance">
+        <AppImage source="asset" path="assets/images/icon_spark.svg" width={41} height={41} />
+        <b>{center.balance}</b>
+      </section>
+      <section className={styles.purchase}>
+        <h2 className={styles.heading}>{t('buySparks')}</h2>
+        <p className={styles.hint}>{t('buySparksHint')}</p>
+        <div className={styles.packages}>
+          {packages.map((sparks) => (
+            <Package key={sparks.product} center={center} sparks={sparks} />
+          ))}
+        </div>
+        <h2 className={styles.heading}>{t('paymentMethod')}</h2>
+        {checkout.hasWeChat && <PayMethod center={center} way="wechat" text="wechat" />}
+        <PayMethod center={center} way="alipay" text="alipay" />
+        <AppButton
+          className={styles.buy}
+          width={345}
+          height={38}
+          radius={20}
+          labelSize={14}
+          onClick={center.buySparks}
+        >
+          {t('topUpFor', { x: center.selected.price })}
+        </AppButton>
+        <TermsRow checkout={checkout} className={styles.terms}>
+          {t('byContinuingYouAgree')}
+          <TermsName text="sparkTermsLink" title="sparkTerms" url={website.sparkTerms} />
+          {t('and')}
+          <TermsName text="safetyTipsLink" title="safetyTips" url={website.privacy} />
+        </TermsRow>
+      </section>
+      <div className={styles.band} />
+      <section className={styles.notes}>
+        <h2 className={styles.heading}>{t('importantNotes')}</h2>
+        <p>{t('topUpNotes')}</p>
+      </section>
+    </Page>
+  );
+});
+
+interface PackageProps {
+  center: CoinCenterController;
+  sparks: SparkPackage;
+}
+
+const Package = observer(function Package({ center, sparks }: PackageProps) {
+  const { price, bonus } = sparks;
+  return (
+    <Pressable
+      className={styles.package}
+      aria-pressed={center.selected === sparks}
+      onClick={() => center.selectPackage(sparks)}
+    >
+      {bonus > 0 && <em>{t('bonusSparks', { x: bonus })}</em>}
+      <span>
+        <b>{price + bonus}</b> <small>{t('sparks')}</small>
+      </span>
+      <span className={styles.price}>{t('price', { x: price })}</span>
+    </Pressable>
+  );
+});
+
+interface PayMethodProps {
+  center: CoinCenterController;
+  way: PayWay;
+  text: TextKey;
+}
+
+const PayMethod = observer(function PayMethod({ center, way, text }: PayMethodProps) {
+  const isChosen = center.payWay === way;
+  return (
+    <Pressable
+      className={styles.method}
+      role="radio"
+      aria-checked={isChosen}
+      onClick={() => center.choosePayMethod(way)}
+    >
+      <AppImage source="asset" path={`assets/images/spark_${way}_22.svg`} width={22} height={22} />
+      {t(text)}
+      <AppImage
+        className={styles.tick}
+        source="asset"
+        path={`assets/images/checkbox_${isChosen}.svg`}
+        width={18}
+        height={18}
+      />
+    </Pressable>
+  );
+});

@@ -1,0 +1,48 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import { Search } from '@/api/client/search';
+import type { PageController } from '@/app/navigation/Layer';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Page } from '@/ui_kit/layout/Page';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import styles from './CoinHistoryPage.module.css';
+
+/** Every Spark that came or went. */
+class CoinHistoryController implements PageController {
+  readonly flows = new PagedList(
+    pagesOf(
+      (cursor: number = 0) => Search.queryCoinFlowList(cursor),
+      ({ list, cursor }) => ({ items: list, next: cursor || undefined }),
+    ),
+  );
+
+  ready(): void {
+    void this.flows.start();
+  }
+}
+
+export default observer(function CoinHistoryPage() {
+  const { flows } = usePageController(() => new CoinHistoryController());
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <Page title={t('sparkHistory')} scrolls={false} testId="coin_history">
+      <RefreshListView ref={scroller} list={flows} className={styles.list}>
+        <Virtualizer data={flows.items} scrollRef={scroller}>
+          {({ title, balance, time, currentBalance }, index) => (
+            <div key={index} className={styles.flow}>
+              <b className={styles.title}>{title}</b>
+              <b>{balance}</b>
+              <span>{time}</span>
+              <span>
+                {t('balance')} {currentBalance}
+              </span>
+            </div>
+          )}
+        </Virtualizer>
+      </RefreshListView>
+    </Page>
+  );
+});

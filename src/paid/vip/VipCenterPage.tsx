@@ -1,0 +1,154 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import type { PageController } from '@/app/navigation/Layer';
+import { usePageController } from '@/app/navigation/useLayer';
+import { type Services, useServices } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { type SwitchName, useSwitches } from '@/settings/switches/AccountSwitches';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
+import { Page } from '@/ui_kit/layout/Page';
+import { TopBar } from '@/ui_kit/layout/TopBar';
+import styles from './VipCenterPage.module.css';
+import { usePerkIcon } from './VipPerksSection';
+
+interface Privilege {
+  icon: string;
+  title: TextKey;
+  note: TextKey;
+  /** Members turn it on and off; the others are simply theirs. */
+  name?: SwitchName;
+}
+
+const sections: { title: TextKey; privileges: Privilege[] }[] = [
+  {
+    title: 'vipCenterPrivacy',
+    privileges: [
+      { icon: 'online', title: 'vipCenterHideOnline', note: 'vipCenterHideOnlineHint', name: 'hiddenOnline' },
+      { icon: 'album', title: 'vipPerkAlbum', note: 'vipCenterAlbumHint', name: 'preventSaveAvatarAlbum' },
+      {
+        icon: 'distance',
+        title: 'vipCenterHideDistance',
+        note: 'vipCenterHideDistanceHint',
+        name: 'hiddenLocation',
+      },
+    ],
+  },
+  {
+    title: 'vipCenterHistory',
+    privileges: [
+      { icon: 'foot', title: 'incognitoVisit', note: 'vipCenterIncognitoVisitHint', name: 'StealthMode' },
+      {
+        icon: 'message',
+        title: 'vipCenterStealthChat',
+        note: 'vipCenterStealthChatHint',
+        name: 'disableReadReceiptForStranger',
+      },
+    ],
+  },
+  {
+    title: 'vipCenterPrivileges',
+    privileges: [
+      { icon: 'icon', title: 'vipCenterBadge', note: 'vipCenterBadgeHint', name: 'showVip' },
+      { icon: 'unfollow', title: 'vipCenterUnfollows', note: 'vipCenterUnfollowsHint', name: 'pushUnfollow' },
+      { icon: 'nearby', title: 'vipCenterNearby', note: 'vipCenterNearbyHint' },
+      { icon: 'visit', title: 'vipCenterVisitors', note: 'vipCenterVisitorsHint' },
+      { icon: 'filter', title: 'vipPerkFilters', note: 'vipCenterFiltersHint' },
+      { icon: 'ad', title: 'vipPerkNoAds', note: 'vipCenterNoAdsHint' },
+      { icon: 'block', title: 'vipCenterBlockList', note: 'vipCenterBlockListHint' },
+      { icon: 'spark', title: 'vipPerkSparks', note: 'vipCenterSparksHint' },
+      { icon: 'homeback', title: 'vipPerkCover', note: 'vipCenterCoverHint' },
+    ],
+  },
+];
+
+class VipCenterController implements PageController {
+  constructor(private readonly services: Pick<Services, 'currentUser'>) {}
+
+  ready(): void {
+    void this.services.currentUser.refreshMemberInfo();
+  }
+}
+
+/** Below this the page's colour has taken the place of the picture behind the bar. */
+const PICTURE = 0.25;
+
+export default observer(function VipCenterPage() {
+  usePageController((services) => new VipCenterController(services));
+  const [hasLeftPicture, setHasLeftPicture] = useState(false);
+  return (
+    <Page bar={false} scrolls={false} statusBar={hasLeftPicture ? 'theme' : 'light'} testId="vip_center">
+      <div className={styles.bar} data-solid={hasLeftPicture}>
+        <TopBar start={<NavBackButton color={hasLeftPicture ? undefined : '#ffffff'} />} clear />
+      </div>
+      <div
+        className={styles.scroller}
+        data-scroller
+        onScroll={({ currentTarget: { scrollTop, clientHeight } }) =>
+          setHasLeftPicture(scrollTop > clientHeight * PICTURE)
+        }
+      >
+        <MemberCard />
+        {sections.map(({ title, privileges }) => (
+          <section key={title} className={styles.section}>
+            <h2 className={styles.heading}>{t(title)}</h2>
+            {privileges.map((privilege) => (
+              <VipPrivilegeRow key={privilege.icon} {...privilege} />
+            ))}
+          </section>
+        ))}
+      </div>
+    </Page>
+  );
+});
+
+const MemberCard = observer(function MemberCard() {
+  const { profile, membership } = useServices().currentUser;
+  const { avatar, nickname, userId, vipLevel } = profile;
+  return (
+    <header className={styles.head}>
+      <AppImage source="asset" path="assets/source/vip_center_bg.webp" width={375} height={257} fit="cover" />
+      <div className={styles.board}>
+        <AppImage source="asset" path="assets/source/vip_center_board.webp" width={345} height={120} />
+        <AppImage
+          className={styles.diamond}
+          source="asset"
+          path="assets/source/vip_center_diamond.webp"
+          width={119}
+          height={119}
+        />
+        <div className={styles.member}>
+          <UserAvatar className={styles.avatar} avatar={avatar} userId={userId} size={47} />
+          <p>
+            <b>{nickname}</b>
+            <small>{t('dearVip', { x: vipLevel < 2 ? '' : t('vipLevel', { x: vipLevel }) })}</small>
+          </p>
+        </div>
+        <hr />
+        <small>{t('vipExpires', { x: membership.expireTime })}</small>
+      </div>
+    </header>
+  );
+});
+
+const VipPrivilegeRow = observer(function VipPrivilegeRow({ icon, title, note, name }: Privilege) {
+  const switches = useSwitches();
+  return (
+    <div className={styles.privilege}>
+      <AppImage source="asset" path={usePerkIcon(icon)} width={28} height={28} />
+      <p>
+        <b>{t(title)}</b>
+        <small>{t(note)}</small>
+      </p>
+      {name && (
+        <AppSwitch
+          value={switches.isOn(name)}
+          onChange={(isOn) => switches.turn(name, isOn)}
+          label={t(title)}
+        />
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,72 @@
+import { observer } from 'mobx-react-lite';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { perkGroups, type VipPerk } from './plans';
+import { VipIntroPanel } from './VipIntroPanel';
+import styles from './VipPerksSection.module.css';
+import type { VipPurchaseController } from './VipPurchaseController';
+
+/** What members have: a tap on one tells more. */
+export const VipPerksSection = observer(function VipPerksSection(props: { purchase: VipPurchaseController }) {
+  const { purchase } = props;
+  const { selectedPerkGroup: group } = purchase;
+  return (
+    <section>
+      <h2 className={styles.heading}>{t('vipPerks')}</h2>
+      <div className={styles.chips}>
+        {perkGroups.map(({ title }, index) => (
+          <Pressable
+            key={title}
+            className={styles.chip}
+            aria-pressed={index === group}
+            onClick={() => purchase.selectPerkGroup(index)}
+          >
+            {t(title)}
+          </Pressable>
+        ))}
+      </div>
+      <div className={styles.perks}>
+        {purchase.perksOf(group).map((perk) => (
+          <VipPerkTile
+            key={perk.icon}
+            perk={perk}
+            onClick={() =>
+              void showRoundedBottomSheet(<VipIntroPanel purchase={purchase} group={group} perk={perk} />)
+            }
+          />
+        ))}
+      </div>
+    </section>
+  );
+});
+
+/** The picture of a perk, in the theme in force. */
+export function usePerkIcon(icon: string): string {
+  const { isDark } = useServices().settings;
+  return `assets/images/vip_info_${icon}_${isDark ? 'dark' : '25'}.svg`;
+}
+
+const VipPerkTile = observer(function VipPerkTile({ perk, onClick }: { perk: VipPerk; onClick: () => void }) {
+  const icon = usePerkIcon(perk.icon);
+  return (
+    <Pressable className={styles.perk} onClick={onClick}>
+      <span className={styles.disc}>
+        <AppImage source="asset" path="assets/images/vip_power_bg.svg" width={35} height={35} />
+        <AppImage className={styles.icon} source="asset" path={icon} width={25} height={25} />
+        {perk.badge && (
+          <AppImage
+            className={styles[perk.badge]}
+            source="asset"
+            path={`assets/images/vip_center_${perk.badge}.svg`}
+            width={27}
+            height={perk.badge === 'hot' ? 17 : 14}
+          />
+        )}
+      </span>
+      <span className={styles.name}>{t(perk.title)}</span>
+    </Pressable>
+  );
+});

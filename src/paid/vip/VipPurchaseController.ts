@@ -1,0 +1,86 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
+import { Product } from '@/api/client/product';
+import type { ActivityItem, GetActivityListReply } from '@/api/schema/gen/product/v1/product_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { Checkout } from '../Checkout';
+import type { PayWay } from '../payOrder';
+import { newcomerPlan, perkGroups, plans, type VipPerk, type VipPlan } from './plans';
+
+const SECONDS_A_DAY = 86_400;
+
+/** The membership's plans, and what each brings. */
+export class VipPurchaseController implements PageController {
+  readonly checkout: Checkout;
+  selectedPerkGroup = 0;
+  private newcomerOffer?: ActivityItem;
+  private chosenPlan?: VipPlan;
+
+  constructor(
+    services: ConstructorParameters<typeof Checkout>[0] & Pick<Services, 'reportError'>,
+    private readonly leave: () => void,
+  ) {
+    this.checkout = new Checkout(services);
+    makeAutoObservable<this, 'leave' | 'newcomerOffer'>(
+      this,
+      { checkout: false, leave: false, newcomerOffer: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  ready(): void {
+    void this.checkout.ready();
+    void this.load();
+  }
+
+  get newcomerOfferQualifies(): boolean {
+    const { newcomerOffer: offer } = this;
+    return offer !== undefined && !offer.hasPurchased && offer.remainingSeconds > 0;
+  }
+
+  /** Whole ones, as the offer counts them. */
+  get daysLeft(): number {
+    return Math.floor(Number(this.newcomerOffer?.remainingSeconds ?? 0) / SECONDS_A_DAY);
+  }
+
+  get plans(): readonly VipPlan[] {
+    return this.newcomerOfferQualifies ? [newcomerPlan, ...plans] : plans;
+  }
+
+  /** The best one for him, until he chooses another. An offer that has ended can't stay chosen. */
+  get selectedPlan(): VipPlan {
+    return this.plans.find((plan) => plan === this.chosenPlan) ?? this.plans[0]!;
+  }
+
+  selectPlan(plan: VipPlan): void {
+    this.chosenPlan = plan;
+  }
+
+  selectPerkGroup(group: number): void {
+    this.selectedPerkGroup = group;
+  }
+
+  /** What the chosen plan brings. */
+  perksOf(group: number): readonly VipPerk[] {
+    const { perks } = perkGroups[group]!;
+    return perks.filter(({ isWithPlans }) => !isWithPlans || this.selectedPlan !== newcomerPlan);
+  }
+
+  async buyVipPlan(way: PayWay): Promise<void> {
+    if (await this.checkout.pay(way, this.selectedPlan.product)) this.leave();
+  }
+
+  private async load(): Promise<void> {
+    const asked = Product.getActivityList();
+    this.show(await keptReply(Product.getActivityList));
+    this.show(await asked);
+  }
+
+  private show(reply: GetActivityListReply | undefined): void {
+    if (!reply) return;
+    runInAction(() => {
+      this.newcomerOffer = reply.list[0];
+    });
+  }
+}

@@ -1,0 +1,92 @@
+import { observer } from 'mobx-react-lite';
+import { website } from '@/app/addresses';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { PayWays } from '../PayButtons';
+import { TermsName, TermsRow } from '../TermsRow';
+import { newcomerPlan, type VipPlan } from './plans';
+import { VipPerksSection } from './VipPerksSection';
+import { VipPurchaseController } from './VipPurchaseController';
+import styles from './VipPurchasePage.module.css';
+
+export default observer(function VipPurchasePage() {
+  const close = useClose();
+  const purchase = usePageController((services) => new VipPurchaseController(services, close));
+  const { checkout } = purchase;
+  const bottom = (
+    <footer className={styles.pay}>
+      <PayWays checkout={checkout} onPay={purchase.buyVipPlan} />
+    </footer>
+  );
+  return (
+    <Page title={t('vipPayment')} bottom={bottom} testId="vip_pop">
+      <div className={styles.content}>
+        <ul className={styles.plans}>
+          {purchase.plans.map((plan) => (
+            <li key={plan.product}>
+              <VipPlanCard purchase={purchase} plan={plan} />
+            </li>
+          ))}
+        </ul>
+        <TermsRow checkout={checkout} className={styles.terms}>
+          {t('byContinuingYouAgree')}
+          <TermsName text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
+          、
+          <TermsName text="vipPrivacyPolicyLink" title="vipPrivacyPolicy" url={website.privacy} />
+        </TermsRow>
+        <div className={styles.band} />
+        <VipPerksSection purchase={purchase} />
+        <SubscriptionNotes />
+      </div>
+    </Page>
+  );
+});
+
+interface VipPlanCardProps {
+  purchase: VipPurchaseController;
+  plan: VipPlan;
+}
+
+const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCardProps) {
+  const isForNewcomers = plan === newcomerPlan;
+  return (
+    <Pressable
+      className={styles.plan}
+      data-newcomer={isForNewcomers}
+      aria-pressed={purchase.selectedPlan === plan}
+      onClick={() => purchase.selectPlan(plan)}
+    >
+      <em>{isForNewcomers ? t('oncePerLifetime') : t('vipBonusSparks', { x: plan.bonusSparks })}</em>
+      <b>{isForNewcomers ? t('newUserDeal') : t('monthCount', { x: plan.months })}</b>
+      <strong>
+        <small>¥</small>
+        {plan.price}
+      </strong>
+      <s>{t('price', { x: plan.listPrice })}</s>
+      <u>
+        {isForNewcomers
+          ? t('dealEndsInDays', { x: purchase.daysLeft })
+          : t('pricePerMonth', { x: plan.pricePerMonth })}
+      </u>
+    </Pressable>
+  );
+});
+
+const SubscriptionNotes = observer(function SubscriptionNotes() {
+  const openTerms = () =>
+    openNamedRoute('/other_common_website', { title: t('valueAddedTerms'), url: website.valueAddedTerms });
+  return (
+    <section className={styles.notes}>
+      <h2 className={styles.heading}>{t('subscriptionNotesTitle')}</h2>
+      <p>{t('subscriptionNotes')}</p>
+      <Pressable press="none" className={styles.more} onClick={openTerms}>
+        {t('valueAddedTerms')}
+        <Icon name="assets/images/button_right_9.svg" width={9} color="var(--placeholder)" />
+      </Pressable>
+    </section>
+  );
+});
