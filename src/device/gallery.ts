@@ -64,6 +64,12 @@ export class Gallery {
     return entry && file && { ...entry, file };
   }
 
+  /** Removes files that were made from the library's, but none of its own. */
+  async removeOthers(paths: LocalPath[]): Promise<void> {
+    const own = new Set((await this.list()).flatMap(filesOf));
+    await this.files.remove(...paths.filter((path) => !own.has(path)));
+  }
+
   /** Frees the phone of old files that don't belong to the library. */
   async tidy(): Promise<void> {
     await this.files.removeOld(new Set((await this.list()).flatMap(filesOf)));

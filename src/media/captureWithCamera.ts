@@ -3,10 +3,16 @@ import type { GalleryAsset } from '@/device/gallery';
 import { askPermission } from '@/ui_kit/permissions/askPermission';
 import { openScreen } from './openScreen';
 
+export interface CameraOptions {
+  /** Held, the shutter records up to half a minute. */
+  allowVideo?: boolean;
+}
+
 /** Lets the user take a picture, which also goes into the phone's library; nothing when they leave it. */
 export async function captureWithCamera(
   services: Pick<Services, 'store'>,
+  options: CameraOptions = {},
 ): Promise<GalleryAsset | undefined> {
-  if (!(await askPermission(services, 'cameraPhoto'))) return undefined;
-  return openScreen(() => import('./camera/CameraPage'), {});
+  if (!(await askPermission(services, options.allowVideo ? 'cameraVideo' : 'cameraPhoto'))) return undefined;
+  return openScreen<CameraOptions, GalleryAsset>(() => import('./camera/CameraPage'), options);
 }

@@ -1,4 +1,5 @@
 import { type Services, ServicesProvider } from '@/app/services';
+import { PublishProgressOverlay } from '@/post/publish/PublishProgressOverlay';
 import { OverlayView } from '@/ui_kit/feedback/OverlayView';
 import { LayerStack } from '@/ui_kit/layers/LayerStack';
 import { PhoneFrame } from '@/ui_kit/layout/PhoneFrame';
@@ -9,6 +10,7 @@ export function AppRoot({ services }: { services: Services }) {
     <ServicesProvider value={services}>
       <PhoneFrame>
         <LayerStack />
+        <PublishProgressOverlay />
         <OverlayView />
       </PhoneFrame>
     </ServicesProvider>

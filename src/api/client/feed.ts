@@ -67,7 +67,9 @@ export const FeedPost = {
     callApi(post.reportPost, report, { guard: checkPostId(report.postId) }),
   forward: (originalPostId: number) =>
     callApi(post.forward, { originalPostId }, { guard: checkPostId(originalPostId) }),
-  publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) => callApi(post.publish, draft),
+  /** Said twice within a moment, it is still one post. */
+  publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) =>
+    callApi(post.publish, draft, { findOut: true }),
 };
 
 export const FeedComment = {

@@ -139,13 +139,13 @@ describe('a logout', () => {
         ...signedIn.preferences,
         password: 'encrypted',
         phone: '13800000001',
-        new_post_assets_ids: ['a photo'],
+        '7_post_drafts': '[]',
         oss_key_id: 'id',
         teenage_mode: true,
         theme_code: '2',
         '7_spark_balance': 12,
       },
-      replies: { ...signedIn.replies, share_to_list: [], new_post_info: {} },
+      replies: { ...signedIn.replies, share_to_list: [] },
       backEnd,
     });
     const { currentUser, bans } = services;

@@ -5,14 +5,7 @@ import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/
 import type { Table } from '@/device/storage/Table';
 
 /** What clearing the cache leaves: it would cost the user a draft, a filter, his footprints or a look at an empty page. */
-const keptKeys = [
-  'profile',
-  'nearby_list',
-  'at_users_list',
-  'at_users_nearly',
-  'new_post_info',
-  'create_club_cache',
-];
+const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly', 'create_club_cache'];
 const keptUserKeys = [
   '_filter_items',
   '_ban_info',

@@ -77,8 +77,8 @@ interface StoredKeys {
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 
-  /** The media of the post that waits unsent. */
-  new_post_assets_ids: 'stringList';
+  /** Posts that aren't on the server yet. */
+  [postDrafts: `${number}_post_drafts`]: 'string';
   oss_expiration: 'string';
   oss_key_id: 'string';
   oss_key_secret: 'string';

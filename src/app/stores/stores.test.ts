@@ -44,11 +44,17 @@ it('keeps secrets only in the protected storage, also those that an old installa
 it('clears the cache but for drafts, filters and what the user would miss', async () => {
   const { cache } = (
     await startTestApp({
-      replies: { profile: {}, new_post_info: {}, public_post_list: {}, '7_user_info': {}, '8_user_info': {} },
+      replies: {
+        profile: {},
+        create_club_cache: {},
+        public_post_list: {},
+        '7_user_info': {},
+        '8_user_info': {},
+      },
     })
   ).services;
   await cache.clearExceptKept(7);
-  const kept = ['profile', 'new_post_info', 'public_post_list', '7_user_info', '8_user_info'];
+  const kept = ['profile', 'create_club_cache', 'public_post_list', '7_user_info', '8_user_info'];
   const left = await Promise.all(kept.map((key) => cache.readMap(key)));
   expect(left.map(Boolean)).toEqual([true, true, false, true, false]);
 });

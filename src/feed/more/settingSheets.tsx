@@ -1,32 +1,16 @@
 import { observer } from 'mobx-react-lite';
 import type { ComponentType } from 'react';
 import { FeedPost } from '@/api/client/feed';
-import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
-import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
+import { ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
+import { ChoiceSheet } from '@/ui_kit/dialogs/ChoiceSheet';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import type { Post } from '../store/Post';
+import { replyPermissions, visibilities } from '../store/postChoices';
 import { postStoreOf } from '../store/postStoreOf';
 import { PostSetting, type SettingName } from './PostSetting';
 import styles from './settingSheets.module.css';
-
-type Choices<Value> = readonly (readonly [value: Value, label: TextKey])[];
-
-/** Who may see a post. Whoever writes a new one chooses from the same. */
-export const visibilities: Choices<PostVisible> = [
-  [PostVisible.PUBLIC, 'everyone'],
-  [PostVisible.ONLY_FOLLOWERS, 'myFans'],
-  [PostVisible.PRIVATE, 'onlyMe'],
-];
-
-/** Who may comment on it. */
-export const replyPermissions: Choices<PostReplyPerm> = [
-  [PostReplyPerm.UNLIMITED, 'everyone'],
-  [PostReplyPerm.FOR_FOLLOWING, 'peopleIFollow'],
-  [PostReplyPerm.FOR_FOLLOWER, 'myFans'],
-  [PostReplyPerm.FOR_SELF, 'onlyMe'],
-];
 
 interface SettingSheetProps {
   postId: number;
@@ -77,21 +61,3 @@ function usePostSetting<Name extends SettingName>(
 ) {
   return usePageController((services) => new PostSetting(postStoreOf(services), postId, name, send));
 }
-
-interface ChoiceSheetProps<Value> {
-  choices: Choices<Value>;
-  setting: { value: Value; choose: (value: Value) => void };
-}
-
-const ChoiceSheet = observer(function ChoiceSheet<Value extends number>(props: ChoiceSheetProps<Value>) {
-  const { choices, setting } = props;
-  return (
-    <ActionSheet isSetting>
-      {choices.map(([value, label]) => (
-        <ActionRow key={value} checked={value === setting.value} onClick={() => setting.choose(value)}>
-          {t(label)}
-        </ActionRow>
-      ))}
-    </ActionSheet>
-  );
-});

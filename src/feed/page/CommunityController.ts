@@ -23,7 +23,10 @@ export class CommunityController implements PageController {
     const posts = postStoreOf(services);
     this.listStyle = store.getBool('community_list_style');
     this.hot = new HotFeed(posts, cache);
-    this.follow = new PostList(posts, { load: FeedPost.getListByFollow });
+    this.follow = new PostList(posts, {
+      load: FeedPost.getListByFollow,
+      takes: (clubId) => clubId === 0,
+    });
     makeAutoObservable<this, 'services'>(this, { services: false });
   }
 

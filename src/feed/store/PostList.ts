@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type MoreState, PagedList } from '@/ui_kit/lists/PagedList';
@@ -13,6 +13,8 @@ export interface PostListOptions {
   load: (last: number) => Promise<PostPage | undefined>;
   /** Leaves out posts that don't belong here any more: unliked ones from the liked posts. */
   keeps?: (postId: number) => boolean;
+  /** Which of the user's new posts belong here, by the place that they were published in: 0 for none. */
+  takes?: (clubId: number) => boolean;
 }
 
 /** The server may have nothing to say about one stretch of a list and more after it. */
@@ -21,6 +23,8 @@ const EMPTY_PAGES = 2;
 /** Any list of posts that is read from the newest to the oldest. It holds ids: the posts are the store's. */
 export class PostList implements RefreshableList {
   private readonly pages: PagedList<number>;
+  /** So many of the user's new posts the server had before it gave the first page. */
+  private known = 0;
 
   constructor(
     private readonly posts: PostStore,
@@ -36,7 +40,9 @@ export class PostList implements RefreshableList {
 
   get ids(): number[] {
     const { keeps = () => true } = this.options;
-    return this.pages.items.filter((postId) => !this.posts.isDeleted(postId) && keeps(postId));
+    return [...this.newest, ...this.pages.items].filter(
+      (postId) => !this.posts.isDeleted(postId) && keeps(postId),
+    );
   }
 
   get loaded(): boolean {
@@ -67,7 +73,21 @@ export class PostList implements RefreshableList {
     return this.pages.loadMore();
   }
 
+  private get newest(): number[] {
+    const { takes } = this.options;
+    if (!takes) return [];
+    const published = this.posts.published.slice(this.known).filter(({ clubId }) => takes(clubId));
+    return published.map(({ postId }) => postId).reverse();
+  }
+
   private async loadPage(last: number) {
+    const published = this.posts.published.length;
+    const page = await this.findPage(last);
+    if (page && last === 0) runInAction(() => (this.known = published));
+    return page;
+  }
+
+  private async findPage(last: number) {
     let cursor = last;
     for (let asked = 1; ; asked++) {
       const page = await this.posts.load(this.options.load(cursor));

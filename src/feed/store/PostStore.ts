@@ -32,6 +32,9 @@ export class PostStore implements PostStateBroadcaster {
   /** When the user himself last changed something. A reply to an older question knows less. */
   private readonly ownChanges = new Map<string, number>();
 
+  /** What the user has published in this session, the latest last. Lists may not know it yet. */
+  readonly published = observable.array<{ postId: number; clubId: number }>([], { deep: false });
+
   private readonly stopListening?: () => void;
 
   constructor(
@@ -125,6 +128,12 @@ export class PostStore implements PostStateBroadcaster {
 
   syncAuthorFollow(isFollowing: boolean, userId: number): void {
     this.people.note({ userId, isFollowing });
+  }
+
+  /** The user's new post is there: it shows at the top of the lists that take it. */
+  async addPublished(postId: number, clubId = 0): Promise<void> {
+    const detail = await this.loadDetail(FeedPost.getDetail(postId));
+    if (detail) runInAction(() => this.published.push({ postId, clubId }));
   }
 
   removeDeletedPost(postId: number): void {

@@ -6,11 +6,12 @@ import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
+import type { CameraOptions } from '../captureWithCamera';
 import { CameraController } from './CameraController';
 import styles from './CameraPage.module.css';
 import { TakenPicture } from './TakenPicture';
 
-export default observer(function CameraPage() {
+export default observer(function CameraPage({ options: _ }: { options: CameraOptions }) {
   const close = useClose<GalleryAsset>();
   const controller = usePageController((services) => new CameraController(services, close));
   const { picture, stream, lens, hasBothLenses } = controller;

@@ -1,9 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { t } from '@/app/texts/texts';
-import { mediaAddress } from '@/device/mediaFile';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
+import { useFileAddress } from '@/ui_kit/images/useFileAddress';
 import type { CameraController } from './CameraController';
 import styles from './CameraPage.module.css';
 
@@ -14,7 +13,7 @@ interface TakenPictureProps {
 
 /** The picture that was just taken: keep it, or go back and take another. */
 export const TakenPicture = observer(function TakenPicture({ camera, picture }: TakenPictureProps) {
-  const address = useAddress(picture);
+  const address = useFileAddress(picture);
   return (
     <section className={styles.taken} aria-label={t('preview')}>
       {address && <img className={styles.picture} src={address} alt="" draggable={false} />}
@@ -29,14 +28,3 @@ export const TakenPicture = observer(function TakenPicture({ camera, picture }: 
     </section>
   );
 });
-
-/** An address for a file in memory, as long as the view shows it. */
-function useAddress(file: Blob): string | undefined {
-  const [address, setAddress] = useState<string>();
-  useEffect(() => {
-    const making = mediaAddress(file);
-    making.then((made) => setAddress(made.address));
-    return () => void making.then((made) => URL.revokeObjectURL(made.address));
-  }, [file]);
-  return address;
-}

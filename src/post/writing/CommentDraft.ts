@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { LocalFile, LocalPath } from '@/device/files';
-import { type Mentions, parseRichText } from '@/ui_kit/richtext/parseRichText';
+import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 
 export const LONGEST_COMMENT = 256;
@@ -41,16 +41,6 @@ export class CommentDraft {
 
   get isEmpty(): boolean {
     return this.input.text.trim() === '' && !this.image;
-  }
-
-  /** Whoever was picked and is still named. */
-  get mentions(): Record<string, number> {
-    const pieces = parseRichText(this.input.text, { mentions: this.input.mentions });
-    return Object.fromEntries(
-      pieces.flatMap((piece) =>
-        piece.kind === 'mention' && piece.userId ? [[piece.text.slice(1), piece.userId]] : [],
-      ),
-    );
   }
 
   attachImage(image: LocalFile): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
@@ -11,18 +11,16 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { pickMention } from '@/people/picker/pickMention';
+import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
 import { findBlockedWord } from './blockedWords';
 import { CommentDraft } from './CommentDraft';
 
-const MOST_MENTIONS = 10;
 const LARGEST_IMAGE = { width: 750, height: 750 };
 
 /** Where the user writes under a post: who may, whom he answers, and what he wrote until the server has it. */
@@ -65,11 +63,7 @@ export class CommentPanelController {
 
   ready(): Ending[] {
     void this.checkBan();
-    const watch = reaction(
-      () => this.draft.input.text,
-      (text, before) => text === `${before}@` && this.turnIntoMention(),
-    );
-    return [this.draft.ready(), watch];
+    return [this.draft.ready(), followAtSigns(this.draft.input)];
   }
 
   close(): void {
@@ -92,12 +86,8 @@ export class CommentPanelController {
     this.isOpen = false;
   }
 
-  async pickMention(): Promise<void> {
-    const { input } = this.draft;
-    if (input.text.split('@').length > MOST_MENTIONS) return showToast(t('mentionLimit'));
-    const user = await pickMention();
-    if (user) input.addMention(user);
-    input.focus();
+  pickMention(): Promise<void> {
+    return mentionIn(this.draft.input);
   }
 
   async pickImage(): Promise<void> {
@@ -124,7 +114,7 @@ export class CommentPanelController {
     const { answered, comments, draft } = this;
     const { text: content } = draft.input;
     const image = draft.image && (await uploadImage(draft.image.file, 'comment'));
-    const extras = { image, mentions: draft.mentions };
+    const extras = { image, mentions: draft.input.mentioned };
     const findOut = () => comments.findUnanswered(content, this.self.userId, answered);
     const reply = await FeedComment.publish(content, comments.postId, answered?.id, extras, findOut);
     if (!reply) return;
@@ -160,11 +150,5 @@ export class CommentPanelController {
       this.ban = ban;
     });
     return ban;
-  }
-
-  /** A typed at sign asks whom it means. */
-  private turnIntoMention(): void {
-    this.draft.input.deleteBackward();
-    void this.pickMention();
   }
 }

@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from 'mobx';
 import { applyChange, backspace, type Change, changeBetween, type Draft } from './editText';
 import { allKinds, findTokens, type Token } from './inputTokens';
-import type { Mentions } from './parseRichText';
+import { type Mentions, parseRichText } from './parseRichText';
 
 /**
  * The text of a `RichInput` with its selection, owned by the page's controller. What is stored or sent is `text`
@@ -39,6 +39,16 @@ export class RichInputState {
 
   get tokens(): Token[] {
     return findTokens(this.text, this.mentions, this.kinds);
+  }
+
+  /** Whoever was picked and is still named. */
+  get mentioned(): Record<string, number> {
+    const pieces = parseRichText(this.text, { mentions: this.mentions });
+    return Object.fromEntries(
+      pieces.flatMap((piece) =>
+        piece.kind === 'mention' && piece.userId ? [[piece.text.slice(1), piece.userId]] : [],
+      ),
+    );
   }
 
   get composing(): boolean {

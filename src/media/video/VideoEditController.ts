@@ -1,0 +1,155 @@
+import { create } from '@bufbuild/protobuf';
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { type PostVideo, PostVideoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import type { GalleryAsset } from '@/device/gallery';
+import { readVideoFrames, trimVideo } from '@/device/videos/videos';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { Clip, LONGEST_CLIP } from './Clip';
+import { frameAt, frameTimes } from './frameStrip';
+
+/** How many pictures of the whole video lie under the handles, and how wide they are. */
+const BACKDROP = 10;
+const SMALL = 160;
+const COVER = 750;
+
+/** Cuts a video to what a post takes, and lets its cover be chosen. The files are as ready as ever for sending. */
+export class VideoEditController implements PageController {
+  readonly clip: Clip;
+  step: 'trim' | 'cover';
+  playing = false;
+  /** The clip is being cut out. */
+  processing = false;
+  /** What lies under the handles. */
+  backdrop: readonly Blob[] = [];
+  /** Those of which one becomes the cover; they come one after the other. */
+  frames: readonly Blob[] = [];
+  /** How many there will be. */
+  frameCount = 0;
+  selectedFrame = 0;
+  private clipFile?: Blob;
+  private readonly work: ButtonWork;
+  private readonly closing = new AbortController();
+
+  constructor(
+    private readonly services: Pick<Services, 'device' | 'reportError'>,
+    readonly asset: GalleryAsset,
+    private readonly finishWith: (result: { video: PostVideo }) => void,
+  ) {
+    this.clip = new Clip(asset.duration);
+    this.step = asset.duration > LONGEST_CLIP ? 'trim' : 'cover';
+    this.work = new ButtonWork(services.reportError);
+    makeAutoObservable<this, 'services' | 'finishWith' | 'work' | 'closing' | 'clipFile'>(
+      this,
+      {
+        backdrop: observableRef,
+        frames: observableRef,
+        asset: false,
+        clip: false,
+        services: false,
+        finishWith: false,
+        work: false,
+        closing: false,
+        clipFile: false,
+      },
+      { autoBind: true },
+    );
+  }
+
+  get isLandscape(): boolean {
+    return this.asset.width > this.asset.height;
+  }
+
+  ready(): void {
+    if (this.step === 'cover') void this.readFrames();
+    else void this.readBackdrop();
+  }
+
+  close(): void {
+    this.closing.abort();
+  }
+
+  setPlaying(playing: boolean): void {
+    this.playing = playing;
+  }
+
+  async cutClip(): Promise<void> {
+    if (this.processing) return;
+    const { start, end } = this.clip;
+    this.playing = false;
+    this.processing = true;
+    try {
+      this.clipFile = await trimVideo(this.asset.file, start, end);
+      runInAction(() => {
+        this.step = 'cover';
+      });
+      void this.readFrames();
+    } catch (error) {
+      showToast(t('errorOccurred'));
+      this.services.reportError(error);
+    } finally {
+      runInAction(() => {
+        this.processing = false;
+      });
+    }
+  }
+
+  /** The finger is on the strip, so many design units from its start. */
+  selectFrameAt(x: number): void {
+    const frame = frameAt(x, this.frameCount, this.selectedFrame);
+    if (frame !== undefined && frame < this.frames.length) this.selectedFrame = frame;
+  }
+
+  finish(): Promise<void> {
+    return this.work.run(async () => {
+      const { files } = this.services.device;
+      const { width, height, path, thumbnail } = this.asset;
+      const cover = this.frames[this.selectedFrame];
+      const coverUrl = cover ? (await files.add(cover)).path : thumbnail;
+      const videoUrl = this.clipFile ? (await files.add(this.clipFile)).path : path;
+      const videoDuration = Math.max(1, Math.floor(this.duration));
+      const about = { coverUrl, coverWidth: width, coverHeight: height, videoUrl, videoDuration };
+      this.finishWith({ video: create(PostVideoSchema, about) });
+    });
+  }
+
+  /** Of what is sent. */
+  private get duration(): number {
+    const { start, end } = this.clip;
+    return this.clipFile ? end - start : this.asset.duration;
+  }
+
+  private async readBackdrop(): Promise<void> {
+    const { file, duration } = this.asset;
+    const times = Array.from({ length: BACKDROP }, (_, index) => (index * duration) / BACKDROP);
+    await this.read({ file, times, width: SMALL }, (frame) => {
+      this.backdrop = [...this.backdrop, frame];
+    });
+  }
+
+  private async readFrames(): Promise<void> {
+    const times = frameTimes(this.duration);
+    this.frameCount = times.length;
+    await this.read({ file: this.clipFile ?? this.asset.file, times, width: COVER }, (frame) => {
+      this.frames = [...this.frames, frame];
+    });
+    // Of a video without pictures that the app can take, the album has one.
+    runInAction(() => {
+      this.frameCount = this.frames.length;
+    });
+  }
+
+  private async read(
+    order: Parameters<typeof readVideoFrames>[0],
+    take: (frame: Blob) => void,
+  ): Promise<void> {
+    try {
+      await readVideoFrames(order, (frame) => runInAction(() => take(frame)), this.closing.signal);
+    } catch (error) {
+      if (!this.closing.signal.aborted) this.services.reportError(error);
+    }
+  }
+}

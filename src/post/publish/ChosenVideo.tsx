@@ -1,0 +1,55 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { w } from '@/ui_kit/layout/units';
+import { openViewer } from '@/ui_kit/viewer/openViewer';
+import styles from './chosenMedia.module.css';
+import type { MediaChoice } from './MediaChoice';
+import type { PostDraft } from './PostDraft';
+import type { KeptVideo } from './PostDrafts';
+
+interface ChosenVideoProps {
+  draft: PostDraft;
+  video: KeptVideo;
+  media: MediaChoice;
+}
+
+/** The video of a new post, by its cover. */
+export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }: ChosenVideoProps) {
+  const { coverUrl, videoUrl, coverWidth, coverHeight } = video;
+  const { width, height } = coverSize(coverWidth, coverHeight);
+  const box = useRef<HTMLDivElement>(null);
+  const play = () =>
+    openViewer({
+      items: [{ url: videoUrl, cover: coverUrl, isVideo: true }],
+      tapCloses: true,
+      placeOf: () => box.current,
+    });
+  return (
+    <div
+      ref={box}
+      className={styles.video}
+      style={{ width: w(width), height: w(height) }}
+      data-testid="publish_video"
+    >
+      <AppImage source="file" path={coverUrl} className={styles.picture} />
+      <Pressable className={styles.play} label={t('preview')} onClick={play}>
+        <AppImage source="asset" path="assets/images/post_media_play_20.svg" width={20} />
+      </Pressable>
+      <Pressable className={styles.remove} label={t('deleteIt')} onClick={() => draft.setMedia([])}>
+        <AppImage source="asset" path="assets/images/post_media_delete_18.svg" width={18} />
+      </Pressable>
+      <Pressable press="none" className={styles.edit} onClick={media.editCover}>
+        {t('editCover')}
+      </Pressable>
+    </div>
+  );
+});
+
+/** The shorter side measures 112 design units, the longer one as the video has it, but not too much. */
+export function coverSize(width: number, height: number) {
+  const longer = Math.min(Math.max((112 * Math.max(width, height)) / Math.min(width, height), 70), 150);
+  return width < height ? { width: 112, height: longer } : { width: longer, height: 112 };
+}

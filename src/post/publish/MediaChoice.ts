@@ -1,0 +1,110 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import type { GalleryAsset, GalleryEntry } from '@/device/gallery';
+import { isBlocked, toggled } from '@/media/album/selection';
+import { captureWithCamera } from '@/media/captureWithCamera';
+import { pickImages } from '@/media/pickImages';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { MOST_PHOTOS, type PostDraft } from './PostDraft';
+
+/** With the camera's cell they fill five rows. */
+const RECENT = 19;
+
+/** How photos and a video come into a post: from the strip of the newest ones, the album or the camera. */
+export class MediaChoice {
+  /** The newest of the phone's library; the strip shows them at the foot of the page. */
+  recentAssets: readonly GalleryEntry[] = [];
+  albumStripOpen = false;
+  private editorOpen = false;
+
+  constructor(
+    private readonly services: Services,
+    private readonly draft: PostDraft,
+  ) {
+    makeAutoObservable<this, 'services' | 'draft' | 'editorOpen'>(
+      this,
+      { recentAssets: observableRef, services: false, draft: false, editorOpen: false },
+      { autoBind: true },
+    );
+  }
+
+  async loadAlbumStrip(): Promise<void> {
+    await this.refreshStrip();
+    runInAction(() => {
+      this.albumStripOpen = this.recentAssets.length > 0 && this.draft.media.length === 0;
+    });
+  }
+
+  closeAlbumStrip(): void {
+    this.albumStripOpen = false;
+  }
+
+  isChosen({ path }: GalleryEntry): boolean {
+    return this.draft.media.some((asset) => asset.path === path);
+  }
+
+  isAlbumCellDisabled(entry: GalleryEntry): boolean {
+    return isBlocked(this.draft.media, entry, MOST_PHOTOS);
+  }
+
+  /** A tap on a cell of the strip. */
+  async toggleAlbumAsset(entry: GalleryEntry): Promise<void> {
+    if (this.isAlbumCellDisabled(entry)) return;
+    const asset = await this.services.device.gallery.find(entry.path);
+    if (!asset) return showToast(t('imageLoadFailed'));
+    const media = toggled(this.draft.media, asset, MOST_PHOTOS) as GalleryAsset[];
+    await this.take(media);
+  }
+
+  async pickFromAlbum(): Promise<void> {
+    const { draft, services } = this;
+    this.closeAlbumStrip();
+    if (draft.isVideo) return showToast(t('oneVideoOnly'));
+    const picked = await pickImages(services, { max: MOST_PHOTOS, videos: true, selected: draft.media });
+    if (picked.length > 0) await this.take(picked);
+  }
+
+  /** A video can only be the first and only one. */
+  async capture(): Promise<void> {
+    const { draft, services } = this;
+    if (draft.isVideo) return showToast(t('oneVideoOnly'));
+    if (draft.media.length >= MOST_PHOTOS) return showToast(t('selectionLimit'));
+    const taken = await captureWithCamera(services, { allowVideo: draft.media.length === 0 });
+    if (taken) await this.take([...draft.media, taken]);
+    await this.refreshStrip();
+  }
+
+  /** Another cover, or another part of the video; who leaves the editor keeps what he had. */
+  editCover(): Promise<void> {
+    return this.edit(this.draft.media[0]!);
+  }
+
+  remove(asset: GalleryAsset): void {
+    this.draft.setMedia(this.draft.media.filter((one) => one !== asset));
+  }
+
+  private async take(media: readonly GalleryAsset[]): Promise<void> {
+    const [first] = media;
+    if (first?.kind === 'video') await this.edit(first);
+    else this.draft.setMedia(media);
+  }
+
+  /** A video joins the post once it has been cut and has a cover. */
+  private async edit(asset: GalleryAsset): Promise<void> {
+    if (this.editorOpen) return;
+    this.editorOpen = true;
+    const edited = await openNamedRoute('/other_common_video_edit', { asset }).finally(() => {
+      this.editorOpen = false;
+    });
+    if (edited) this.draft.setVideo(asset, edited.video);
+  }
+
+  private async refreshStrip(): Promise<void> {
+    const entries = await this.services.device.gallery.list();
+    runInAction(() => {
+      this.recentAssets = entries.slice(0, RECENT);
+    });
+  }
+}

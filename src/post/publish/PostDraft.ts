@@ -1,0 +1,109 @@
+import { makeAutoObservable, observableRef } from 'mobx';
+import type { PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { GalleryAsset } from '@/device/gallery';
+import type { PickedLocation } from '@/map/places/LocationPickerController';
+import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import type { KeptPost, KeptVideo } from './PostDrafts';
+import { type MediaPiece, piecesOf } from './PreparedMedia';
+
+const LONGEST_POST = 500;
+export const MOST_PHOTOS = 9;
+
+/** A new post while it is written. */
+export class PostDraft {
+  id = Date.now();
+  readonly input = new RichInputState(LONGEST_POST, ['mention', 'topic']);
+  /** Up to nine photos in their order, or one video. */
+  media: readonly GalleryAsset[] = [];
+  /** There once the video has been cut and has a cover. */
+  video?: KeptVideo = undefined;
+  place?: KeptPost['place'] = undefined;
+  visible = PostVisible.PUBLIC;
+  replyPerm = PostReplyPerm.UNLIMITED;
+  freeDownload = true;
+  hiddenInMap = false;
+  private arrived?: Record<string, string> = undefined;
+
+  constructor(public clubId?: number) {
+    makeAutoObservable(
+      this,
+      { media: observableRef, video: observableRef, place: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  get isVideo(): boolean {
+    return this.media[0]?.kind === 'video';
+  }
+
+  get isEmpty(): boolean {
+    return this.input.text === '' && this.media.length === 0;
+  }
+
+  /** The files that are to be sent. */
+  get pieces(): MediaPiece[] {
+    return piecesOf(this.kept);
+  }
+
+  /** Whether there is anything to send. */
+  get isReady(): boolean {
+    return this.input.text.trim() !== '' || this.media.length > 0;
+  }
+
+  setMedia(media: readonly GalleryAsset[]): void {
+    this.media = media;
+    if (!this.isVideo) this.video = undefined;
+  }
+
+  setVideo(asset: GalleryAsset, edited: PostVideo): void {
+    const { videoUrl, coverUrl, coverWidth, coverHeight, videoDuration } = edited;
+    this.media = [asset];
+    this.video = { videoUrl, coverUrl, coverWidth, coverHeight, videoDuration };
+  }
+
+  movePhoto(from: number, to: number): void {
+    const media = [...this.media];
+    media.splice(to, 0, ...media.splice(from, 1));
+    this.media = media;
+  }
+
+  /** An empty name hides the place; the coordinates stay. */
+  setPlace({ address, latitude, longitude }: PickedLocation): void {
+    this.place = { address, latitude, longitude };
+  }
+
+  clearAddress(): void {
+    if (this.place) this.place = { ...this.place, address: '' };
+  }
+
+  change(settings: Partial<Pick<PostDraft, 'visible' | 'replyPerm' | 'freeDownload' | 'hiddenInMap'>>): void {
+    Object.assign(this, settings);
+  }
+
+  get kept(): KeptPost {
+    const { id, input, media, video, place, visible, replyPerm, freeDownload, hiddenInMap, clubId } = this;
+    return {
+      id,
+      text: input.text,
+      mentions: input.mentioned,
+      media: media.map(({ path }) => path),
+      video,
+      place,
+      visible,
+      replyPerm,
+      freeDownload,
+      hiddenInMap,
+      clubId,
+      arrived: this.arrived,
+    };
+  }
+
+  /** Of its media, those that are still on the phone. */
+  restore({ text, mentions, media, ...settings }: KeptPost, found: readonly GalleryAsset[]): void {
+    this.input.reset(text, mentions);
+    this.media = found;
+    Object.assign(this, settings, { clubId: this.clubId ?? settings.clubId });
+    if (!this.isVideo) this.video = undefined;
+  }
+}

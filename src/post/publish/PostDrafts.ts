@@ -1,0 +1,87 @@
+import { makeAutoObservable, observable } from 'mobx';
+import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Services } from '@/app/services';
+import { ofSession } from '@/app/session/Session';
+import type { LocalPath } from '@/device/files';
+import type { Mentions } from '@/ui_kit/richtext/parseRichText';
+
+/** A post that isn't on the server yet, as the phone keeps it. */
+export interface KeptPost {
+  /** When it was begun. */
+  id: number;
+  text: string;
+  mentions: Mentions;
+  /** Photos in their order, or one video, as the phone's library has them. */
+  media: LocalPath[];
+  video?: KeptVideo;
+  place?: { address: string; latitude: number; longitude: number };
+  visible: PostVisible;
+  replyPerm: PostReplyPerm;
+  freeDownload: boolean;
+  hiddenInMap: boolean;
+  clubId?: number;
+  /** Files that the server has already, by their paths on the phone: they aren't sent again. */
+  arrived?: Record<string, string>;
+}
+
+/** What is sent of a video: the part that was cut out, and its cover. */
+export interface KeptVideo {
+  videoUrl: string;
+  coverUrl: string;
+  coverWidth: number;
+  coverHeight: number;
+  videoDuration: number;
+}
+
+/**
+ * The posts that wait on the phone. One that is being sent stays here until the server has it: whatever comes
+ * between, also the end of the app, it is a draft again.
+ */
+export class PostDrafts {
+  private readonly sending = observable.set<number>();
+
+  constructor(private readonly services: Pick<Services, 'store' | 'device' | 'currentUser'>) {
+    makeAutoObservable<this, 'services' | 'sending'>(this, { services: false, sending: false });
+  }
+
+  /** The one to go on with. */
+  get latest(): KeptPost | undefined {
+    return this.all.findLast(({ id }) => !this.sending.has(id));
+  }
+
+  async keep(post: KeptPost): Promise<void> {
+    await this.write([...this.all.filter(({ id }) => id !== post.id), post]);
+  }
+
+  /** What was made for it goes too; the phone's library stays as it is. */
+  async remove(id: number): Promise<void> {
+    const post = this.all.find((kept) => kept.id === id);
+    if (!post) return;
+    await this.write(this.all.filter((kept) => kept !== post));
+    const made = [post.video?.videoUrl, post.video?.coverUrl].filter((path) => path !== undefined);
+    await this.services.device.gallery.removeOthers(made as LocalPath[]);
+  }
+
+  startSending(id: number): void {
+    this.sending.add(id);
+  }
+
+  stopSending(id: number): void {
+    this.sending.delete(id);
+  }
+
+  private get key() {
+    return this.services.currentUser.userKey('_post_drafts');
+  }
+
+  private get all(): KeptPost[] {
+    return JSON.parse(this.services.store.getString(this.key) || '[]');
+  }
+
+  private async write(posts: KeptPost[]): Promise<void> {
+    const { store } = this.services;
+    await (posts.length > 0 ? store.setString(this.key, JSON.stringify(posts)) : store.remove(this.key));
+  }
+}
+
+export const postDraftsOf = ofSession((services) => new PostDrafts(services));

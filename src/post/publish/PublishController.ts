@@ -1,0 +1,154 @@
+import { makeAutoObservable, reaction } from 'mobx';
+import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { isLocalPath } from '@/device/files';
+import { pickLocation } from '@/map/places/pickLocation';
+import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
+import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { findBlockedWord } from '../writing/blockedWords';
+import { MediaChoice } from './MediaChoice';
+import { PostDraft } from './PostDraft';
+import { type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
+import { postPublisherOf } from './PostPublisher';
+import { PreparedMedia } from './PreparedMedia';
+
+/** In ms: an app that is ended while somebody writes loses no more than that. */
+const KEEP_DELAY = 1000;
+
+/** What becomes of a post that is left unsent. */
+export type LeaveChoice = 'save' | 'discard';
+
+interface PageLinks {
+  close: () => void;
+  askToKeep: () => Promise<LeaveChoice | undefined>;
+}
+
+/** Where a post is written. Sending it closes the page at once; the rest goes on behind all others. */
+export class PublishController implements PageController {
+  readonly draft: PostDraft;
+  readonly media: MediaChoice;
+  private readonly drafts: PostDrafts;
+  private readonly prepared: PreparedMedia;
+  /** What the phone held when the page opened. */
+  private before?: KeptPost;
+  /** Sent, kept or thrown away: what is still on the page no longer counts. */
+  private settled = false;
+
+  constructor(
+    private readonly services: Services,
+    clubId: number | undefined,
+    private readonly page: PageLinks,
+  ) {
+    this.draft = new PostDraft(clubId);
+    this.media = new MediaChoice(services, this.draft);
+    this.drafts = postDraftsOf(services);
+    this.prepared = new PreparedMedia(services);
+    makeAutoObservable<this, 'drafts' | 'prepared' | 'before' | 'settled' | 'services' | 'page'>(
+      this,
+      {
+        draft: false,
+        media: false,
+        drafts: false,
+        prepared: false,
+        before: false,
+        settled: false,
+        services: false,
+        page: false,
+      },
+      { autoBind: true },
+    );
+  }
+
+  ready(): Ending[] {
+    void this.stopBanned();
+    void this.restoreDraft().then(this.media.loadAlbumStrip);
+    const { draft } = this;
+    return [
+      followAtSigns(draft.input),
+      // The keyboard needs the room.
+      reaction(() => draft.input.focused, this.media.closeAlbumStrip),
+      reaction(() => draft.kept, this.keep, { delay: KEEP_DELAY }),
+      reaction(
+        () => draft.pieces,
+        (pieces) => this.prepared.follow(pieces),
+      ),
+    ];
+  }
+
+  close(): void {
+    if (!this.settled) this.prepared.stop();
+  }
+
+  openMentionPicker(): Promise<void> {
+    return mentionIn(this.draft.input);
+  }
+
+  async pickPlace(): Promise<void> {
+    const place = await pickLocation();
+    if (place) this.draft.setPlace(place);
+  }
+
+  /** The back arrow, and the phone's back button. */
+  async leave(): Promise<void> {
+    const { draft, before } = this;
+    if (draft.isEmpty) {
+      // Emptied, but not thrown away: the next visit finds it again.
+      await this.settle(() => (before ? this.drafts.keep(before) : this.drafts.remove(draft.id)));
+      return;
+    }
+    const choice = await this.page.askToKeep();
+    if (choice === 'save') await this.settle(() => this.drafts.keep(draft.kept));
+    if (choice === 'discard') await this.settle(() => this.drafts.remove(draft.id));
+  }
+
+  async submit(): Promise<void> {
+    const { draft, services } = this;
+    if (this.settled || !draft.isReady || (await this.stopBanned())) return;
+    const word = findBlockedWord(draft.input.text);
+    if (word) return showTipDialog(t('sensitiveWord', { x: word }));
+    if (this.settled) return;
+    const { latitude = 0, longitude = 0 } = services.location.position ?? {};
+    const post = { ...draft.kept, place: draft.place ?? { address: '', latitude, longitude } };
+    this.settled = true;
+    this.page.close();
+    void postPublisherOf(services).publish({ post, media: draft.media, prepared: this.prepared });
+  }
+
+  private async settle(end: () => Promise<void>): Promise<void> {
+    this.prepared.stop();
+    this.settled = true;
+    await end();
+    this.page.close();
+  }
+
+  private async keep(): Promise<void> {
+    if (!this.settled && !this.draft.isEmpty) await this.drafts.keep(this.draft.kept);
+  }
+
+  /** Whoever may not post for a time is told until when, and leaves. */
+  private async stopBanned(): Promise<boolean> {
+    const ban = await this.services.bans.getPostBan();
+    if (ban.isBan) {
+      await showBanNotice(ban);
+      this.page.close();
+    }
+    return ban.isBan;
+  }
+
+  private async restoreDraft(): Promise<void> {
+    const { gallery, files } = this.services.device;
+    const kept = this.drafts.latest;
+    if (!kept) return;
+    const found = (await Promise.all(kept.media.map((path) => gallery.find(path)))).filter(
+      (asset) => asset !== undefined,
+    );
+    const clip = kept.video?.videoUrl;
+    const isWhole = !clip || (isLocalPath(clip) && (await files.find(clip)) !== undefined);
+    // Somebody who has begun to write meanwhile goes on.
+    if (!this.draft.isEmpty) return;
+    this.before = kept;
+    this.draft.restore(kept, isWhole ? found : []);
+  }
+}

@@ -1,0 +1,99 @@
+import { observer } from 'mobx-react-lite';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { RichInput } from '@/ui_kit/richtext/RichInput';
+import { AlbumStrip } from './AlbumStrip';
+import { ChosenPhotos } from './ChosenPhotos';
+import { ChosenVideo } from './ChosenVideo';
+import { PublishController } from './PublishController';
+import styles from './PublishPage.module.css';
+import { askToKeep, chooseVisibility, openPublishSettings, visibilityLabels } from './publishSheets';
+
+const LINES = 8;
+
+export default observer(function PublishPage({ clubId }: PageProps<'/community_publish'>) {
+  const close = useClose();
+  const page = usePageController((services) => new PublishController(services, clubId, { close, askToKeep }));
+  const { draft, media } = page;
+  useBackHandler(page.leave);
+  return (
+    <Page
+      testId="publish"
+      onBack={page.leave}
+      end={
+        <Pressable className={styles.post} onClick={page.submit}>
+          {t('publish')}
+          <Icon name="assets/images/post_submit_14.svg" width={14} color="#ffffff" />
+        </Pressable>
+      }
+      bottom={
+        <>
+          <Toolbar page={page} />
+          <AlbumStrip media={media} />
+        </>
+      }
+    >
+      <div className={styles.content}>
+        <RichInput
+          input={draft.input}
+          hint={t('postInputHint')}
+          minLines={LINES}
+          maxLines={LINES}
+          className={styles.text}
+          testId="publish_text"
+        />
+        {draft.video && <ChosenVideo video={draft.video} media={media} draft={draft} />}
+        {draft.media.length > 0 && !draft.isVideo && <ChosenPhotos media={media} draft={draft} />}
+        {draft.place?.address && (
+          <p className={styles.place}>
+            <Icon name="assets/images/new_post_location_17.svg" width={17} color="var(--primary)" />
+            <span>{draft.place.address}</span>
+            <Pressable label={t('deleteIt')} onClick={draft.clearAddress}>
+              <AppImage source="asset" path="assets/images/convo_reply_clear_14.svg" width={13} />
+            </Pressable>
+          </p>
+        )}
+      </div>
+    </Page>
+  );
+});
+
+const Toolbar = observer(function Toolbar({ page }: { page: PublishController }) {
+  const { draft, media } = page;
+  return (
+    <div className={styles.toolbar} data-strip={media.albumStripOpen}>
+      <Tool icon="at" label="@" onClick={page.openMentionPicker} />
+      <Tool icon="camera" label={t('takePhoto')} onClick={media.capture} />
+      <Tool icon="album" label={t('album')} onClick={media.pickFromAlbum} />
+      <Tool icon="location" label={t('location')} isSet={!!draft.place?.address} onClick={page.pickPlace} />
+      <Tool icon="setting" label={t('advancedSettings')} onClick={() => openPublishSettings(draft)} />
+      <Pressable className={styles.visibility} onClick={() => chooseVisibility(draft)}>
+        {t(visibilityLabels[draft.visible])}
+        <Icon name="assets/images/arrow_right_filter_12.svg" width={12} />
+      </Pressable>
+    </div>
+  );
+});
+
+interface ToolProps {
+  icon: 'at' | 'camera' | 'album' | 'location' | 'setting';
+  label: string;
+  /** Shows that something has been chosen. */
+  isSet?: boolean;
+  onClick: () => void;
+}
+
+const Tool = ({ icon, label, isSet, onClick }: ToolProps) => (
+  <Pressable label={label} onClick={onClick}>
+    <Icon
+      name={`assets/images/post_${icon}_29.svg`}
+      width={29}
+      color={isSet ? 'var(--primary)' : 'var(--icon)'}
+    />
+  </Pressable>
+);

@@ -1,0 +1,117 @@
+import { observer } from 'mobx-react-lite';
+import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { useClose } from '@/app/navigation/useLayer';
+import { type TextKey, t } from '@/app/texts/texts';
+import { replyPermissions, visibilities } from '@/feed/store/postChoices';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
+import { ChoiceSheet } from '@/ui_kit/dialogs/ChoiceSheet';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { Icon } from '@/ui_kit/images/Icon';
+import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
+import type { PostDraft } from './PostDraft';
+import type { LeaveChoice } from './PublishController';
+import styles from './publishSheets.module.css';
+
+export const visibilityLabels: Record<PostVisible, TextKey> = {
+  [PostVisible.PUBLIC]: 'visibleToAll',
+  [PostVisible.ONLY_FOLLOWERS]: 'visibleToFans',
+  [PostVisible.PRIVATE]: 'visibleToMe',
+};
+
+const replyLabels: Record<PostReplyPerm, TextKey> = {
+  [PostReplyPerm.UNLIMITED]: 'commentsFromAll',
+  [PostReplyPerm.FOR_FOLLOWING]: 'commentsFromFollowed',
+  [PostReplyPerm.FOR_FOLLOWER]: 'commentsFromFans',
+  [PostReplyPerm.FOR_SELF]: 'commentsFromMe',
+};
+
+/** Closes once somebody else may see the post: the page shows what was chosen. */
+export const chooseVisibility = (draft: PostDraft) =>
+  showRoundedBottomSheet(<VisibilitySheet draft={draft} />);
+
+export const openPublishSettings = (draft: PostDraft) =>
+  showRoundedBottomSheet(<SettingsSheet draft={draft} />);
+
+export const askToKeep = () => showRoundedBottomSheet<LeaveChoice>(<KeepSheet />);
+
+interface SheetProps {
+  draft: PostDraft;
+}
+
+const VisibilitySheet = observer(function VisibilitySheet({ draft }: SheetProps) {
+  const close = useClose();
+  const choose = (visible: PostVisible) => {
+    if (visible === draft.visible) return;
+    draft.change({ visible });
+    close();
+  };
+  return <ChoiceSheet choices={visibilities} setting={{ value: draft.visible, choose }} />;
+});
+
+const ReplySheet = observer(function ReplySheet({ draft }: SheetProps) {
+  const choose = (replyPerm: PostReplyPerm) => draft.change({ replyPerm });
+  return <ChoiceSheet choices={replyPermissions} setting={{ value: draft.replyPerm, choose }} />;
+});
+
+const SettingsSheet = observer(function SettingsSheet({ draft }: SheetProps) {
+  const { hiddenInMap, freeDownload, replyPerm } = draft;
+  return (
+    <ActionSheet isSetting>
+      <h2 className={styles.title}>{t('advancedSettings')}</h2>
+      <SwitchLine
+        title="hidePostFromMap"
+        hint="hidePostFromMapHint"
+        value={hiddenInMap}
+        onChange={(hidden) => draft.change({ hiddenInMap: hidden })}
+      />
+      <SwitchLine
+        title="noImageSaving"
+        hint="noImageSavingHint"
+        value={!freeDownload}
+        onChange={(forbidden) => draft.change({ freeDownload: !forbidden })}
+      />
+      <Pressable
+        press="row"
+        className={styles.line}
+        onClick={() => showRoundedBottomSheet(<ReplySheet draft={draft} />)}
+      >
+        <b>{t('commentSettings')}</b>
+        <span className={styles.value}>
+          {t(replyLabels[replyPerm])}
+          <Icon name="assets/images/arrow_right_filter_12.svg" width={12} />
+        </span>
+      </Pressable>
+    </ActionSheet>
+  );
+});
+
+interface SwitchLineProps {
+  title: TextKey;
+  hint: TextKey;
+  value: boolean;
+  onChange: (value: boolean) => void;
+}
+
+const SwitchLine = observer(function SwitchLine({ title, hint, value, onChange }: SwitchLineProps) {
+  return (
+    <div className={styles.line}>
+      <div>
+        <b>{t(title)}</b>
+        <p>{t(hint)}</p>
+      </div>
+      <AppSwitch label={t(title)} value={value} onChange={onChange} />
+    </div>
+  );
+});
+
+const KeepSheet = observer(function KeepSheet() {
+  const close = useClose<LeaveChoice>();
+  return (
+    <ActionSheet>
+      <h2 className={styles.title}>{t('saveEditsQuestion')}</h2>
+      <ActionRow onClick={() => close('save')}>{t('save')}</ActionRow>
+      <ActionRow onClick={() => close('discard')}>{t('dontSave')}</ActionRow>
+    </ActionSheet>
+  );
+});
