@@ -110,3 +110,29 @@ it('gives an account another number and password, with which its owner gets in a
   await page.getByRole('button', { name: '登录', exact: true }).click();
   await page.getByTestId('main').waitFor();
 });
+
+it('deletes an account for good, after its owner had time to think', async () => {
+  const account = await newUser();
+  const { page, screenshot } = await signedInPhone({}, account);
+  await open(page, '/me_setting_account');
+  await row(page, '注销当前账号').click();
+  await row(page, '仍要注销').click();
+  await choice(page, '脱单成功').click();
+  await on(page, 'setting_delete', '下一步').click();
+  await page.clock.install();
+  await page.getByText('申请注销账号（').waitFor();
+  await page.clock.fastForward(30_000);
+  await row(page, '申请注销账号').click();
+  await screenshot('delete-last-warning');
+  await row(page, '确认注销').click();
+  await page.getByTestId('confirm_dialog').getByText('确认').click();
+  await page.getByTestId('login_main').waitFor();
+  await page.getByText('账号已注销').waitFor();
+  await page.getByText('知道了').click();
+  await page.getByRole('checkbox').click();
+  await page.getByRole('button', { name: '密码登录' }).click();
+  await page.getByPlaceholder('请输入手机号').fill(account.phone);
+  await page.getByPlaceholder('请输入密码').fill(account.password);
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await page.getByText('手机号或密码错误').waitFor();
+});
