@@ -16,6 +16,8 @@ export interface ImagePreviewOptions {
   picture: GalleryAsset;
   /** Whether the picture may become one that is seen once. */
   offersSnap?: boolean;
+  /** It stays with the user: nothing is sent. */
+  isKept?: boolean;
 }
 
 export interface PreviewedImage {
@@ -60,7 +62,7 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
             labelSize={11.5}
             onClick={() => close({ picture, isSnap })}
           >
-            {t('send')}
+            {t(options.isKept ? 'done' : 'send')}
           </AppButton>
         </footer>
       }

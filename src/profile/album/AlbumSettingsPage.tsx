@@ -53,7 +53,7 @@ const Photos = observer(function Photos() {
   const free = Math.max((isVip ? MOST.member : MOST.other) - album.photos.length, 0);
   const add = async () => {
     const picked = await pickPhoto(services);
-    const seen = picked && (await previewImage({ picture: picked }));
+    const seen = picked && (await previewImage({ picture: picked, isKept: true }));
     if (seen) await album.add(seen.picture);
   };
   const remove = async (picture: string) => {

@@ -38,10 +38,12 @@ export default observer(function UserPostsPage(props: PageProps<'/user_user_post
   );
   return (
     <Page title={tabs} end={<FollowButton userId={props.userId} />} scrolls={false} testId="user_post">
-      <SwipeTabs selected={tab} onSelect={page.select}>
-        <Posts list={posts} empty={t('heHasNoPosts')} authorId={props.userId} />
-        {hasLikes && <Posts list={likes} empty={t('heHasNoLikes')} authorId={props.userId} />}
-      </SwipeTabs>
+      <div className={styles.lists}>
+        <SwipeTabs selected={tab} onSelect={page.select}>
+          <Posts list={posts} empty={t('heHasNoPosts')} authorId={props.userId} />
+          {hasLikes && <Posts list={likes} empty={t('heHasNoLikes')} authorId={props.userId} />}
+        </SwipeTabs>
+      </div>
     </Page>
   );
 });

@@ -1,0 +1,125 @@
+import { createClient } from '@connectrpc/connect';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { expect, it } from 'vitest';
+import { Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
+import { gateway, newUser } from './support/backEnd';
+import { newPost } from './support/posts';
+import { signedInPhone } from './support/signIn';
+
+/** Another person, of this test's own, as his phone would ask the back end. */
+async function somebody(nickname: string) {
+  const { userId, token } = await newUser({ nickname });
+  const headers = { Authorization: `Bearer ${token}` };
+  const user = createClient(User, gateway());
+  return { userId, see: (sourceId: number) => user.getHomepage({ sourceId }, { headers }) };
+}
+
+const openLink = (page: Page, link: string) =>
+  page.evaluate((to) => {
+    location.hash = to;
+  }, link);
+
+async function openHome(page: Page, userId: number) {
+  await openLink(page, `quonapp://user?id=${userId}`);
+  const home = page.getByTestId('user_home').last();
+  await home.getByTestId('follow').waitFor();
+  return home;
+}
+
+it('a profile that was filled in is seen by others, and leaving in the middle is asked for', async () => {
+  const account = await newUser({ nickname: '小满' });
+  const { page, screenshot } = await signedInPhone({}, account);
+  await openLink(page, '/me_edit_profile');
+  const editor = page.getByTestId('edit_profile');
+  const field = (name: string) => editor.getByRole('button', { name });
+  await field('昵称').tap();
+  const nickname = page.getByTestId('edit_name');
+  await nickname.getByRole('textbox').fill(' 小 满的\t周末 ');
+  await nickname.getByText('完成').tap();
+  await field('身高').tap();
+  const wheel = page.getByRole('spinbutton');
+  await wheel.press('End');
+  await expect.poll(() => wheel.getAttribute('aria-valuenow')).toBe('220');
+  await page.getByTestId('picker').getByText('完成').tap();
+  await field('MBTI').tap();
+  await page.getByRole('radio', { name: '内向' }).tap();
+  await page.getByText('我是 ISTJ').tap();
+  await field('居住地').tap();
+  for (const name of ['中国', '浙江', '杭州']) {
+    await page.getByTestId('choose_region').last().getByRole('button', { name, exact: true }).tap();
+  }
+  await field('语言').tap();
+  await page.getByPlaceholder('搜索语言').fill('日语');
+  await page.getByTestId('language_picker').getByRole('button', { name: '日语' }).tap();
+  await page.goBack();
+  await field('日语').waitFor();
+
+  await page.goBack();
+  await page.getByTestId('confirm_dialog').getByText('取消').tap();
+  await screenshot('profile-edited');
+  await editor.getByRole('button', { name: '保存' }).tap();
+  await editor.waitFor({ state: 'detached' });
+  const other = await somebody('南风');
+  expect(await other.see(account.userId)).toMatchObject({
+    nickname: '小满的周末',
+    height: 220,
+    mbti: Mbti.ISTJ,
+    district: '杭州',
+    language: [88],
+  });
+});
+
+it('the album opens to one person, and closes again', async () => {
+  const account = await newUser({ nickname: '小满' });
+  const other = await somebody('南风');
+  const { page } = await signedInPhone({}, account);
+  await openLink(page, '/me_edit_profile');
+  await page.getByRole('button', { name: '隐私相册' }).tap();
+  const album = page.getByTestId('edit_album');
+  await album.getByRole('button', { name: '从相册选择' }).first().tap();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByTestId('photo_source').getByText('从相册选择').tap();
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  const photo = sharp({ create: { width: 900, height: 900, channels: 3, background: '#2681ff' } });
+  await (await chooser).setFiles({
+    name: 'a.png',
+    mimeType: 'image/png',
+    buffer: await photo.png().toBuffer(),
+  });
+  await page.getByTestId('image_preview').getByText('完成').tap();
+  await expect.poll(async () => (await other.see(account.userId)).privateAlbum.length).toBe(1);
+
+  const home = await openHome(page, other.userId);
+  const toggle = async (label: string) => {
+    await home.getByRole('button', { name: '更多' }).tap();
+    await page.getByTestId('share_sheet').last().getByText(label).tap();
+  };
+  await toggle('开放相册');
+  await expect.poll(async () => (await other.see(account.userId)).albumPermission).toBe(true);
+  await toggle('关闭相册');
+  await expect.poll(async () => (await other.see(account.userId)).albumPermission).toBe(false);
+});
+
+it('a follow and a block show at once on his page, on his posts and to him', async () => {
+  const account = await newUser({ nickname: '小满' });
+  const { page, screenshot } = await signedInPhone({}, account);
+  const { postId, author } = await newPost('今天的风很轻');
+  const home = await openHome(page, author.userId);
+  await home.getByTestId('follow').tap();
+  await home.getByText('已关注').waitFor();
+  await home.getByTestId('his_posts').tap();
+  const posts = page.getByTestId('user_post');
+  await posts.getByTestId(`list_post_${postId}`).waitFor();
+  await posts.getByText('已关注').waitFor();
+  await page.goBack();
+  await screenshot('user-home');
+
+  await home.getByRole('button', { name: '更多' }).tap();
+  await page.getByTestId('share_sheet').getByText('拉黑').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  await home.getByText('对方已被你拉黑').waitFor();
+  expect(await home.getByTestId('follow').count()).toBe(0);
+  await home.getByText('解除拉黑').tap();
+  await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
+});

@@ -1,0 +1,111 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { readFootprints } from '@/app/stores/footprints';
+import { imOf } from '@/im/service/imOf';
+import { peopleOf } from '@/people/People';
+import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { joinedSinceLabel } from './joinedSinceLabel';
+import { UserHomeController } from './UserHomeController';
+
+vi.mock('@/im/service/imOf', () => ({ imOf: vi.fn() }));
+
+const people = { 3: { userId: 3, imUid: 'quon-3', nickname: '南风', age: 27, distance: '3km' } };
+
+async function openHome(userId: number, distance?: string) {
+  const server = { refuses: false };
+  const refuse = () => {
+    if (server.refuses) throw new ConnectError('不行', Code.FailedPrecondition);
+    return {};
+  };
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => {
+      router.service(User, {
+        getHomepage({ sourceId }) {
+          if (sourceId === 7) return { userId: 7, nickname: '浩然' };
+          if (sourceId !== 3) throw new ConnectError('该用户不存在', Code.NotFound);
+          return people[3];
+        },
+      });
+      router.service(AlbumPermission, { addAllowedUser: refuse, deleteAllowedUser: refuse });
+    },
+  });
+  const home = new UserHomeController(services, { userId, distance });
+  return { services, home, server, people: peopleOf(services) };
+}
+
+beforeEach(() => {
+  overlay.closeToast();
+});
+afterEach(() => {
+  for (const layer of navigator.open) navigator.close(layer);
+  vi.useRealTimers();
+});
+
+it('a visit is remembered, one’s own page and one that is gone are none', async () => {
+  for (const [userId, visited] of [
+    [3, [3]],
+    [7, []],
+    [9, []],
+  ] as const) {
+    const { home, services } = await openHome(userId);
+    await home.load();
+    const visits = (await readFootprints(services, 'user')).map(({ user_id }) => user_id);
+    expect(visits).toEqual(visited);
+  }
+});
+
+it('somebody who is gone has a page that says so, and a distance told on the way goes before the server’s', async () => {
+  const { home } = await openHome(9);
+  await home.load();
+  expect([home.isGone, home.hasFailed, overlay.toast]).toEqual([true, false, undefined]);
+  const met = await openHome(3, '1.2km');
+  await met.home.load();
+  expect([met.home.distance, met.people.of(3).distance]).toEqual(['1.2km', '3km']);
+});
+
+it('the own album opens and closes to somebody only when the server agrees', async () => {
+  const { home, server } = await openHome(3);
+  await home.load();
+  const isOpen = () => home.homepage?.allowedAlbumPermission;
+  server.refuses = true;
+  await home.toggleAlbumAccess();
+  expect(isOpen()).toBe(false);
+  server.refuses = false;
+  await home.toggleAlbumAccess();
+  expect([isOpen(), overlay.toast?.text]).toEqual([true, '已对其开放隐私相册']);
+});
+
+it('somebody is asked for his album once a day, and again when the request could not leave', async () => {
+  const { home } = await openHome(3);
+  await home.load();
+  const sendMessage = vi.fn(async () => {});
+  const im = { isOpen: false, untilStoreOpen: async () => im.isOpen, messages: { sendMessage } };
+  vi.mocked(imOf).mockReturnValue(im as never);
+  const ask = async () => {
+    const asking = home.requestAlbum();
+    navigator.close(navigator.top!, true);
+    await asking;
+    return [sendMessage.mock.calls.length, overlay.toast?.text];
+  };
+  expect(await ask()).toEqual([0, '服务暂不可用，请稍后重试']);
+  im.isOpen = true;
+  expect(await ask()).toEqual([1, '已申请']);
+  expect(await ask()).toEqual([1, '已申请']);
+});
+
+it.each([
+  ['2025-05-14', '1个月内'],
+  ['2025-04-01 20:26', '3个月内'],
+  ['2024-05-25', '2年内'],
+  ['2023-05-01', '2年以上'],
+  ['2025-06-01', ''],
+  ['', ''],
+])('who registered on %j has been here %j', (date, label) => {
+  vi.useFakeTimers({ now: new Date(2025, 4, 20), toFake: ['Date'] });
+  expect(joinedSinceLabel(date)).toBe(label);
+});
