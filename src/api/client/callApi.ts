@@ -45,6 +45,9 @@ export interface ApiCallOptions<Reply> {
   onMissing?: () => void;
 }
 
+/** The user has waited ten seconds already. */
+const LAST_PATIENCE = 5000;
+
 type Answer<Output extends DescMessage> =
   MessageShape<Output> extends Empty ? boolean : MessageShape<Output> | undefined;
 
@@ -65,17 +68,18 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     return options.throttle === 'later' ? (startLater(method, askLater) as Promise<typeof failed>) : failed;
   }
 
-  const attempt = async () => {
+  const attempt = async (patience?: number) => {
     const { headers, timeoutMs } = options.bare ? {} : buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
-    return (await transport.unary(method, undefined, timeoutMs, headers, input)).message;
+    return (await transport.unary(method, undefined, patience ?? timeoutMs, headers, input)).message;
   };
 
   let reply: MessageShape<Output>;
   try {
-    reply = await (options.once ? attempt() : runWithRetry(attempt)).catch(async (error) => {
+    reply = await (options.once ? attempt() : runWithRetry(() => attempt())).catch(async (error) => {
       const { findOut } = options;
-      const found = findOut && isTimeout(error) && (await (findOut === true ? attempt() : findOut()));
+      const found =
+        findOut && isTimeout(error) && (await (findOut === true ? attempt(LAST_PATIENCE) : findOut()));
       if (found) return found;
       throw error;
     });
