@@ -1,0 +1,65 @@
+import { observer } from 'mobx-react-lite';
+import { navigator } from '@/app/navigation/Navigator';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { Page } from '@/ui_kit/layout/Page';
+import { FastReply } from './FastReply';
+import styles from './openFastReply.module.css';
+
+/** Answers a comment, or a post without one, from where the user read of it. True when the answer is there. */
+export async function openFastReply(
+  { bans }: Pick<Services, 'bans'>,
+  postId: number,
+  commentId = 0,
+): Promise<boolean> {
+  const ban = await bans.getCommentBan();
+  if (ban.isBan) {
+    await showBanNotice(ban);
+    return false;
+  }
+  const view = () => <FastReplyPage postId={postId} commentId={commentId} />;
+  return (await navigator.openLayer({ kind: 'page', view })) === true;
+}
+
+const FastReplyPage = observer(function FastReplyPage(props: { postId: number; commentId: number }) {
+  const { postId, commentId } = props;
+  const close = useClose<boolean>();
+  const reply = usePageController(
+    (services) => new FastReply(services, postId, commentId, () => close(true)),
+  );
+  return (
+    <Page
+      title={t('replyToComment')}
+      testId="fast_reply"
+      end={
+        <span className={styles.done} data-empty={reply.text === ''}>
+          <AppButton
+            width={52}
+            height={26}
+            radius={13}
+            labelSize={12}
+            busy={reply.isSending}
+            onClick={reply.send}
+          >
+            {t('done')}
+          </AppButton>
+        </span>
+      }
+    >
+      <AppTextField
+        className={styles.field}
+        value={reply.text}
+        onChange={reply.write}
+        hint={t('writeComment')}
+        maxLength={256}
+        minLines={6}
+        maxLines={12}
+        autoFocus
+      />
+    </Page>
+  );
+});
