@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { testAccounts } from '../backend/demoAccounts';
+import { openBrowser } from '../journeys/support/browser';
+import { drag } from '../journeys/support/drag';
+import { signInAt } from '../journeys/support/signIn';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers } from '../scripts/trialServers';
+import { median } from './median';
+
+const SLOWDOWN = 4;
+const OPENINGS = 5;
+const SWIPES = 6;
+
+export const name = `Photos of a post over the whole screen, on a processor ${SLOWDOWN} times slower`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const browser = await openBrowser();
+  const context = await browser.newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    locale: 'zh-CN',
+  });
+  const page = await context.newPage();
+  await page.goto(servers.app);
+  await signInAt(page, servers.gateway, testAccounts[0]!);
+  await page.goto('about:blank');
+  await page.goto(servers.app);
+  await page.getByTestId('tab_post').tap();
+  await page.getByRole('button', { name: '列表视图' }).tap();
+  const photo = page.locator('[data-testid^=list_post_] button[aria-label="图片"]:nth-child(3) img').first();
+  while ((await photo.count()) === 0) {
+    await page.mouse.move(180, 400);
+    await page.mouse.wheel(0, 500);
+    await page.waitForTimeout(200);
+  }
+  await photo.scrollIntoViewIfNeeded();
+  await page.waitForTimeout(1000);
+
+  const cdp = await context.newCDPSession(page);
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  const openings: number[] = [];
+  for (let count = 0; count < OPENINGS; count++) {
+    openings.push(await openViewer(page));
+    await page.waitForTimeout(1500);
+    if (count === OPENINGS - 1) break;
+    await page.goBack();
+    await page.getByTestId('viewer').waitFor({ state: 'detached' });
+    await page.waitForTimeout(500);
+  }
+  const frames = await framesWhile(page, async () => {
+    for (let swipe = 0; swipe < SWIPES; swipe++) {
+      const [from, to] = swipe % 2 ? [60, 320] : [320, 60];
+      await drag(page, [from, 400], [to, 400], { steps: 10 });
+      await page.waitForTimeout(250);
+    }
+  });
+  await context.close();
+  servers.stop();
+  return [
+    { what: 'a tap on a photo to its picture', value: median(openings), unit: 'ms', limit: 100 },
+    { what: 'a frame while swiping, median', value: median(frames), unit: 'ms', limit: 17 },
+    { what: 'the longest frame', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },
+  ];
+}
+
+/** From the finger's lifting to the frame after the one that has the picture. */
+function openViewer(page: Page): Promise<number> {
+  return page.evaluate(async () => {
+    const photo = document.querySelector<HTMLElement>(
+      '[data-testid^=list_post_] button[aria-label="图片"]:nth-child(3)',
+    )!;
+    const start = performance.now();
+    photo.click();
+    let picture: HTMLImageElement | null = null;
+    while (!picture?.complete || !picture.naturalWidth) {
+      await new Promise(requestAnimationFrame);
+      picture = document.querySelector<HTMLImageElement>('[data-testid=viewer] [data-shown=true] img');
+    }
+    await new Promise(requestAnimationFrame);
+    return performance.now() - start;
+  });
+}
+
+async function framesWhile(page: Page, act: () => Promise<void>): Promise<number[]> {
+  const watching = page.evaluate(async () => {
+    const frames: number[] = [];
+    const until = performance.now() + 4000;
+    for (let last = performance.now(); last < until; ) {
+      const now = await new Promise<number>(requestAnimationFrame);
+      frames.push(now - last);
+      last = now;
+    }
+    return frames.slice(1);
+  });
+  await act();
+  return watching;
+}
