@@ -58,6 +58,28 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectSeen(post.getByRole('button', { name: /^转发/ }));
 });
 
+it('a post goes into a friend’s chat, and opens from there', async () => {
+  const { postId } = await newPost('周六六点半，城东出发，还有两个座位');
+  const { page } = await signedInPhone();
+  const post = await openPost(page, postId);
+  await post.getByRole('button', { name: /^转发/ }).first().tap();
+  await page.getByTestId('share_sheet').getByText('私信好友').tap();
+  const friends = page.getByTestId('share_to_chat');
+  const [friend = ''] = (await friends.getByTestId('person').first().innerText()).split('\n');
+  await friends.getByRole('button', { name: '发送', exact: true }).first().tap();
+  await page.getByTestId('confirm_dialog').getByText('确认').tap();
+  await friends.getByText('已发送').waitFor();
+  for (const layer of [friends, page.getByTestId('share_sheet'), post]) {
+    await page.goBack();
+    await layer.waitFor({ state: 'detached' });
+  }
+  await page.getByTestId('tab_chat').tap();
+  await page.getByTestId('conversations').getByText(friend).first().tap();
+  const chat = page.getByTestId('chat');
+  await chat.getByText('周六六点半').last().tap();
+  await expectSeen(page.getByTestId('post_image').getByText('周六六点半，城东出发，还有两个座位'));
+});
+
 it('a complaint with a screenshot reaches the back end', async () => {
   const { postId } = await newPost('转发此条领十倍好运');
   const { page, screenshot } = await signedInPhone();

@@ -22,6 +22,7 @@ export const ShareToChatSheet = observer(function ShareToChatSheet({ share }: { 
           size={40}
           height={60}
           onClick={() => void share.sendTo(user)}
+          testId="person"
           end={<SendButton share={share} user={user} />}
         />
       )}
