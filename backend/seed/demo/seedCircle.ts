@@ -6,6 +6,7 @@ import type { Random } from '../random';
 /** They stand in no chat of a demo account, so that blocking them tears nothing apart. */
 const blocked = ['余杭小赵', '光塔路老猫', 'Ben', 'Emil', '南山南', '小蓝'];
 const blocking = ['Elio', '孤岛信号'];
+const left = '旧号勿扰';
 const remarks = { 顾夏: '看展搭子', 'Kevin Tan': 'Kevin (laksa)' };
 
 const album = ['spaniels', 'first-light', 'djembe', 'milky-way-tall', 'snowy-peaks', 'dahlia', 'espresso'];
@@ -27,6 +28,9 @@ export function seedCircle(backend: Backend, { id }: User, people: User[], rando
   for (const other of random.some(friendly, 47)) follows.add(id, other, now() - random.next() * 50 * day);
   for (const other of random.some(friendly, 24)) albumGrants.add(id, other, now() - random.next() * 30 * day);
   for (const other of random.some(friendly, 9)) albumGrants.add(other, id, now() - random.next() * 30 * day);
+  // Somebody who has deleted his account stands in both lists until the client takes him off.
+  follows.add(idOf(left), id);
+  follows.add(id, idOf(left));
   blocked.forEach((nickname, n) => {
     blocks.add(id, idOf(nickname), now() - (n * 9 + 2) * day);
   });
