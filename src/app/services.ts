@@ -3,7 +3,7 @@ import type { Device } from '@/device/device';
 import type { Notifications } from '@/device/notifications';
 import type { AppLinks } from './links/AppLinks';
 import type { LocationService } from './location/LocationService';
-import type { RootScreen } from './navigation/RootTab';
+import type { RootScreen } from './navigation/RootScreen';
 import type { AdController } from './phone/AdController';
 import type { AnalyticsService } from './phone/AnalyticsService';
 import type { DeviceInfoService } from './phone/DeviceInfoService';

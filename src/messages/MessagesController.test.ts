@@ -103,7 +103,7 @@ it('turns the privacy switches only for those who may have them, and on the serv
 it('says on the Messages tab, and once, that conversations went away by themselves', async () => {
   const ben = world.person('本');
   await hearFrom([ben]);
-  const root = observable({ selectedTab: 0, tabs: [{ icon: 'map' }, { icon: 'chat' }] });
+  const root = observable({ shownTab: 'map' });
   Object.assign(app.services, { root });
   messages.end();
   messages = new MessagesController(app.services);
@@ -111,7 +111,7 @@ it('says on the Messages tab, and once, that conversations went away by themselv
   await eventually(() => expect(messages.list.keys).toEqual([]));
   overlay.closeToast();
   runInAction(() => {
-    root.selectedTab = 1;
+    root.shownTab = 'chat';
   });
   expect(overlay.toast?.text).toBe('已自动清理无效会话');
   expect(messages.list.hasRemovedInvalid).toBe(false);

@@ -55,7 +55,7 @@ export class MessagesController {
     const { reportError } = services;
     this.endings = [
       reaction(
-        () => this.list.hasRemovedInvalid && services.root?.tabs[services.root.selectedTab]?.icon === 'chat',
+        () => this.list.hasRemovedInvalid && services.root?.shownTab === 'chat',
         (isToBeTold) => isToBeTold && this.tellOfRemoved(),
         { fireImmediately: true },
       ),

@@ -2,6 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { type Guide, guides } from '@/app/navigation/guides';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
+import type { RootScreen, TabName } from '@/app/navigation/RootScreen';
 import type { RootTab } from '@/app/navigation/RootTab';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -16,7 +17,7 @@ const doubleTap = 300;
 const doubleBack = 1000;
 
 /** The root screen: which tab is shown, what lies beside and over it, and the way out of the app. */
-export class RootController implements PageController {
+export class RootController implements RootScreen, PageController {
   selectedTab = 0;
   readonly drawer = new SlidingPanelState();
   readonly splashAd = new SplashAd();
@@ -50,6 +51,10 @@ export class RootController implements PageController {
   get showsSplashAd(): boolean {
     const { ads, currentUser } = this.services;
     return this.splashAd.open && ads.adReady && !currentUser.isVip;
+  }
+
+  get shownTab(): TabName | undefined {
+    return this.tabs[this.selectedTab]?.icon;
   }
 
   /** Those whose tab is shown, the newest on top. */

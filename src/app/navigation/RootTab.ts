@@ -1,13 +1,13 @@
 import type { ComponentType } from 'react';
 import type { Services } from '../services';
 import type { TextKey } from '../texts/texts';
-import type { Guide } from './guides';
+import type { TabName } from './RootScreen';
 
 /** One of the root screen's tabs, as the subsystem that owns it describes it. */
 export interface RootTab {
   label: TextKey;
   /** Names its pictures: "assets/images/nav_" and this. */
-  icon: 'map' | 'near' | 'post' | 'chat' | 'me';
+  icon: TabName;
   load: () => Promise<{ default: ComponentType<RootTabProps> }>;
   /** Reads ahead what the page will show first. */
   prepare?(services: Services): unknown;
@@ -25,15 +25,4 @@ export interface RootTab {
 
 export interface RootTabProps {
   tab: RootTab;
-}
-
-/** The root screen as the pages on it and what announces itself over it know it. */
-export interface RootScreen {
-  readonly tabs: readonly RootTab[];
-  readonly selectedTab: number;
-  readonly showsSplashAd: boolean;
-  /** Beside the tabs, with what isn't needed every day. */
-  readonly drawer: { toggle(): void };
-  showTab(index: number): void;
-  showGuide(guide: Guide): void;
 }

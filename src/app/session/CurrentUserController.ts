@@ -12,7 +12,7 @@ import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import { phoneKeys } from './phoneKeys';
-import { Session } from './Session';
+import { SessionParts } from './SessionParts';
 
 const accountParts = {
   profile: GetProfileReplySchema,
@@ -42,7 +42,7 @@ export class CurrentUserController implements ApiSession {
   loggingOut = false;
   firstRegister: boolean;
   /** Begins with a login. Pages that close during a logout still draw from the one that has ended. */
-  session = new Session();
+  session = new SessionParts();
 
   profile = create(GetProfileReplySchema);
   userSetting = create(GetUserSettingRespSchema);
@@ -100,7 +100,7 @@ export class CurrentUserController implements ApiSession {
   async setToken(token: string): Promise<void> {
     await this.store.setString('token', token);
     runInAction(() => {
-      if (token && !this.token) this.session = new Session();
+      if (token && !this.token) this.session = new SessionParts();
       this.token = token;
       if (token) this.loggingOut = false;
     });

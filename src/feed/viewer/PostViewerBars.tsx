@@ -15,8 +15,8 @@ import type { Post } from '../store/Post';
 import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
-import type { PostMediaItem } from './openPostViewer';
 import styles from './PostViewerBars.module.css';
+import type { PostMediaItem } from './postMedia';
 
 interface BarProps {
   viewer: Viewer<PostMediaItem>;

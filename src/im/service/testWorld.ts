@@ -1,6 +1,6 @@
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { expect, vi } from 'vitest';
-import type { RootScreen } from '@/app/navigation/RootTab';
+import type { RootScreen } from '@/app/navigation/RootScreen';
 import type { Services } from '@/app/services';
 import type { LocalNotification } from '@/device/notifications';
 import { TestPhone } from '@/im/client/connection/testServer';

@@ -1,0 +1,17 @@
+import type { ViewerItem } from '@/ui_kit/viewer/Viewer';
+import type { Post } from '../store/Post';
+
+/** One photo of a post, or its video. */
+export interface PostMediaItem extends ViewerItem {
+  postId: number;
+  indexInPost: number;
+}
+
+/** All that a post shows, as the viewer counts it. */
+export function mediaOf({ postId, images, hdImages, video }: Post): PostMediaItem[] {
+  if (video?.videoUrl) {
+    const { videoUrl: url, coverUrl: cover } = video;
+    return [{ postId, indexInPost: 0, isVideo: true, url, cover }];
+  }
+  return images.map(({ url }, indexInPost) => ({ postId, indexInPost, url, full: hdImages[indexInPost] }));
+}
