@@ -1,12 +1,10 @@
 import type { Page } from 'playwright-core';
-import { testAccounts } from '../backend/demoAccounts';
-import { openBrowser } from '../journeys/support/browser';
-import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { run } from '../scripts/steps';
-import { startTrialServers, type TrialServers } from '../scripts/trialServers';
+import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 import { memoryOf } from './memoryOf';
+import { openPostsTab } from './openPostsTab';
 
 const POSTS = 3000;
 /** Pixels a frame: 2,400 a second, a brisk finger. */
@@ -48,19 +46,6 @@ export async function measure(): Promise<Measurement[]> {
     },
     { what: 'memory of the whole page, likewise', value: after.all / before.all, unit: 'x', limit: 2 },
   ];
-}
-
-async function openPostsTab({ app, gateway }: TrialServers): Promise<Page> {
-  const browser = await openBrowser();
-  const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 });
-  const page = await context.newPage();
-  await page.goto(app);
-  await signInAt(page, gateway, testAccounts[0]!);
-  await page.goto('about:blank');
-  await page.goto(app);
-  await page.getByTestId('tab_post').click();
-  await page.locator('[data-testid^=fall_post_] img').first().waitFor();
-  return page;
 }
 
 /** Past every tile, as fast as the server gives more. */

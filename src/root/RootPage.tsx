@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { Activity, type ComponentType, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Guide } from '@/app/navigation/guides';
+import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
 import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -28,6 +29,10 @@ await loadTabView(rootTabs[0]!);
 export default observer(function RootPage() {
   const root = usePageController((services) => new RootController(services, rootTabs));
   useBackHandler(root.back);
+  useEffect(() => {
+    // Faces are everywhere, and each leads there.
+    requestIdleCallback(() => navigator.preload('/user_user_home'));
+  }, []);
   return (
     <div className={styles.root} data-testid="main">
       <SlidingPanel state={root.drawer} drawer={<RootDrawer state={root.drawer} />}>

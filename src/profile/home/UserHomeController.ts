@@ -49,6 +49,7 @@ export class UserHomeController {
     this.posts = postStoreOf(services);
     this.postList = new PostList(this.posts, {
       load: (last) => (this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
+      takes: () => this.isOwn,
     });
     makeAutoObservable<this, 'services' | 'opened' | 'people'>(
       this,

@@ -23,6 +23,7 @@ export class UserPostsController {
     const store = postStoreOf(services);
     this.posts = new PostList(store, {
       load: (last) => (isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
+      takes: () => isOwn,
     });
     this.likes = new PostList(store, { load: (last) => FeedPost.getListByLike(10, userId, last) });
     makeAutoObservable<this, 'opened'>(

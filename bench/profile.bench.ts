@@ -1,0 +1,61 @@
+import type { Page } from 'playwright-core';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers } from '../scripts/trialServers';
+import { median } from './median';
+import { openPostsTab } from './openPostsTab';
+import { timeTap } from './timeTap';
+
+const SLOWER = 4;
+const ROUNDS = 7;
+/** A finger rests that long on what it taps. */
+const tap = { delay: 60 };
+
+export const name = `Profiles, on a processor ${SLOWER} times slower`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const page = await openPostsTab(servers);
+  await page.waitForTimeout(2000);
+  const phone = await page.context().newCDPSession(page);
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  const homes = await timeHomes(page);
+  const regions = await timeRegions(page);
+  await page.context().close();
+  servers.stop();
+  return [
+    { what: 'a tap on a face to his name on his page', value: median(homes), unit: 'ms', limit: 100 },
+    { what: 'a tap on "Live in" to the countries', value: median(regions), unit: 'ms', limit: 150 },
+  ];
+}
+
+/** Each time somebody else, whom the app knows from his post only. */
+async function timeHomes(page: Page): Promise<number[]> {
+  const faces = page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]');
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    times.push(await timeTap(page, '[data-testid=user_home] h1 span', () => faces.nth(round).click(tap)));
+    await page.waitForTimeout(1500);
+    await page.goBack();
+    await page.getByTestId('user_home').waitFor({ state: 'detached' });
+  }
+  return times;
+}
+
+async function timeRegions(page: Page): Promise<number[]> {
+  await page.evaluate(() => {
+    location.hash = '/me_edit_profile';
+  });
+  const row = page.getByTestId('edit_profile').getByRole('button', { name: 'Live in' });
+  await row.waitFor();
+  await page.waitForTimeout(3000);
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    times.push(await timeTap(page, '[data-testid=choose_region] [data-letter]', () => row.click(tap)));
+    await page.waitForTimeout(1000);
+    await page.goBack();
+    await page.getByTestId('choose_region').waitFor({ state: 'detached' });
+  }
+  return times;
+}
