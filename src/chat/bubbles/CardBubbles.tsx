@@ -4,9 +4,9 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { Icon } from '@/ui_kit/images/Icon';
 import { AppText } from '@/ui_kit/text/AppText';
 import { ContactIcon } from '@/ui_kit/users/ContactIcon';
 import type { BubbleProps } from './BubbleProps';
@@ -63,37 +63,4 @@ export const ContactCardBubble = observer(function ContactCardBubble({ content }
   );
 });
 
-const ownPictures = new Map([
-  ['call_start', 'assets/source/call_start.webp'],
-  ['call_done', 'assets/source/call_done.webp'],
-]);
-
-/** A word from the house, with a way to what it is about. */
-export const OperationBubble = observer(function OperationBubble({ content }: BubbleProps<21>) {
-  const { links } = useServices();
-  const { title, text, buttonDesc, buttonLink } = content;
-  const image = ownPictures.get(content.image) ?? content.image;
-  return (
-    <div className={`${styles.card} ${styles.operation}`}>
-      <AppImage
-        source={image.startsWith('assets') ? 'asset' : 'network'}
-        path={image}
-        width={349}
-        height={90}
-        className={styles.picture}
-      />
-      <div className={styles.words}>
-        <AppText size={15} weight="semibold">
-          {title}
-        </AppText>
-        <AppText size={12} color="var(--secondary)" maxLines={999}>
-          {text}
-        </AppText>
-        <Pressable className={styles.link} press="none" onClick={() => links.open(buttonLink)}>
-          {buttonDesc || t('viewDetails')}
-          <Icon name="assets/images/button_right_9.svg" width={11} color="var(--icon)" />
-        </Pressable>
-      </div>
-    </div>
-  );
-});
+export const OperationBubble = ({ content }: BubbleProps<21>) => <OperationCard {...content} />;

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { chatPhotoSize } from '@/ui_kit/images/chatPhotoSize';
 import { Icon } from '@/ui_kit/images/Icon';
 import { w } from '@/ui_kit/layout/units';
 import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
@@ -13,11 +14,8 @@ import { ChatPicture } from './ChatPicture';
 import styles from './MediaBubbles.module.css';
 import { UploadRing } from './UploadRing';
 
-const WIDTH = 145;
-const TALLEST = 193;
-
 export const ImageBubble = observer(function ImageBubble({ chat, message, content }: BubbleProps<13>) {
-  const { localPath, url, width, height } = content;
+  const { localPath, url } = content;
   return (
     <Pressable
       className={styles.frame}
@@ -29,7 +27,7 @@ export const ImageBubble = observer(function ImageBubble({ chat, message, conten
         local={localPath}
         url={url}
         isExpired={isPhotoExpired(message)}
-        {...roomFor(width, height)}
+        {...chatPhotoSize(content)}
       />
       <UploadRing clientMsgNo={message.clientMsgNo} />
     </Pressable>
@@ -49,7 +47,7 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
         local={coverLocalPath}
         url={coverUrl}
         isExpired={isMediaExpired(message.timestamp)}
-        {...roomFor(coverWidth, coverHeight)}
+        {...chatPhotoSize({ width: coverWidth, height: coverHeight })}
       />
       <AppImage
         source="asset"
@@ -61,12 +59,6 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
     </Pressable>
   );
 });
-
-/** A picture takes its room before it is there, so that nothing moves when it comes. */
-function roomFor(width: number, height: number) {
-  const shown = width > 0 && height > 0 ? (height * WIDTH) / width : WIDTH;
-  return { width: WIDTH, height: Math.min(shown, TALLEST) };
-}
 
 /** A tap plays it, another one stops it. */
 export const VoiceBubble = observer(function VoiceBubble({ message, content, isMine }: BubbleProps<14>) {

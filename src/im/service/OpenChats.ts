@@ -1,15 +1,15 @@
 import type { ImEvents } from '@/im/client/messages/ImEvents';
 import type { ChannelKey, ChannelRecord, MessageRecord } from '@/im/client/store/records';
 
-/** A page that shows a channel's messages. What it hears is in the database already. */
+/** A page that shows a channel's messages. What it hears is in the database already, and needs no banner. */
 export interface OpenChat {
   /** Oldest first: received, or just written on this phone and on their way out. */
   onNewMessages(messages: readonly MessageRecord[]): void;
   /** The same message as it is now: sent or failed, read, recalled, burned. It takes the old record's place. */
-  onMessageRefreshed(message: MessageRecord): void;
+  onMessageRefreshed?(message: MessageRecord): void;
   /** All chats hear of it: a message that isn't theirs means nothing to them. */
-  onMessageDeleted(clientMsgNo: string): void;
-  onHistoryCleared(): void;
+  onMessageDeleted?(clientMsgNo: string): void;
+  onHistoryCleared?(): void;
   /** Its name, its settings or what the phone keeps with it changed. */
   onChannelRefreshed?(channel: ChannelRecord): void;
 }
@@ -27,7 +27,7 @@ export class OpenChats {
       for (const chat of this.of(channel)) chat.onChannelRefreshed?.(channel);
     });
     events.channelCleared.add('chat', (channel) => {
-      for (const chat of this.of(channel)) chat.onHistoryCleared();
+      for (const chat of this.of(channel)) chat.onHistoryCleared?.();
     });
   }
 
@@ -50,11 +50,11 @@ export class OpenChats {
 
   private onMessageRefreshed(message: MessageRecord): void {
     if (message.extra.isMutualDeleted) this.onMessageDeleted(message.clientMsgNo);
-    else for (const chat of this.of(message)) chat.onMessageRefreshed(message);
+    else for (const chat of this.of(message)) chat.onMessageRefreshed?.(message);
   }
 
   private onMessageDeleted(clientMsgNo: string): void {
-    for (const chat of [...this.chats.keys()]) chat.onMessageDeleted(clientMsgNo);
+    for (const chat of [...this.chats.keys()]) chat.onMessageDeleted?.(clientMsgNo);
   }
 }
 

@@ -1,0 +1,83 @@
+import { makeAutoObservable, observable, runInAction } from 'mobx';
+import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { type ChannelKey, ChannelType } from '@/im/client/store/records';
+import type { ImController } from '@/im/service/ImController';
+import { imOf } from '@/im/service/imOf';
+import { type AccountSwitches, type SwitchName, switchesOf } from '@/settings/switches/AccountSwitches';
+import { type Page, PagedList, type pagesOf } from '@/ui_kit/lists/PagedList';
+
+interface NoticeKind {
+  /** The conversation that announces them. */
+  channelId: string;
+  /** The switch that silences them when it is off. */
+  wantedBy: SwitchName;
+}
+
+type Pages<Item> = ReturnType<typeof pagesOf<unknown, Item, number>> & {
+  key: (item: Item) => string | number;
+};
+
+/**
+ * What others did with the user, as the server lists it. The conversation only says that there is news: it counts as
+ * read as soon as the list shows, also while more comes.
+ */
+export class NoticeList<Item extends { isUnread: boolean }> implements PageController {
+  isPanelOpen = false;
+  readonly list: PagedList<Item>;
+  /** By key. To the server they are read once it has listed them; here they stay marked until the page closes. */
+  private readonly unread = observable.set<string | number>();
+  private readonly im: ImController;
+  private readonly switches: AccountSwitches;
+  private readonly channel: ChannelKey;
+
+  constructor(
+    services: Services,
+    private readonly kind: NoticeKind,
+    private readonly pages: Pages<Item>,
+  ) {
+    this.list = new PagedList({ ...pages, load: (last) => this.load(last) });
+    this.im = imOf(services);
+    this.switches = switchesOf(services);
+    this.channel = { channelId: kind.channelId, channelType: ChannelType.person };
+    makeAutoObservable<this, 'im' | 'switches' | 'kind' | 'channel' | 'pages' | 'unread'>(
+      this,
+      { list: false, im: false, switches: false, kind: false, channel: false, pages: false, unread: false },
+      { autoBind: true },
+    );
+  }
+
+  ready(): Ending[] {
+    void this.list.start();
+    return [this.im.openChats.add(this.channel, { onNewMessages: () => void this.list.refresh() })];
+  }
+
+  isUnread(item: Item): boolean {
+    return this.unread.has(this.pages.key(item));
+  }
+
+  get isMuted(): boolean {
+    return !this.switches.isOn(this.kind.wantedBy);
+  }
+
+  mute(isMuted: boolean): void {
+    this.switches.turn(this.kind.wantedBy, !isMuted);
+  }
+
+  togglePanel(): void {
+    this.isPanelOpen = !this.isPanelOpen;
+  }
+
+  private async load(last?: number): Promise<Page<Item, number> | undefined> {
+    if (last === undefined) void this.markRead();
+    const page = await this.pages.load(last);
+    runInAction(() => {
+      for (const item of page?.items ?? []) if (item.isUnread) this.unread.add(this.pages.key(item));
+    });
+    return page;
+  }
+
+  private async markRead(): Promise<void> {
+    if (await this.im.untilStoreOpen()) await this.im.markRead(this.channel);
+  }
+}

@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactElement, useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import { type TextKey, t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { DropPanel, DropPanelRow } from '@/ui_kit/panels/DropPanel';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import type { NoticeList } from './NoticeList';
+import { NoticeSkeleton } from './NoticeSkeleton';
+
+interface NoticePageProps<Item extends { isUnread: boolean }> {
+  notices: NoticeList<Item>;
+  title: TextKey;
+  children: (item: Item) => ReactElement;
+  testId: string;
+}
+
+/** A list of what others did, and the switch that silences it. */
+export const NoticePage = observer(function NoticePage<Item extends { isUnread: boolean }>(
+  props: NoticePageProps<Item>,
+) {
+  const { notices, title, children, testId } = props;
+  const { list, isPanelOpen, togglePanel } = notices;
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <Page
+      title={t(title)}
+      line
+      scrolls={false}
+      testId={testId}
+      end={
+        <Pressable label={t('settings')} aria-expanded={isPanelOpen} onClick={togglePanel}>
+          <Icon name="assets/svgs/button_pure_func_44.svg" width={44} />
+        </Pressable>
+      }
+    >
+      <RefreshListView
+        ref={scroller}
+        list={list}
+        skeleton={<NoticeSkeleton />}
+        placeholder={<EmptyPlaceholder />}
+      >
+        <Virtualizer data={list.items} scrollRef={scroller}>
+          {children}
+        </Virtualizer>
+      </RefreshListView>
+      <DropPanel isOpen={isPanelOpen} onClose={togglePanel} height={55} testId="settings">
+        <DropPanelRow icon="convo_bell_40" text={t('muteNotifications')}>
+          <AppSwitch label={t('muteNotifications')} value={notices.isMuted} onChange={notices.mute} />
+        </DropPanelRow>
+      </DropPanel>
+    </Page>
+  );
+}) as <Item extends { isUnread: boolean }>(props: NoticePageProps<Item>) => ReactElement;

@@ -1,0 +1,59 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { usePeople } from '@/people/People';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { UserNameText } from '@/ui_kit/users/UserNameText';
+import styles from './NoticeRow.module.css';
+
+interface NoticeRowProps {
+  userId: number;
+  time: string;
+  isUnread: boolean;
+  /** The face leads to its user all the same. */
+  onClick: () => void;
+  /** What he did, and what can be done about it. */
+  children?: ReactNode;
+  end?: ReactNode;
+  testId: string;
+}
+
+/** Who did something, when, and what. */
+export const NoticeRow = observer(function NoticeRow(props: NoticeRowProps) {
+  const { userId, time, isUnread, onClick, children, end, testId } = props;
+  const { avatar, alias, nickname, isVerified, vipLevel } = usePeople().of(userId);
+  const name = alias || nickname;
+  return (
+    <div className={styles.row} data-unread={isUnread} data-testid={testId}>
+      <Pressable className={styles.whole} press="row" label={name} onClick={onClick} />
+      <UserAvatar avatar={avatar} userId={userId} size={35} seal={isVerified ? 12 : undefined} clickable />
+      <div className={styles.words}>
+        <UserNameText
+          className={styles.name}
+          name={name}
+          userId={userId}
+          vipLevel={vipLevel}
+          badgeHeight={14}
+        />
+        <time className={styles.time}>{time}</time>
+        {children}
+      </div>
+      {end}
+    </div>
+  );
+});
+
+interface NoticeButtonProps {
+  children: string;
+  /** What the row is about stands out, and turns grey once it is done. */
+  kind?: 'main' | 'done';
+  /** For a label that changes. */
+  isWide?: boolean;
+  onClick: () => void;
+}
+
+export const NoticeButton = ({ children, kind, isWide = false, onClick }: NoticeButtonProps) => (
+  <Pressable className={styles.button} data-kind={kind} data-wide={isWide} onClick={onClick}>
+    {children}
+  </Pressable>
+);

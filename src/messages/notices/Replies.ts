@@ -1,0 +1,66 @@
+import { makeAutoObservable, observable } from 'mobx';
+import { FeedComment, FeedPost } from '@/api/client/feed';
+import { SnsReply } from '@/api/client/sns';
+import type { SdReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import type { PostStore } from '@/feed/store/PostStore';
+import { openPostPage } from '@/feed/store/postHelpers';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { peopleOf } from '@/people/People';
+import { pagesOf } from '@/ui_kit/lists/PagedList';
+import { NoticeList } from './NoticeList';
+
+/** What others wrote under the user's posts and comments, or with his name in it. Each can be liked and answered. */
+export class Replies implements PageController {
+  readonly notices: NoticeList<SdReply>;
+  /** What the user has liked here, by `subjectOf`. */
+  private readonly liked = observable.set<string>();
+  private readonly posts: PostStore;
+
+  constructor(services: Services) {
+    const people = peopleOf(services);
+    const pages = pagesOf(
+      (last = 0) => people.learnAll(SnsReply.getReplyList(last), ({ list }) => list),
+      ({ list, last }) => ({ items: list, next: last || undefined }),
+    );
+    const kind = { channelId: systemAccounts.forwards, wantedBy: 'pushReply' } as const;
+    this.notices = new NoticeList(services, kind, { ...pages, key: replyKey });
+    this.posts = postStoreOf(services);
+    makeAutoObservable<this, 'liked' | 'posts'>(this, {
+      notices: false,
+      liked: false,
+      posts: false,
+    });
+  }
+
+  ready() {
+    return this.notices.ready();
+  }
+
+  isLiked(reply: SdReply): boolean {
+    const post = reply.commentId ? undefined : this.posts.post(reply.postId);
+    return this.liked.has(subjectOf(reply)) || (post?.like ?? reply.isLiking);
+  }
+
+  /** Shows at once, and goes back when the server refuses. */
+  async like(reply: SdReply): Promise<void> {
+    if (this.isLiked(reply)) return;
+    const { postId, commentId } = reply;
+    const subject = subjectOf(reply);
+    this.liked.add(subject);
+    const isLiked = await (commentId ? FeedComment.likeComment(commentId) : FeedPost.likePost(postId));
+    if (!isLiked) this.liked.delete(subject);
+    else if (!commentId) this.posts.syncPostLike(postId, true);
+  }
+
+  async answer({ postId, postType, commentId }: SdReply): Promise<void> {
+    await openPostPage(postId, postType, commentId);
+  }
+}
+
+/** A notice may be about a comment, or about a post itself. */
+const subjectOf = ({ postId, commentId }: SdReply) => (commentId ? `comment ${commentId}` : `post ${postId}`);
+
+export const replyKey = ({ userId, postId, commentId }: SdReply) => `${userId} ${postId} ${commentId}`;

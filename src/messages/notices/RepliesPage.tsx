@@ -1,0 +1,47 @@
+import { observer } from 'mobx-react-lite';
+import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { SdReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { openPostPage } from '@/feed/store/postHelpers';
+import { MentionRichText } from '@/ui_kit/richtext/RichText';
+import { NoticePage } from './NoticePage';
+import { NoticeButton, NoticeRow } from './NoticeRow';
+import rowStyles from './NoticeRow.module.css';
+import { PostBox } from './PostBox';
+import { Replies, replyKey } from './Replies';
+import styles from './RepliesPage.module.css';
+
+export default observer(function RepliesPage() {
+  const replies = usePageController((services) => new Replies(services));
+  return (
+    <NoticePage notices={replies.notices} title="repliesAndMentions" testId="message_reply">
+      {(reply) => <ReplyRow key={replyKey(reply)} replies={replies} reply={reply} />}
+    </NoticePage>
+  );
+});
+
+const ReplyRow = observer(function ReplyRow({ replies, reply }: { replies: Replies; reply: SdReply }) {
+  const { postId, commentId, postType, content, image, mentions } = reply;
+  const isLiked = replies.isLiked(reply);
+  const openPost = () => void openPostPage(postId, postType, commentId);
+  return (
+    <NoticeRow
+      {...reply}
+      isUnread={replies.notices.isUnread(reply)}
+      onClick={openPost}
+      testId={`reply_${postId}_${commentId}`}
+      end={<PostBox image={image} isVideo={postType === PostType.VIDEO} text={content} />}
+    >
+      <p className={rowStyles.about}>
+        <MentionRichText text={content} mentions={mentions} />
+      </p>
+      <div className={styles.buttons}>
+        <NoticeButton kind={isLiked ? 'done' : 'main'} onClick={() => void replies.like(reply)}>
+          {t(isLiked ? 'liked' : 'like')}
+        </NoticeButton>
+        <NoticeButton onClick={() => void replies.answer(reply)}>{t('reply')}</NoticeButton>
+      </div>
+    </NoticeRow>
+  );
+});

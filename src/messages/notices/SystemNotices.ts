@@ -1,0 +1,38 @@
+import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
+import type { ImController } from '@/im/service/ImController';
+import { imOf } from '@/im/service/imOf';
+import { PagedList } from '@/ui_kit/lists/PagedList';
+
+/** What the house has written to the user in one of its channels, newest first. */
+export class SystemNotices implements PageController {
+  readonly list: PagedList<MessageRecord>;
+  private readonly im: ImController;
+  private readonly channel: ChannelKey;
+
+  constructor(services: Services, channelId: string) {
+    this.im = imOf(services);
+    this.channel = { channelId, channelType: ChannelType.person };
+    this.list = new PagedList({ load: (from) => this.load(from), key: ({ clientMsgNo }) => clientMsgNo });
+  }
+
+  ready(): Ending[] {
+    const refresh = () => void this.refresh();
+    refresh();
+    return [this.im.openChats.add(this.channel, { onNewMessages: refresh, onMessageRefreshed: refresh })];
+  }
+
+  private async refresh(): Promise<void> {
+    await this.list.refresh();
+    await this.im.markRead(this.channel);
+  }
+
+  private async load(orderSeq = 0) {
+    if (!(await this.im.untilStoreOpen())) return undefined;
+    const { messages, hasMore } = await this.im.messages.syncChannelMessages(this.channel, { orderSeq });
+    // There are more, and neither the phone nor the server had them to give.
+    if (hasMore && messages.length === 0) return undefined;
+    return { items: messages.toReversed(), next: hasMore ? messages[0]!.orderSeq : undefined };
+  }
+}

@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import { usePageController } from '@/app/navigation/useLayer';
+import { type TextKey, t } from '@/app/texts/texts';
+import { formatChatTime } from '@/app/timeLabels';
+import type { MessageRecord } from '@/im/client/store/records';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import type { ImageContent, MessageContent } from '@/im/contents';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { OperationCard } from '@/ui_kit/cards/OperationCard';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { chatPhotoSize } from '@/ui_kit/images/chatPhotoSize';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { LinkifiedText } from '@/ui_kit/richtext/RichText';
+import { openViewer } from '@/ui_kit/viewer/openViewer';
+import { SystemNotices } from './SystemNotices';
+import styles from './SystemNoticesPage.module.css';
+
+export const HouseNoticesPage = () => (
+  <SystemNoticesPage channelId={systemAccounts.house} title="channelQuon" testId="message_admin" />
+);
+export const ReviewNoticesPage = () => (
+  <SystemNoticesPage channelId={systemAccounts.reviews} title="channelReviews" testId="message_notify" />
+);
+export const SparkleNoticesPage = () => (
+  <SystemNoticesPage channelId={systemAccounts.sparkles} title="sparkles" testId="message_call" />
+);
+
+interface SystemNoticesPageProps {
+  channelId: string;
+  title: TextKey;
+  testId: string;
+}
+
+const SystemNoticesPage = observer(function SystemNoticesPage(props: SystemNoticesPageProps) {
+  const { channelId, title, testId } = props;
+  const { list } = usePageController((services) => new SystemNotices(services, channelId));
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <Page title={t(title)} ground scrolls={false} testId={testId}>
+      <RefreshListView
+        ref={scroller}
+        list={list}
+        refreshes={false}
+        skeleton={<PostListSkeleton kind="place" count={8} />}
+        placeholder={<EmptyPlaceholder />}
+      >
+        <Virtualizer data={list.items} scrollRef={scroller}>
+          {(notice) => <Notice key={notice.clientMsgNo} notice={notice} />}
+        </Virtualizer>
+      </RefreshListView>
+    </Page>
+  );
+});
+
+const Notice = observer(function Notice({ notice }: { notice: MessageRecord }) {
+  return (
+    <article className={styles.notice}>
+      <time className={styles.time}>{formatChatTime(notice.timestamp * 1000)}</time>
+      <div className={styles.card}>
+        <Content content={notice.body} />
+      </div>
+    </article>
+  );
+});
+
+function Content({ content }: { content: MessageContent }) {
+  if (content.type === 11) return <LinkifiedText className={styles.text} text={content.text} />;
+  if (content.type === 13) return <Photo photo={content} />;
+  if (content.type === 21) return <OperationCard {...content} />;
+  return <p className={`${styles.text} ${styles.unknown}`}>{`【${t('upgradeToView')}】`}</p>;
+}
+
+function Photo({ photo }: { photo: ImageContent }) {
+  const place = useRef<HTMLSpanElement>(null);
+  const { url } = photo;
+  const open = () => openViewer({ items: [{ url }], placeOf: () => place.current, tapCloses: true });
+  return (
+    <Pressable className={styles.photo} label={t('image')} onClick={() => void open()}>
+      <span ref={place}>
+        <AppImage source="network" path={url} fit="cover" {...chatPhotoSize(photo)} />
+      </span>
+    </Pressable>
+  );
+}

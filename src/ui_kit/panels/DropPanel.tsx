@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { useBackHandler } from '@/app/navigation/useLayer';
+import { Pressable } from '../buttons/Pressable';
+import { AppImage } from '../images/AppImage';
+import { w } from '../layout/units';
+import styles from './DropPanel.module.css';
+
+interface DropPanelProps {
+  isOpen: boolean;
+  onClose: () => void;
+  height: number;
+  children: ReactNode;
+  testId: string;
+}
+
+/** A few settings of a page: they drop down from its title bar over the content, which waits behind a veil. */
+export const DropPanel = observer(function DropPanel(props: DropPanelProps) {
+  const { isOpen, onClose, height, children, testId } = props;
+  useBackHandler(isOpen ? onClose : undefined);
+  return (
+    <div className={styles.over} data-open={isOpen} inert={!isOpen}>
+      <div className={styles.veil} onClick={onClose} aria-hidden data-testid="panel_veil" />
+      <section className={styles.panel} style={{ height: w(height) }} data-testid={testId}>
+        {children}
+      </section>
+    </div>
+  );
+});
+
+interface DropPanelRowProps {
+  icon: string;
+  text: string;
+  /** Behind the text. */
+  mark?: ReactNode;
+  /** At the end: a switch, an arrow. */
+  children: ReactNode;
+  onClick?: () => void;
+}
+
+export function DropPanelRow({ icon, text, mark, children, onClick }: DropPanelRowProps) {
+  const content = (
+    <>
+      <AppImage source="asset" path={`assets/images/${icon}.svg`} width={40} />
+      <span className={styles.text}>
+        {text}
+        {mark}
+      </span>
+      {children}
+    </>
+  );
+  if (!onClick) return <div className={styles.row}>{content}</div>;
+  return (
+    <Pressable className={styles.row} press="row" onClick={onClick}>
+      {content}
+    </Pressable>
+  );
+}
