@@ -5,10 +5,10 @@ import type { SdReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { PostStore } from '@/feed/store/PostStore';
-import { openPostPage } from '@/feed/store/postHelpers';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { peopleOf } from '@/people/People';
+import { openFastReply } from '@/post/reply/openFastReply';
 import { pagesOf } from '@/ui_kit/lists/PagedList';
 import { NoticeList } from './NoticeList';
 
@@ -19,7 +19,7 @@ export class Replies implements PageController {
   private readonly liked = observable.set<string>();
   private readonly posts: PostStore;
 
-  constructor(services: Services) {
+  constructor(private readonly services: Services) {
     const people = peopleOf(services);
     const pages = pagesOf(
       (last = 0) => people.learnAll(SnsReply.getReplyList(last), ({ list }) => list),
@@ -28,8 +28,9 @@ export class Replies implements PageController {
     const kind = { channelId: systemAccounts.forwards, wantedBy: 'pushReply' } as const;
     this.notices = new NoticeList(services, kind, { ...pages, key: replyKey });
     this.posts = postStoreOf(services);
-    makeAutoObservable<this, 'liked' | 'posts'>(this, {
+    makeAutoObservable<this, 'services' | 'liked' | 'posts'>(this, {
       notices: false,
+      services: false,
       liked: false,
       posts: false,
     });
@@ -55,8 +56,8 @@ export class Replies implements PageController {
     else if (!commentId) this.posts.syncPostLike(postId, true);
   }
 
-  async answer({ postId, postType, commentId }: SdReply): Promise<void> {
-    await openPostPage(postId, postType, commentId);
+  answer({ postId, commentId }: SdReply): Promise<boolean> {
+    return openFastReply(this.services, postId, commentId);
   }
 }
 
