@@ -2,17 +2,16 @@ import { ImMessage } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import type { MessageRecord } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
-import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 import type { ImController } from './ImController';
 
 /** Pictures that are seen once, and then are nowhere any more. */
 export class Snaps {
   constructor(
-    private readonly services: Pick<Services, 'device' | 'reportError'>,
+    { reportError }: Pick<Services, 'reportError'>,
     private readonly im: ImController,
   ) {
     im.events.messageRefreshed.add('snaps', (message) => {
-      this.forget(message).catch(services.reportError);
+      this.forget(message).catch(reportError);
     });
   }
 
@@ -35,8 +34,6 @@ export class Snaps {
   /** Here, too, nothing stays by which it could be opened. */
   private async forget({ body, extra, clientMsgNo }: MessageRecord): Promise<void> {
     if (body.type !== FlameContent.type || extra.revoker === '' || (!body.url && !body.localPath)) return;
-    const key = imageCacheKeyFromUrl(body.url);
-    if (key) await this.services.device.mediaCache.remove(key);
     await this.im.messages.updateContent(clientMsgNo, { ...body, url: '', localPath: '' }, true);
   }
 }
