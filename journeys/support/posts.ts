@@ -1,4 +1,5 @@
 import { createClient } from '@connectrpc/connect';
+import { inject } from 'vitest';
 import {
   Comment,
   Post,
@@ -6,7 +7,9 @@ import {
   type PostReplyPerm,
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { demoAccounts } from '../../backend/demoAccounts';
 import { control, gateway, newUser } from './backEnd';
+import { login } from './signIn';
 
 /** Somebody's new post, approved, with its author's way to the back end. */
 export async function newPost(content: string, nickname?: string) {
@@ -22,6 +25,17 @@ export async function newPost(content: string, nickname?: string) {
     limitComments: (replyPerm: PostReplyPerm) => posts.modifyReplyPerm({ postId, replyPerm }, options),
     comments: async () =>
       (await createClient(Comment, gateway()).getCommentList({ postId, size: 20 }, options)).list,
+  };
+}
+
+/** What an account has published, the latest first. */
+export async function ownPosts(account: (typeof demoAccounts)[number]) {
+  const { token } = await login(inject('gatewayAddress'), account);
+  const headers = { Authorization: `Bearer ${token}` };
+  const { list } = await createClient(Post, gateway()).getListBySelf({ last: 0, size: 20 }, { headers });
+  return {
+    withText: (content: string) => list.find((post) => post.content === content)!,
+    approve: (id: number) => control('review', { kind: 'post', id }),
   };
 }
 

@@ -33,7 +33,7 @@ export async function signInAt(page: Page, gateway: string, account: typeof ownA
 }
 
 /** Logs in at the back end, as a phone does that sends a password. */
-async function login(gateway: string, { phone, password }: typeof ownAccount) {
+export async function login(gateway: string, { phone, password }: typeof ownAccount) {
   const client = createClient(Login, createGrpcTransport({ baseUrl: gateway }));
   const { value: key } = await client.getPublicKey({});
   return client.loginByPwd({ phone, areaCode: '86', password: await encryptRsa(key, password) });

@@ -1,0 +1,111 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { demoAccounts } from '../backend/demoAccounts';
+import { drag } from './support/drag';
+import { ownPosts } from './support/posts';
+import { signedInPhone } from './support/signIn';
+
+const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
+
+/** Opens the page of a new post from the Posts tab. */
+async function openPublish(page: Page) {
+  await page.getByTestId('tab_post').tap();
+  await page.getByRole('button', { name: '发布' }).tap();
+  const publish = page.getByTestId('publish');
+  await publish.waitFor();
+  return { publish, post: publish.getByRole('button', { name: '发布' }) };
+}
+
+/** From the phone's files into its library, and chosen there. */
+async function choose(page: Page, ...files: string[]) {
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByTestId('publish').getByRole('button', { name: '相册' }).tap();
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  await (await chooser).setFiles(files);
+  const album = page.getByTestId('album');
+  await album.getByRole('button', { name: `完成 (${files.length})` }).tap();
+}
+
+it('photos in the order into which they were dragged reach another phone, and are liked there', async () => {
+  const ann = await signedInPhone({}, demoAccounts[0]);
+  const { publish, post } = await openPublish(ann.page);
+  await choose(ann.page, photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables'));
+  const photos = publish.getByTestId('publish_photos').getByRole('button', { name: '图片' });
+  await expect.poll(() => photos.count()).toBe(3);
+  const [from, to] = [await photos.nth(2).boundingBox(), await photos.nth(0).boundingBox()];
+  await drag(ann.page, [from!.x + 50, from!.y + 50], [to!.x + 50, to!.y + 50], { hold: 700, rest: 300 });
+  await publish.getByTestId('publish_text').tap();
+  const text = `桥先放前面 ${Date.now()}`;
+  await ann.page.keyboard.type(text);
+  await ann.screenshot('publish');
+  await post.tap();
+  await publish.waitFor({ state: 'detached' });
+  await ann.page.getByText('发布成功').waitFor();
+
+  const sent = await ownPosts(demoAccounts[0]!);
+  const written = sent.withText(text);
+  // Of the three, only the bridge is as wide as high.
+  expect(written.images.map(({ width, height }) => width === height)).toEqual([true, false, false]);
+  await sent.approve(written.postId);
+  const ben = await signedInPhone();
+  await ben.page.getByTestId('tab_post').tap();
+  const card = ben.page.getByTestId(`fall_post_${written.postId}`);
+  await card.locator('img').first().waitFor();
+  await card.getByRole('button', { name: '点赞' }).tap();
+  const likes = async () => (await ownPosts(demoAccounts[0]!)).withText(text).likeCount;
+  await expect.poll(likes, { timeout: 15_000 }).toBe(1);
+});
+
+it('a video is given a cover, published and played', async () => {
+  const { page, screenshot } = await signedInPhone({}, demoAccounts[1]);
+  const { publish, post } = await openPublish(page);
+  await choose(page, 'backend/seed/videos/brook.mp4');
+  const cover = page.getByTestId('video_cover');
+  const strip = cover.getByTestId('cover_strip');
+  await strip.locator('img').nth(8).waitFor();
+  await strip.tap({ position: { x: 200, y: 25 } });
+  await screenshot('video_cover');
+  await cover.getByRole('button', { name: '下一步' }).tap();
+  await publish.getByTestId('publish_video').waitFor();
+  const text = `听水声 ${Date.now()}`;
+  await publish.getByTestId('publish_text').tap();
+  await page.keyboard.type(text);
+  await post.tap();
+  await page.getByText('发布成功').waitFor();
+  const { video, postId } = (await ownPosts(demoAccounts[1]!)).withText(text);
+  expect(video).toMatchObject({ coverWidth: 720, coverHeight: 1280, videoDuration: 9 });
+  await page.evaluate((id) => {
+    location.hash = `quonapp://post/video?id=${id}`;
+  }, postId);
+  const playing = () =>
+    page
+      .locator('video')
+      .evaluateAll((videos) => videos.some((video) => (video as HTMLVideoElement).currentTime > 0));
+  await expect.poll(playing, { timeout: 20_000 }).toBe(true);
+});
+
+it('an upload that the app’s end cut off is taken up again from the draft', async () => {
+  const { page, restart, errors } = await signedInPhone();
+  const { post, publish } = await openPublish(page);
+  await choose(page, photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables'));
+  const text = `第三张没传完 ${Date.now()}`;
+  await publish.getByTestId('publish_text').tap();
+  await page.keyboard.type(text);
+  let uploads = 0;
+  await page.route(/quon-audit/, (route) => {
+    if (route.request().method() !== 'PUT' || ++uploads < 3) return route.continue();
+    // The third photo never arrives.
+  });
+  await post.tap();
+  await expect.poll(() => uploads).toBe(3);
+  await page.getByTestId('publish_progress').waitFor();
+  await page.unroute(/quon-audit/);
+  await restart();
+  errors.length = 0;
+
+  const again = await openPublish(page);
+  await again.publish.getByText(text).waitFor();
+  await again.post.tap();
+  await page.getByText('发布成功').waitFor();
+  expect(uploads).toBe(3);
+});

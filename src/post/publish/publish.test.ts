@@ -1,0 +1,170 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Post, type PublishPostReq } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
+import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { nextUpload, stubUploads, uploads } from '@/media/upload/fakeUploads';
+import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { type LeaveChoice, PublishController } from './PublishController';
+import { publishProgress } from './publishProgress';
+
+// Pictures are drawn in workers, which only browsers have.
+vi.mock('@/device/pictures/pictures', () => ({
+  compressImageToSize: async (file: Blob) => file,
+  inspectImage: async (file: Blob) => ({ width: 3000, height: 4000, thumbnail: file }),
+}));
+
+/** A phone on which posts are written; each `open` is another visit to the page. */
+async function startPhone({ bans = [] as object[] } = {}) {
+  const published: PublishPostReq[] = [];
+  let refuses = false;
+  const app = await startTestApp({
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
+    backEnd: (router) => {
+      router.service(User, { getBanInfoList: () => ({ list: bans }) });
+      router.service(Oss, {});
+      router.service(Sts, {
+        getAliCredential: () => ({
+          accessKeyId: 'id',
+          accessKeySecret: 'secret',
+          securityToken: 'token',
+          expiration: '2999-01-01T00:00:00Z',
+        }),
+      });
+      router.service(Post, {
+        publish: (request) => {
+          if (refuses) throw new ConnectError('内容违规', Code.InvalidArgument);
+          published.push(request);
+          return { postId: 99 };
+        },
+        getDetail: () => ({ sourceId: 99, content: published.at(-1)?.content }),
+      });
+    },
+  });
+  const { services } = app;
+  const photo = (name: string) => services.device.gallery.add(new Blob([name], { type: 'image/jpeg' }));
+  const open = async (choice?: LeaveChoice) => {
+    const close = vi.fn();
+    const page = new PublishController(services, undefined, { close, askToKeep: async () => choice });
+    const endings = page.ready();
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    const leave = async () => {
+      await page.leave();
+      for (const end of endings) end();
+    };
+    return { page, draft: page.draft, close, leave };
+  };
+  return { services, published, photo, open, refuse: (does: boolean) => (refuses = does) };
+}
+
+const idle = () => vi.waitFor(() => expect(publishProgress.uploading).toBe(false));
+
+beforeEach(() => {
+  stubUploads();
+  void navigator.openLayer({ kind: 'page', view: () => null });
+});
+afterEach(() => {
+  for (const layer of navigator.open) navigator.close(layer);
+  vi.unstubAllGlobals();
+});
+
+it('a post whose upload was cut off is a draft again, and sends only what is missing', async () => {
+  const { services, published, photo, open } = await startPhone();
+  const first = await open();
+  first.draft.input.reset('银河 ');
+  first.draft.setMedia([await photo('a'), await photo('b')]);
+  await first.page.submit();
+  expect(first.close).toHaveBeenCalled();
+  (await nextUpload()).answer(200);
+  (await nextUpload()).answer(503);
+  expect(publishProgress.uploading).toBe(true);
+  (await nextUpload()).answer(503);
+  await idle();
+  expect(overlay.toast?.text).toContain('草稿');
+
+  const again = await open();
+  expect([again.draft.input.text, again.draft.media.length]).toEqual(['银河 ', 2]);
+  await again.page.submit();
+  (await nextUpload()).answer(200);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  const { content, images, lat, freeDownload } = published[0]!;
+  expect([content, lat, freeDownload]).toEqual(['银河', 31.2, true]);
+  expect(images).toMatchObject([
+    { url: expect.stringMatching(/^quon-audit-test\/pi\//), width: 3000, height: 4000 },
+    { url: expect.stringMatching(/^quon-audit-test\/pi\//) },
+  ]);
+  expect(images[0]!.url).not.toBe(images[1]!.url);
+  await vi.waitFor(() => expect(postStoreOf(services).published[0]).toEqual({ postId: 99, clubId: 0 }));
+  expect((await open()).draft.isEmpty).toBe(true);
+  expect(uploads).toEqual([]);
+});
+
+it('what the server refuses stays, too, and photos keep the order into which they were moved', async () => {
+  const { published, photo, open, refuse } = await startPhone();
+  const { page, draft } = await open();
+  const photos = [await photo('a'), await photo('b'), await photo('c')];
+  draft.setMedia(photos);
+  draft.movePhoto(2, 0);
+  refuse(true);
+  await page.submit();
+  for (const _ of photos) (await nextUpload()).answer(200);
+  await idle();
+  expect(overlay.toast?.text).toContain('内容违规');
+  refuse(false);
+  const again = await open();
+  expect(again.draft.media.map(({ path }) => path)).toEqual([2, 0, 1].map((index) => photos[index]!.path));
+  await again.page.submit();
+  await vi.waitFor(() => expect(published[0]?.images).toHaveLength(3));
+  await idle();
+});
+
+it('a post that is left unsent is kept or thrown away as the user says', async () => {
+  const { photo, open } = await startPhone();
+  const first = await open();
+  first.draft.input.reset('和 @南风 一起', { 南风: 3 });
+  first.draft.setMedia([await photo('a')]);
+  first.draft.change({ hiddenInMap: true, freeDownload: false });
+  await first.leave();
+  expect(first.close).not.toHaveBeenCalled();
+
+  const second = await open('save');
+  second.draft.input.reset('和 @南风 一起', { 南风: 3 });
+  second.draft.change({ hiddenInMap: true, freeDownload: false });
+  await second.leave();
+  const third = await open('discard');
+  expect(third.draft.kept).toMatchObject({
+    text: '和 @南风 一起',
+    mentions: { 南风: 3 },
+    hiddenInMap: true,
+    freeDownload: false,
+  });
+  // Emptied by mistake, it comes back.
+  third.draft.input.reset();
+  await third.leave();
+  const fourth = await open('discard');
+  expect(fourth.draft.input.text).toBe('和 @南风 一起');
+  await fourth.leave();
+  expect((await open()).draft.isEmpty).toBe(true);
+});
+
+it('nothing is sent that is empty or holds a blocked word, and nobody who is banned writes', async () => {
+  const { open } = await startPhone();
+  const { page, draft, close } = await open();
+  draft.input.reset('   ');
+  await page.submit();
+  draft.input.reset('加我微信');
+  void page.submit();
+  await vi.waitFor(() => expect(navigator.open).toHaveLength(2));
+  expect(close).not.toHaveBeenCalled();
+  navigator.close(navigator.top!);
+
+  const banned = await startPhone({ bans: [{ banType: UserBanType.BAN_POST, isBan: true, reason: '广告' }] });
+  const visit = await banned.open();
+  await vi.waitFor(() => expect(navigator.open).toHaveLength(2));
+  navigator.close(navigator.top!);
+  await vi.waitFor(() => expect(visit.close).toHaveBeenCalled());
+});
