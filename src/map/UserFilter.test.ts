@@ -35,5 +35,11 @@ test('only members look beyond those who are here now', () => {
   expect(searchCriteria(makeFilter(), member)).toEqual({ isActive: undefined });
   const filter = { ...makeFilter(), isOpen: true, roles: [3, 99], constellation: ['leo'] };
   expect(searchCriteria(filter, guest)).toMatchObject({ isActive: true, role: [3], zodiac: ['leo'] });
-  expect(searchCriteria(filter, member)).toMatchObject({ isActive: false, ageMin: 18, weightMax: 200 });
+  expect(searchCriteria(filter, member)).toMatchObject({ isActive: false });
+});
+
+test('a range without limit is none; with one limit it has both ends', () => {
+  const criteria = searchCriteria({ ...makeFilter(), isOpen: true, heightMin: 170 }, member);
+  expect(criteria).toMatchObject({ heightMin: 170, heightMax: 240 });
+  expect(criteria).not.toHaveProperty('weightMin');
 });

@@ -32,7 +32,7 @@ export interface UserFilter {
   mbti?: number[];
 }
 
-/** How far each range goes: there it asks for nothing. */
+/** How far each range goes. */
 export const filterRanges = { age: [18, 99], height: [120, 240], weight: [40, 200] } as const;
 
 export const makeFilter = (): UserFilter => ({
@@ -105,13 +105,14 @@ export function searchCriteria(filter: UserFilter, { vipLevel, shadowCount }: Ge
   const { isOpen, isOnline, isFace, isVerified, isVip, constellation, languages } = filter;
   const isActive = isMember ? (isOpen ? isOnline : undefined) : true;
   if (!isOpen) return { isActive };
-  const { ageMin, ageMax, heightMin, heightMax, weightMin, weightMax } = filter;
   return {
     isActive,
     isFace,
     isVerified,
     isVip,
-    ...{ ageMin, ageMax, heightMin, heightMax, weightMin, weightMax },
+    ...boundsOf(filter, 'age'),
+    ...boundsOf(filter, 'height'),
+    ...boundsOf(filter, 'weight'),
     role: known(UserRole, filter.roles),
     relationship: known(SearchRelationship, filter.relationship),
     friendshipPurpose: known(FriendshipPurpose, filter.lookFor),
@@ -119,6 +120,14 @@ export function searchCriteria(filter: UserFilter, { vipLevel, shadowCount }: Ge
     zodiac: constellation && [...constellation],
     language: languages && [...languages],
   };
+}
+
+/** A range without limit also finds those who haven't said how tall they are. */
+function boundsOf(filter: UserFilter, name: keyof typeof filterRanges) {
+  const [least, most] = filterRanges[name];
+  const low = filter[`${name}Min`] ?? least;
+  const high = filter[`${name}Max`] ?? most;
+  return low === least && high === most ? {} : { [`${name}Min`]: low, [`${name}Max`]: high };
 }
 
 /** An older or newer app may have kept numbers that this one doesn't know. */

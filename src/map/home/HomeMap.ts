@@ -106,10 +106,10 @@ export class HomeMap {
     this.endLoad(load);
   }
 
-  /** Another filter finds other people. */
+  /** Another filter finds other people; those of the last one don't come back at the next start either. */
   async showFiltered(): Promise<void> {
     this.markers.forgetPeople();
-    await this.refresh();
+    await this.refresh({ isKept: true });
   }
 
   onHold(isHeld: boolean): void {
