@@ -1,5 +1,6 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
+import { texts } from '@/app/texts/texts';
 import {
   domesticCityCodes,
   groupCityCodesByInitial,
@@ -7,6 +8,7 @@ import {
   regionIndexLetter,
 } from './cityCodes';
 import { loadWorldRegions } from './loadWorldRegions';
+import { regionName } from './regionName';
 
 describe('the regions of the world', () => {
   it('hold every country, province and city, each below its own kind', async () => {
@@ -64,4 +66,13 @@ describe('the regions that the City tab offers', () => {
     expect(['', 'a', 'é', '1', '〇'].map(regionIndexLetter)).toEqual(['#', 'A', 'É', '1', '〇']);
     expect(['日本', '卢森堡', '马耳他', '瑞典', '塞舌尔'].map(regionIndexLetter).join('')).toBe('RLMRS');
   });
+});
+
+it('regions are called as the reader calls them, once the names are there', async () => {
+  expect(regionName('杭州')).toBe('杭州');
+  await texts.use('en');
+  regionName('杭州');
+  await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'));
+  expect(regionName('爱尔巴桑')).toBe('爱尔巴桑');
+  await texts.use('zh');
 });

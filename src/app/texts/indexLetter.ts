@@ -8,7 +8,7 @@ export function indexLetter(name: string): string {
   const [first = '#'] = name;
   // Its more common reading is another one.
   if (first === '重') return 'C';
-  if (first < '\u4e00' || first > '\u9fa5') return first.toUpperCase();
+  if (first < '\u4e00' || first > '\u9fa5') return first.normalize('NFD')[0]!.toUpperCase();
   return LETTERS[INITIALS.findLastIndex((initial) => bySound.compare(initial, first) <= 0)] ?? 'A';
 }
 

@@ -10,6 +10,7 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import { type TextKey, t } from '@/app/texts/texts';
 import { openScreen } from '@/media/openScreen';
+import { regionName } from '@/regions/regionName';
 import { languageNames } from '@/ui_kit/languages/languages';
 import {
   bloodTypeLabel,
@@ -164,7 +165,7 @@ export const personalFields: Field[] = [
   },
   {
     label: 'residence',
-    value: ({ district }) => district,
+    value: ({ district }) => regionName(district),
     edit: async () => {
       const area = await chooseRegion(t('residence'));
       return area && { district: area.name, districtCode: area.code };
@@ -172,7 +173,7 @@ export const personalFields: Field[] = [
   },
   {
     label: 'hometown',
-    value: ({ hometown }) => hometown,
+    value: ({ hometown }) => regionName(hometown),
     edit: async () => {
       const area = await chooseRegion(t('hometown'));
       return area && { hometown: area.name, hometownCode: area.code };

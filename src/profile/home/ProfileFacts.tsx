@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
+import { regionName } from '@/regions/regionName';
 import { languageNames } from '@/ui_kit/languages/languages';
 import {
   bloodTypeLabel,
@@ -26,8 +27,8 @@ export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homep
       <dl className={styles.facts}>
         <Fact name={t('role')} value={personalitySummary(homepage)} />
         <Fact name={t('job')} value={industryLabel(industry).replace(/ ?\/ ?/g, ' / ')} />
-        <Fact name={t('livesIn')} value={district} />
-        <Fact name={t('hometown')} value={hometown} />
+        <Fact name={t('livesIn')} value={regionName(district)} />
+        <Fact name={t('hometown')} value={regionName(hometown)} />
         <Fact name={t('bloodType')} value={bloodTypeLabel(bloodType)} />
         <Fact name={t('languagesSpoken')} value={joined(languageNames(language))} />
         <Fact name={t('joined')} value={joinedSinceLabel(registerDate)} />

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
+import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -62,7 +63,7 @@ const Whereabouts = observer(function Whereabouts({ home }: HeadProps) {
     <p className={styles.whereabouts}>
       {distance && <span>{distance}</span>}
       {!person.hiddenOnline && person.onlineTime && <span>{person.onlineTime}</span>}
-      {homepage?.ipRegion && <small>IP {homepage.ipRegion}</small>}
+      {homepage?.ipRegion && <small>IP {regionName(homepage.ipRegion)}</small>}
     </p>
   );
 });

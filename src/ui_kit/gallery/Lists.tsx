@@ -16,6 +16,7 @@ export function Lists() {
       </Section>
       <Section title="Skeleton of a feed">
         <PostListSkeleton kind="post" count={2} />
+        <PostListSkeleton kind="ownPost" count={2} />
       </Section>
       <Section title="Skeletons of users, places, comments">
         <PostListSkeleton className={styles.inset} kind="user" count={2} />

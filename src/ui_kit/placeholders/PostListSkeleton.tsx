@@ -4,7 +4,7 @@ import { SkeletonBox } from './SkeletonBox';
 
 interface PostListSkeletonProps {
   /** The rows that will take its place. */
-  kind: 'post' | 'user' | 'place' | 'comment';
+  kind: 'post' | 'ownPost' | 'user' | 'place' | 'comment';
   count: number;
   className?: string;
 }
@@ -22,7 +22,7 @@ export function PostListSkeleton({ kind, count, className = '' }: PostListSkelet
   );
 }
 
-const rows = { post: PostRow, user: UserRow, place: PlaceRow, comment: CommentRow };
+const rows = { post: PostRow, ownPost: OwnPostRow, user: UserRow, place: PlaceRow, comment: CommentRow };
 
 function PostRow() {
   return (
@@ -46,6 +46,31 @@ function PostRow() {
       </div>
       <hr className={styles.rule} />
     </>
+  );
+}
+
+/** With its day in place of a face. */
+function OwnPostRow() {
+  return (
+    <div className={styles.own}>
+      <div>
+        <SkeletonBox width={30} height={21} radius={4} />
+        <SkeletonBox width={27} height={14} radius={4} />
+      </div>
+      <div>
+        <SkeletonBox width={120} height={13} radius={4} />
+        <SkeletonBox width={43} height={13} radius={4} />
+        <SkeletonBox width={180} height={13} radius={4} />
+        <div className={styles.counts}>
+          {['share', 'comment', 'unlike'].map((action) => (
+            <span key={action} className={styles.action}>
+              <SkeletonBox width={18} height={18} radius={4} />
+              <SkeletonBox width={27} height={16} radius={4} />
+            </span>
+          ))}
+        </div>
+      </div>
+    </div>
   );
 }
 

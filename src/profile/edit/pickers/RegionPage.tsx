@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { groupByLetter } from '@/app/texts/indexLetter';
-import { t } from '@/app/texts/texts';
+import { t, texts } from '@/app/texts/texts';
 import { openScreen } from '@/media/openScreen';
+import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Page } from '@/ui_kit/layout/Page';
@@ -27,7 +28,7 @@ export default observer(function RegionPage({ options }: { options: RegionQuesti
   const close = useClose<Area>();
   const choose = async (area: Area) => {
     if (area.children.length === 0) return close(area);
-    const next: RegionQuestion = { title: area.name, areas: area.children };
+    const next: RegionQuestion = { title: regionName(area.name), areas: area.children };
     const chosen = await openScreen<RegionQuestion, Area>(async () => ({ default: RegionPage }), next);
     if (chosen) close(chosen);
   };
@@ -51,7 +52,7 @@ interface AreasProps {
 
 const World = observer(function World({ areas, onChoose }: AreasProps) {
   const list = useRef<HTMLDivElement>(null);
-  const groups = useMemo(() => groupByLetter(areas), [areas]);
+  const groups = groupByLetter(inOrder(areas));
   return (
     <>
       <div ref={list} className={styles.list} data-scroller>
@@ -64,7 +65,7 @@ const World = observer(function World({ areas, onChoose }: AreasProps) {
             style={{ containIntrinsicHeight: w(37 + 40 * countries.length) }}
           >
             <h2 className={styles.letter}>{letter}</h2>
-            <Rows areas={countries} onChoose={onChoose} />
+            <Rows areas={countries.map(({ area }) => area)} onChoose={onChoose} />
           </section>
         ))}
       </div>
@@ -77,12 +78,19 @@ const World = observer(function World({ areas, onChoose }: AreasProps) {
   );
 });
 
-const Rows = ({ areas, onChoose }: AreasProps) =>
-  areas.map((area) => (
+/** English names come in another order than the Chinese ones, in which the table stands. */
+function inOrder(areas: readonly Area[]): { name: string; area: Area }[] {
+  const named = areas.map((area) => ({ name: regionName(area.name), area }));
+  return texts.language === 'zh' ? named : named.sort((one, other) => (one.name < other.name ? -1 : 1));
+}
+
+const Rows = observer(function Rows({ areas, onChoose }: AreasProps) {
+  return inOrder(areas).map(({ name, area }) => (
     <Pressable key={area.code + area.name} className={styles.row} press="row" onClick={() => onChoose(area)}>
-      {area.name}
+      {name}
     </Pressable>
   ));
+});
 
 /** Each step of the way to where the user is can be chosen. */
 const Located = observer(function Located({ onChoose }: Pick<AreasProps, 'onChoose'>) {
@@ -99,7 +107,7 @@ const Located = observer(function Located({ onChoose }: Pick<AreasProps, 'onChoo
         {path.map((area) => (
           <Pressable key={area.code + area.name} className={styles.chip} onClick={() => onChoose(area)}>
             <AppImage source="asset" path="assets/images/city_location_15.svg" width={15} />
-            <span>{area.name}</span>
+            <span>{regionName(area.name)}</span>
           </Pressable>
         ))}
       </div>

@@ -1,0 +1,26 @@
+import { observable, runInAction } from 'mobx';
+import { texts } from '@/app/texts/texts';
+
+type Names = Readonly<Record<string, string>>;
+
+const names = observable.box<Names | undefined>(undefined, { deep: false });
+let _loading: Promise<void> | undefined;
+
+/** Regions go by their Chinese names everywhere: so does what people say of where they live. */
+const loadEnglish = () =>
+  import('./englishNames.json').then(
+    ({ default: table }) => runInAction(() => names.set(table)),
+    () => {
+      _loading = undefined;
+    },
+  );
+
+/**
+ * What a country, province or city is called in the app's language, as far as that is known; views that read it are
+ * drawn anew when the names have come.
+ */
+export function regionName(name: string): string {
+  if (texts.language === 'zh' || !name) return name;
+  _loading ??= loadEnglish();
+  return names.get()?.[name] ?? name;
+}
