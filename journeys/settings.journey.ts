@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { newUser } from './support/backEnd';
+import { newPhoneNumber, newUser } from './support/backEnd';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
@@ -74,7 +74,7 @@ it('gives an account another number and password, with which its owner gets in a
   await page.getByRole('button', { name: '更多' }).click();
   await on(page, 'slider', '账号安全').click();
   await row(page, '更换手机号').click();
-  const number = `139${account.phone.slice(3)}`;
+  const number = newPhoneNumber();
   await page.getByPlaceholder('请输入手机号').fill(number);
   await row(page, '下一步').click();
   await page.getByText('当前手机号错误').waitFor();
@@ -85,7 +85,7 @@ it('gives an account another number and password, with which its owner gets in a
   await page.getByText('获取验证码').click();
   await page.getByTestId('sms_banner').click();
   await row(page, '提交').click();
-  await page.getByText(`139****${number.slice(7)}`).waitFor();
+  await page.getByText(`${number.slice(0, 3)}****${number.slice(7)}`).waitFor();
 
   await row(page, '修改密码').click();
   await page.getByPlaceholder('当前密码').fill('not-mine');
