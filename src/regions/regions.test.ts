@@ -63,7 +63,7 @@ describe('the regions that the City tab offers', () => {
       'Y 云南',
       'Z 浙江',
     ]);
-    expect(['', 'a', 'é', '1', '〇'].map(regionIndexLetter)).toEqual(['#', 'A', 'É', '1', '〇']);
+    expect(['', 'a', 'é', '1', '〇'].map(regionIndexLetter)).toEqual(['#', 'A', 'E', '1', '〇']);
     expect(['日本', '卢森堡', '马耳他', '瑞典', '塞舌尔'].map(regionIndexLetter).join('')).toBe('RLMRS');
   });
 });
