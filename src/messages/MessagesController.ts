@@ -14,9 +14,10 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showFaceVerifyPopup } from '@/ui_kit/dialogs/showFaceVerifyPopup';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { type ConversationList, conversationsOf } from './conversations/ConversationList';
+import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
-/** In design units: what lies above the first row, and each row. */
-export const HEAD_HEIGHT = 50;
+/** In design units: what lies above the first row (the search and the Sparkles), and each row. */
+export const HEAD_HEIGHT = 172;
 export const ROW_HEIGHT = 68;
 
 /** The list on the screen, in design units. */
@@ -74,6 +75,7 @@ export class MessagesController {
 
   /** The user pulls the list down. */
   async refresh(): Promise<void> {
+    void sparkleCallersOf(this.services).load();
     await this.im.tryAgain();
     await this.list.reload();
   }

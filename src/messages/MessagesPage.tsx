@@ -15,6 +15,7 @@ import { type MessagesController, useMessages } from './MessagesController';
 import styles from './MessagesPage.module.css';
 import { SettingsPanel } from './SettingsPanel';
 import { scrollerOf } from './scrollerOf';
+import { SparkleHeader } from './sparkle/SparkleHeader';
 
 export default observer(function MessagesPage() {
   const messages = useMessages();
@@ -40,6 +41,7 @@ export default observer(function MessagesPage() {
             {t('search')}
           </Pressable>
         </div>
+        <SparkleHeader />
         <Conversations messages={messages} scroller={scroller} />
       </RefreshListView>
       <SettingsPanel messages={messages} />

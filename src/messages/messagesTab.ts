@@ -7,6 +7,7 @@ export const messagesTab: RootTab = {
   prepare: async (services) =>
     (await import('./conversations/ConversationList')).conversationsOf(services).load(),
   badge: ({ im }) => im.totalUnread,
+  onChosen: async (services) => (await import('./sparkle/SparkleCallers')).sparkleCallersOf(services).load(),
   onDoubleTap: async (services) =>
     (await import('./MessagesController')).messagesOf(services).showNextUnread(),
   scrollToTop: async (services) =>

@@ -1,0 +1,90 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { useCallCountdown } from '@/paid/sparkle/CallCountdown';
+import { openSparkleSheet } from '@/paid/sparkle/openSparkleSheet';
+import { usePeople } from '@/people/People';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
+import { useSparkleCallers } from './SparkleCallers';
+import styles from './SparkleHeader.module.css';
+
+/** Who wants to be seen now, and the way to be among them. */
+export const SparkleHeader = observer(function SparkleHeader() {
+  const { callers, count } = useSparkleCallers();
+  const { callInfo: callStatus } = useCallCountdown();
+  const openAll = () => openNamedRoute('/convo_calling', { calledList: [...callers], callStatus });
+  return (
+    <section className={styles.header} data-testid="call">
+      <div className={styles.top}>
+        <h2 className={styles.title}>{t('sparkle')}</h2>
+        {t('othersSeeYouHere')}
+        <Pressable className={styles.all} label={t('sparkle')} onClick={() => void openAll()}>
+          {count > 0 && (
+            <span>
+              <em className={styles.count}>{count}</em> {t('peopleToChatWith').trim()}
+            </span>
+          )}
+          <Icon name="assets/images/button_right_9.svg" width={9} />
+        </Pressable>
+      </div>
+      <div className={styles.strip}>
+        <OwnSparkle />
+        <div className={styles.callers}>
+          {callers.map(({ userId, isHighlighted }) => (
+            <Caller key={userId} userId={userId} isHighlighted={isHighlighted} />
+          ))}
+        </div>
+      </div>
+    </section>
+  );
+});
+
+/** Begins one, or counts down how long it still runs. */
+const OwnSparkle = observer(function OwnSparkle() {
+  const services = useServices();
+  const { countdownText, isRunning } = useCallCountdown();
+  const { userId, avatar } = services.currentUser.profile;
+  return (
+    <Pressable
+      className={styles.own}
+      onClick={() => void openSparkleSheet(services)}
+      data-testid="start_sparkle"
+    >
+      <Ring>
+        <UserAvatar avatar={avatar} userId={userId} size={39} />
+        <span className={styles.veil} data-shown={!isRunning}>
+          <Icon name="assets/images/me_call_17.svg" width={19} color="#fff" />
+        </span>
+      </Ring>
+      <span className={styles.pill}>{countdownText || t('start')}</span>
+    </Pressable>
+  );
+});
+
+interface CallerProps {
+  userId: number;
+  isHighlighted: boolean;
+}
+
+const Caller = observer(function Caller({ userId, isHighlighted }: CallerProps) {
+  const { avatar, alias, nickname, isVerified } = usePeople().of(userId);
+  return (
+    <Pressable className={styles.caller} onClick={() => void openUserPage({ userId })}>
+      <Ring isHighlighted={isHighlighted}>
+        <UserAvatar avatar={avatar} userId={userId} size={39} seal={isVerified ? 11 : undefined} />
+      </Ring>
+      <span className={styles.name}>{alias || nickname}</span>
+    </Pressable>
+  );
+});
+
+const Ring = ({ children, isHighlighted = false }: { children: ReactNode; isHighlighted?: boolean }) => (
+  <span className={styles.ring} data-highlighted={isHighlighted}>
+    <span className={styles.face}>{children}</span>
+  </span>
+);
