@@ -3,6 +3,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import {
+  ContactContent,
   ExchangeContent,
   FlameContent,
   ImageContent,
@@ -13,6 +14,7 @@ import {
 import { captureWithCamera } from '@/media/captureWithCamera';
 import { pickImages } from '@/media/pickImages';
 import { previewImage } from '@/media/previewImage';
+import { chooseContact } from '@/messages/contacts/chooseContact';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import type { ChatFunction } from './ChatInputTarget';
 
@@ -67,6 +69,7 @@ export function chatFunctions(services: Needed, sender: Sender, isWithPerson: bo
       isNew: true,
       run: run(() => choosePhotoToSwap(services)),
     },
+    { place: 'panel', title: 'profileCard', icon: 'assets/svgs/convo_func_card.svg', run: run(chooseCard) },
   ];
 }
 
@@ -105,6 +108,13 @@ async function chooseVideo(asset: GalleryAsset): Promise<MessageContent[]> {
   return [
     VideoContent.create({ localPath: videoUrl, second, coverLocalPath: coverUrl, coverWidth, coverHeight }),
   ];
+}
+
+async function chooseCard(): Promise<MessageContent[]> {
+  const contact = await chooseContact();
+  return contact
+    ? [ContactContent.create({ name: contact.name, icon: contact.icon, text: contact.value })]
+    : [];
 }
 
 async function choosePlace(services: Needed): Promise<MessageContent[]> {

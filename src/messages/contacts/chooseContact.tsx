@@ -1,0 +1,66 @@
+import { observer } from 'mobx-react-lite';
+import type { UserContactItemWithIcon } from '@/api/schema/gen/user/v1/user_pb';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { Icon } from '@/ui_kit/images/Icon';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { ContactIcon } from '@/ui_kit/users/ContactIcon';
+import { Contacts } from './Contacts';
+import styles from './chooseContact.module.css';
+import { editContact } from './editContact';
+
+/** One of the user's contacts, to be handed on. He can add and change them on the way. */
+export const chooseContact = () => showRoundedBottomSheet<UserContactItemWithIcon>(<ContactSheet />);
+
+const ContactSheet = observer(function ContactSheet() {
+  const contacts = usePageController(() => new Contacts());
+  const { items, hasFailed, load } = contacts;
+  return (
+    <div data-testid="message_contact">
+      <div className={styles.handle}>
+        <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />
+      </div>
+      <div className={styles.list}>
+        {items?.map((contact) => (
+          <ContactRow key={contact.type} contact={contact} contacts={contacts} />
+        ))}
+        {!items && hasFailed && <FailedPlaceholder retriesOnline onRetry={load} />}
+      </div>
+    </div>
+  );
+});
+
+interface ContactRowProps {
+  contact: UserContactItemWithIcon;
+  contacts: Contacts;
+}
+
+const ContactRow = observer(function ContactRow({ contact, contacts }: ContactRowProps) {
+  const { type, name, value, icon } = contact;
+  const close = useClose<UserContactItemWithIcon>();
+  const size = { width: 46, height: 24, radius: 6, labelSize: 11 };
+  return (
+    <div className={styles.contact} data-testid={`contact_${type}`}>
+      <ContactIcon icon={icon} />
+      <p className={styles.words}>
+        {name}
+        {value && <small className={styles.value}>{value}</small>}
+      </p>
+      <AppButton
+        kind="secondary"
+        borderColor="var(--outline)"
+        onClick={() => void editContact(contact, (text) => contacts.save(contact, text))}
+        {...size}
+      >
+        {t(value ? 'edit' : 'add')}
+      </AppButton>
+      {value && (
+        <AppButton onClick={() => close(contact)} {...size}>
+          {t('send')}
+        </AppButton>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,69 @@
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import type { UserContactItemWithIcon } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { useClose } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { ContactIcon } from '@/ui_kit/users/ContactIcon';
+import styles from './editContact.module.css';
+
+const LONGEST = 20;
+
+type Save = (value: string) => Promise<boolean>;
+
+/** Asks for the user's name or number there. The box stays, with what was typed, until that is saved. */
+export async function editContact(contact: UserContactItemWithIcon, save: Save): Promise<void> {
+  const view = () => <EditBox contact={contact} save={save} />;
+  // A new one is typed right above the keyboard.
+  await navigator.openLayer({ kind: contact.value ? 'dialog' : 'sheet', view });
+}
+
+const EditBox = observer(function EditBox(props: { contact: UserContactItemWithIcon; save: Save }) {
+  const { contact, save } = props;
+  const { name, value, icon } = contact;
+  const close = useClose();
+  const [text, setText] = useState(value);
+  const [isSaving, setSaving] = useState(false);
+  const isSame = text.trim() === value;
+  const submit = async () => {
+    if (isSame) return close();
+    setSaving(true);
+    const isSaved = await save(text.trim());
+    setSaving(false);
+    if (isSaved) close();
+  };
+  return (
+    <section className={styles.box} data-new={value === ''} data-testid="edit_contact">
+      <ContactIcon icon={icon} />
+      <h2 className={styles.name}>{name}</h2>
+      <AppTextField
+        className={styles.field}
+        value={text}
+        onChange={setText}
+        hint={t('enterContactId', { x: name })}
+        maxLength={LONGEST}
+        action="done"
+        onSubmit={() => void submit()}
+        autoFocus
+      />
+      <p className={styles.kind}>{t('contactId', { x: name })}</p>
+      <span className={styles.save} data-same={isSame}>
+        <AppButton
+          width={149}
+          height={36}
+          radius={10.5}
+          labelSize={14}
+          busy={isSaving}
+          onClick={() => void submit()}
+        >
+          {t(value ? 'update' : 'add')}
+        </AppButton>
+      </span>
+      <AppButton kind="text" labelSize={13} labelColor="var(--muted)" onClick={() => close()}>
+        {t('cancel')}
+      </AppButton>
+    </section>
+  );
+});
