@@ -60,9 +60,9 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
   return { map, services, asked, ids, close };
 }
 
-function drag(map: HomeMap, latitude: number) {
+function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
   map.onHold(true);
-  map.camera.place({ centre: toWorld({ ...here, latitude }), zoom: map.camera.zoom }, 'gesture');
+  map.camera.place({ centre: toWorld({ latitude, longitude }), zoom: map.camera.zoom }, 'gesture');
   map.onHold(false);
   map.onRest();
 }
@@ -128,6 +128,18 @@ test('people stay where they are, make room by their number, and go when they ar
   answer();
   await vi.advanceTimersByTimeAsync(10);
   expect(other.ids()).toEqual([]);
+});
+
+test('the map goes on beyond the date line, and ends at the poles', async () => {
+  const { map, asked } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
+  drag(map, -17, 180.01);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(asked[0]!.lngMin).toBeCloseTo(-180.01, 1);
+  expect(map.markers.shownPeople).toHaveLength(1);
+  drag(map, 89, 540);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(asked[1]!.latMax).toBeLessThan(85.1);
+  expect(Math.abs(map.camera.position.longitude)).toBeCloseTo(180);
 });
 
 test('a position that can’t be had leaves the map where it is, and locating ends', async () => {

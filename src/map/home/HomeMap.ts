@@ -52,7 +52,7 @@ export class HomeMap {
   ) {
     this.markers = new MapMarkers(services, filter, peopleOf(services));
     const start = services.location.position ?? { latitude: Number.NaN, longitude: Number.NaN };
-    this.camera = new MapCamera(orShanghai(start), ZOOM, { least: 6, most: 17 });
+    this.camera = new MapCamera(orShanghai(start), ZOOM, { least: 6, most: 17, turns: true });
     makeAutoObservable<this, 'services' | 'loads' | 'reload' | 'rezoom'>(this, {
       camera: false,
       services: false,
@@ -189,15 +189,17 @@ export class HomeMap {
   }
 
   private regionInSight(): MapRegion {
-    const { width, height } = this.camera;
+    const { width, height, centre, position } = this.camera;
+    // Whoever goes on around the world is where he was.
+    const turns = toPosition(centre).longitude - position.longitude;
     const [x, y] = [Math.min(EDGE, width / 4), Math.min(EDGE, height / 4)];
     const southWest = toPosition(this.camera.under(x, height - y));
     const northEast = toPosition(this.camera.under(width - x, y));
     return {
       latMin: southWest.latitude,
       latMax: northEast.latitude,
-      lngMin: southWest.longitude,
-      lngMax: northEast.longitude,
+      lngMin: southWest.longitude - turns,
+      lngMax: northEast.longitude - turns,
     };
   }
 

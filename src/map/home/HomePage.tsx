@@ -49,6 +49,7 @@ const FilterPanelButton = observer(function FilterPanelButton({ home }: { home: 
       aria-expanded={home.isFilterPanelOpen}
       inert={home.view !== 'near'}
       onClick={() => home.toggleFilterPanel()}
+      data-testid="near_filter"
     >
       <Icon
         name={`assets/svgs/button_${isOpen ? 'filter' : 'pure'}_func_44.svg`}

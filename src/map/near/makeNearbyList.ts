@@ -9,7 +9,8 @@ import type { NearbyFilter } from '../NearbyFilter';
 /** The people around the user, as the filter has them, the nearest first. */
 export function makeNearbyList(services: Services, filter: NearbyFilter) {
   const people = peopleOf(services);
-  const shown = (list: UserInfo[]) => list.filter((user) => !isUnderReview(user));
+  const shown = (list: UserInfo[]): NearbyPerson[] =>
+    list.filter((user) => !isUnderReview(user)).map(({ userId, shadowNumber }) => ({ userId, shadowNumber }));
   return new PagedList<NearbyPerson, number>({
     ...pagesOf(
       (page = 1) => {

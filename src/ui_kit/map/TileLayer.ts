@@ -5,6 +5,8 @@ export type LoadTile = (z: number, x: number, y: number) => Promise<Blob>;
 
 /** A browser opens six connections to a host; the app's calls must find one free while tiles load. */
 const PARALLEL = 4;
+/** A tile that could not be had is asked for again after so long, if it is still in view. */
+const RETRY_PAUSE = 5000;
 /** Pictures kept at hand for tiles that come back into view. */
 const KEPT = 64;
 /**
@@ -166,8 +168,8 @@ export class TileLayer {
       const column = ((x % 2 ** zoom) + 2 ** zoom) % 2 ** zoom;
       this.keep(key, await decoded(await this.load(zoom, column, y)));
     } catch {
-      // It stays empty until other tiles come into view.
       this.failed.add(key);
+      setTimeout(() => this.failed.delete(key) && !this.isRemoved && this.fill(), RETRY_PAUSE);
     }
     this.loading.delete(key);
     if (!this.isRemoved) this.fill();
