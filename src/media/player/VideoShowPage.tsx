@@ -58,13 +58,15 @@ export default observer(function VideoShowPage({ path, url }: PageProps<'/other_
       <div ref={stage} className={styles.stage}>
         {address && <Video address={address} playback={playback} className={styles.video} />}
         <span className={styles.mark}>
-          {failed
-            ? t('loadFailed')
-            : playback.isReady
-              ? !playback.isOn && (
-                  <AppImage source="asset" path="assets/images/button_video_play_55.svg" width={55} />
-                )
-              : !failed && <LoadingMark size={30} />}
+          {failed || playback.hasFailed ? (
+            t('loadFailed')
+          ) : playback.isReady ? (
+            !playback.isOn && (
+              <AppImage source="asset" path="assets/images/button_video_play_55.svg" width={55} />
+            )
+          ) : (
+            <LoadingMark size={30} />
+          )}
         </span>
       </div>
       {reference && (

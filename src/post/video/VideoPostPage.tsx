@@ -12,6 +12,7 @@ import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
 import { followHold } from '@/ui_kit/gestures/followHold';
 import { followTaps } from '@/ui_kit/gestures/followTaps';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { usePicture } from '@/ui_kit/images/usePicture';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { TopBar } from '@/ui_kit/layout/TopBar';
 import { w } from '@/ui_kit/layout/units';
@@ -99,6 +100,7 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
 const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Post }) {
   const { playback, isTextOpen } = page;
   const { coverUrl = '', coverWidth = 0, coverHeight = 0, videoUrl } = post.video ?? {};
+  const cover = usePicture(coverUrl || undefined);
   const { address, failed } = useVideo(videoUrl);
   const { hearts, burst } = useLikeBursts();
   const stage = useRef<HTMLDivElement>(null);
@@ -125,10 +127,10 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
   return (
     <div ref={stage} className={styles.stage} data-card data-part="stage">
       <div className={styles.picture} style={{ height: w(heightOf(coverWidth, coverHeight)) }}>
-        {coverUrl && <AppImage source="network" path={coverUrl} className={styles.cover} fit="cover" />}
+        {cover.address && <img className={styles.cover} src={cover.address} alt="" draggable={false} />}
         {address && <Video address={address} playback={playback} className={styles.video} loops />}
         {isTextOpen && <span className={styles.veil} />}
-        {failed ? (
+        {failed || playback.hasFailed ? (
           <AppImage
             source="asset"
             path="assets/source/image_broken.svg"

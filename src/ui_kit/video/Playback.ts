@@ -1,9 +1,10 @@
-import { autorun, makeAutoObservable, runInAction } from 'mobx';
+import { autorun, makeAutoObservable } from 'mobx';
+import { onceOnline } from '@/device/connectivity';
 
 /** What a video element offers of what is used here. */
 export type Player = Pick<
   HTMLVideoElement,
-  'play' | 'pause' | 'muted' | 'playbackRate' | 'currentTime' | 'duration' | 'addEventListener'
+  'play' | 'pause' | 'load' | 'muted' | 'playbackRate' | 'currentTime' | 'duration' | 'addEventListener'
 >;
 
 interface PlaybackOptions {
@@ -20,16 +21,24 @@ export class Playback {
   isFast = false;
   /** From 0 to 1. */
   progress = 0;
+  /** There is something to show: at first, and again whenever the network falls behind. */
   isReady = false;
+  /** Nothing more comes, or nothing that can be played. It is tried again with the next network, or tap. */
+  hasFailed = false;
   private isCovered = false;
   private isAway = false;
   private isDragging = false;
   private start: number;
   private player?: Player;
+  private stopWaiting?: () => void;
 
   constructor({ start = 0 }: PlaybackOptions = {}) {
     this.start = start;
-    makeAutoObservable<this, 'player' | 'start'>(this, { player: false, start: false }, { autoBind: true });
+    makeAutoObservable<this, 'player' | 'start' | 'stopWaiting'>(
+      this,
+      { player: false, start: false, stopWaiting: false },
+      { autoBind: true },
+    );
   }
 
   get isPlaying(): boolean {
@@ -42,7 +51,8 @@ export class Playback {
   }
 
   toggle(): void {
-    this.isOn = !this.isOn;
+    if (this.hasFailed) this.tryAgain();
+    else this.isOn = !this.isOn;
   }
 
   stop(): void {
@@ -83,21 +93,22 @@ export class Playback {
   connect(player: Player): () => void {
     const listening = new AbortController();
     const { signal } = listening;
-    const resumed = this.start;
     this.player = player;
     const show = () => this.showProgress();
     player.addEventListener(
       'loadedmetadata',
       () => {
-        if (resumed > 0) player.currentTime = resumed;
-        runInAction(() => {
-          this.isReady = true;
-        });
+        if (this.start > 0) player.currentTime = this.start;
+        this.start = 0;
       },
       { signal },
     );
     player.addEventListener('timeupdate', show, { signal });
+    for (const event of ['canplay', 'playing'])
+      player.addEventListener(event, () => this.setReady(true), { signal });
+    player.addEventListener('waiting', () => this.setReady(false), { signal });
     player.addEventListener('ended', this.end, { signal });
+    player.addEventListener('error', this.fail, { signal });
     const endings = [
       autorun(() => {
         player.muted = this.isMuted;
@@ -113,6 +124,7 @@ export class Playback {
     return () => {
       for (const end of endings) end();
       listening.abort();
+      this.stopWaiting?.();
       // A page that shows again goes on where it was.
       this.start = player.currentTime;
       player.pause();
@@ -135,6 +147,25 @@ export class Playback {
   private showProgress(): void {
     const { player } = this;
     if (!this.isDragging && player?.duration) this.progress = player.currentTime / player.duration;
+  }
+
+  private setReady(isReady: boolean): void {
+    this.isReady = isReady;
+  }
+
+  private fail(): void {
+    this.hasFailed = true;
+    this.stopWaiting = onceOnline(this.tryAgain);
+  }
+
+  /** From where it broke off. */
+  private tryAgain(): void {
+    const { player } = this;
+    if (!player) return;
+    this.hasFailed = false;
+    this.start = player.currentTime || this.start;
+    player.load();
+    if (this.isPlaying) player.play().catch(this.playSilently);
   }
 
   private end(): void {

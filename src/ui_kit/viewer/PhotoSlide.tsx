@@ -21,6 +21,7 @@ export function PhotoSlide({ item: { url, full = url }, isShown, onTap, onHold }
   const small = usePicture(url);
   const large = usePicture(full === url ? undefined : full);
   const [arrived, setArrived] = useState<string>();
+  const hasFailed = small.failed && (full === url || large.failed);
   useEffect(() => {
     if (!isShown) return;
     const { current } = content;
@@ -49,9 +50,7 @@ export function PhotoSlide({ item: { url, full = url }, isShown, onTap, onHold }
         )}
       </div>
       {!small.address && !arrived && (
-        <div className={styles.middle}>
-          {small.failed && large.failed !== false ? t('imageLoadFailed') : <LoadingMark size={30} />}
-        </div>
+        <div className={styles.middle}>{hasFailed ? t('imageLoadFailed') : <LoadingMark size={30} />}</div>
       )}
     </div>
   );

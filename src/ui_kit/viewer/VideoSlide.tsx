@@ -32,9 +32,9 @@ export const VideoSlide = observer(function VideoSlide({ item: { url, cover }, i
         disabled={!address}
         onClick={playback.toggle}
       >
-        {failed
+        {failed || playback.hasFailed
           ? t('loadFailed')
-          : !address
+          : !playback.isReady
             ? isShown && <LoadingMark size={30} />
             : !playback.isOn && <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />}
       </button>
