@@ -109,3 +109,27 @@ it('an upload that the app’s end cut off is taken up again from the draft', as
   await page.getByText('发布成功').waitFor();
   expect(uploads).toBe(3);
 });
+
+it('a video is recorded as long as the shutter is held, and keeps its sound', async () => {
+  const { page } = await signedInPhone({ permissions: ['camera', 'microphone'] });
+  const { publish } = await openPublish(page);
+  await publish.getByRole('button', { name: '拍照' }).first().tap();
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  const shutter = page.getByTestId('shutter');
+  await expect.poll(() => shutter.isEnabled()).toBe(true);
+  await shutter.hover();
+  await page.mouse.down();
+  await page.waitForTimeout(4500);
+  await page.mouse.up();
+  const taken = page.getByTestId('taken');
+  const sound = () =>
+    taken.locator('video').evaluate((video) => (video as unknown as Heard).webkitAudioDecodedByteCount);
+  await expect.poll(sound).toBeGreaterThan(0);
+  await taken.getByText('确认').tap();
+  await page.getByTestId('video_cover').getByRole('button', { name: '下一步' }).tap();
+  await publish.getByTestId('publish_video').waitFor();
+});
+
+interface Heard {
+  webkitAudioDecodedByteCount: number;
+}

@@ -1,11 +1,36 @@
 export type Lens = 'back' | 'front';
+export type Flash = 'off' | 'auto' | 'always' | 'torch';
+
+interface Range {
+  min: number;
+  max: number;
+}
+
+/** What a camera lets the app set. A computer's lets hardly anything, a phone's most of it. */
+export interface CameraAbilities {
+  zoom?: Range;
+  exposure?: Range;
+  focuses: boolean;
+  flashes: readonly Flash[];
+}
+
+/** The standard has them, the types don't. */
+interface CameraSettings {
+  zoom?: number;
+  exposureCompensation?: number;
+  torch?: boolean;
+  focusMode?: 'continuous' | 'manual' | 'single-shot';
+  exposureMode?: 'continuous' | 'manual';
+  pointsOfInterest?: { x: number; y: number }[];
+}
 
 /** The phone's cameras. Each stream is stopped by whoever opened it. */
 export const camera = {
   /** Fails with a NotFoundError where there is none. */
-  open(lens: Lens): Promise<MediaStream> {
+  open(lens: Lens, withSound = false): Promise<MediaStream> {
     const facingMode = lens === 'back' ? 'environment' : 'user';
     return navigator.mediaDevices.getUserMedia({
+      audio: withSound,
       video: { facingMode, width: { ideal: 1920 }, height: { ideal: 1080 } },
     });
   },
@@ -20,6 +45,36 @@ export const camera = {
   /** A computer's camera doesn't say where it looks: at the user. */
   facesUser(stream: MediaStream): boolean {
     return stream.getVideoTracks()[0]!.getSettings().facingMode !== 'environment';
+  },
+
+  async abilities(stream: MediaStream): Promise<CameraAbilities> {
+    const track = stream.getVideoTracks()[0]!;
+    const { zoom, exposureCompensation, torch, focusMode } = track.getCapabilities() as {
+      [Name in 'zoom' | 'exposureCompensation']?: Range;
+    } & { torch?: boolean; focusMode?: string[] };
+    const photo = await new ImageCapture(track).getPhotoCapabilities().catch(() => undefined);
+    const lights = photo?.fillLightMode ?? [];
+    const flashes: Flash[] = ['off'];
+    if (lights.includes('auto')) flashes.push('auto');
+    if (lights.includes('flash')) flashes.push('always');
+    if (torch) flashes.push('torch');
+    return { zoom, exposure: exposureCompensation, focuses: !!focusMode?.includes('continuous'), flashes };
+  },
+
+  /** What the camera can't do it leaves alone. */
+  async set(stream: MediaStream, settings: CameraSettings): Promise<void> {
+    const advanced = [settings as MediaTrackConstraintSet];
+    await stream
+      .getVideoTracks()[0]!
+      .applyConstraints({ advanced })
+      .catch(() => {});
+  },
+
+  /** As large and sharp as the camera can; the flash lights it where asked for. */
+  async takePhoto(stream: MediaStream, flash: Flash): Promise<Blob> {
+    const fillLightMode = flash === 'always' ? 'flash' : flash === 'auto' ? 'auto' : undefined;
+    const capture = new ImageCapture(stream.getVideoTracks()[0]!);
+    return capture.takePhoto(fillLightMode && { fillLightMode }).catch(() => this.takePicture(stream));
   },
 
   /** What the camera sees just now. */

@@ -20,6 +20,7 @@ import {
 } from 'mediabunny';
 import { doWork } from '../workers';
 import { type CompressionPlan, lowerPlan, videoCompressionPlan } from './compressionPlan';
+import { sizeFor } from './sizeFor';
 
 /* Reads, cuts and encodes videos beside the app. */
 
@@ -116,13 +117,6 @@ async function encode(file: Blob, target: number, plan: CompressionPlan, tell: T
   ]);
   await output.finalize();
   return fileOf(output);
-}
-
-/** Encoders want even lengths. */
-function sizeFor({ width, height }: { width: number; height: number }, side: number) {
-  const factor = Math.min(1, side / Math.min(width, height));
-  const even = (length: number) => Math.round((length * factor) / 2) * 2;
-  return { width: even(width), height: even(height) };
 }
 
 async function encodeFrames(

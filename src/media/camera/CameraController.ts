@@ -1,34 +1,60 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { camera, type Lens } from '@/device/camera';
 import type { GalleryAsset } from '@/device/gallery';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { CameraLook } from './CameraLook';
+import { Shutter } from './Shutter';
 
-/** Shows what the camera sees, takes a picture, and keeps it once the user likes it. */
-export class CameraController {
+/** A shorter video was a tap that took too long. */
+const SHORTEST_MS = 3000;
+
+const loadEncoder = () => import('@/device/videos/encodeStream');
+
+/** Shows what the camera sees, takes a picture or a video, and keeps it once the user likes it. */
+export class CameraController implements PageController {
   lens: Lens = 'back';
   hasBothLenses = false;
   stream?: MediaStream;
   /** Taken, but not yet confirmed. */
-  picture?: Blob;
+  taken?: Blob;
+  readonly look = new CameraLook();
+  readonly shutter: Shutter;
+  private busy = false;
+  private recording?: Promise<{ stop: () => Promise<Blob | undefined> }>;
   private readonly work: ButtonWork;
   private closed = false;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
-    private readonly finish: (picture?: GalleryAsset) => void,
+    readonly allowVideo: boolean,
+    private readonly finish: (taken?: GalleryAsset) => void,
   ) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'finish' | 'work' | 'closed'>(this, {
-      stream: observableRef,
-      picture: observableRef,
-      services: false,
-      finish: false,
-      work: false,
-      closed: false,
+    this.shutter = new Shutter(allowVideo, {
+      tap: () => void this.capture(),
+      startRecording: () => this.startRecording(),
+      stopRecording: () => void this.stopRecording(),
     });
+    makeAutoObservable<this, 'services' | 'finish' | 'work' | 'closed' | 'busy' | 'recording'>(
+      this,
+      {
+        stream: observableRef,
+        taken: observableRef,
+        look: false,
+        shutter: false,
+        services: false,
+        finish: false,
+        work: false,
+        closed: false,
+        busy: false,
+        recording: false,
+      },
+      { autoBind: true },
+    );
   }
 
   /** People know themselves from the mirror. */
@@ -38,9 +64,11 @@ export class CameraController {
 
   ready() {
     void this.open();
+    // The first video begins as fast as any other.
+    if (this.allowVideo) void loadEncoder().catch(() => {});
     // Other apps need the camera while this one isn't seen.
     const follow = this.services.device.lifecycle.listen((state) => {
-      if (state === 'hidden') this.stop();
+      if (state === 'hidden') void this.rest();
       else if (state === 'resumed') void this.open();
     });
     return [follow];
@@ -48,46 +76,87 @@ export class CameraController {
 
   close(): void {
     this.closed = true;
+    this.shutter.reset();
+    void this.recording?.then(({ stop }) => stop()).catch(() => {});
     this.stop();
   }
 
   async switchLens(): Promise<void> {
+    if (!this.hasBothLenses || this.shutter.recording || this.busy) return;
     this.lens = this.lens === 'back' ? 'front' : 'back';
     this.stop();
     await this.open();
   }
 
   async capture(): Promise<void> {
-    const { stream } = this;
-    if (!stream || this.picture) return;
-    try {
-      const picture = await camera.takePicture(stream);
-      runInAction(() => {
-        this.picture = picture;
-      });
-    } catch (error) {
-      showToast(t('errorOccurred'));
-      this.services.reportError(error);
-    }
+    const { stream, look } = this;
+    if (stream) await this.take(() => camera.takePhoto(stream, look.flash));
   }
 
   retake(): void {
-    this.picture = undefined;
+    this.taken = undefined;
   }
 
   confirm(): Promise<void> {
     return this.work.run(async () => {
-      if (this.picture) this.finish(await this.services.device.gallery.add(this.picture));
+      if (this.taken) this.finish(await this.services.device.gallery.add(this.taken));
     });
+  }
+
+  private startRecording(): void {
+    const { stream } = this;
+    if (!stream || this.busy) {
+      this.shutter.reset();
+      return;
+    }
+    this.recording = loadEncoder().then(async ({ encodeStream }) => {
+      const encoding = await encodeStream(stream);
+      const begun = performance.now();
+      return {
+        async stop() {
+          if (performance.now() - begun >= SHORTEST_MS) return encoding.finish();
+          encoding.discard();
+          return undefined;
+        },
+      };
+    });
+    this.recording.catch(() => this.shutter.release());
+  }
+
+  private async stopRecording(): Promise<void> {
+    const { recording } = this;
+    this.recording = undefined;
+    if (recording) await this.take(async () => (await recording).stop());
+  }
+
+  /** Nothing else can be taken meanwhile. */
+  private async take(work: () => Promise<Blob | undefined>): Promise<void> {
+    if (this.busy || this.taken) return;
+    this.busy = true;
+    try {
+      const taken = await work();
+      runInAction(() => {
+        if (!this.closed) this.taken = taken;
+      });
+    } catch (error) {
+      showToast(t('errorOccurred'));
+      this.services.reportError(error);
+    } finally {
+      this.busy = false;
+    }
   }
 
   private async open(): Promise<void> {
     if (this.stream) return;
-    const { lens } = this;
+    const { lens, allowVideo } = this;
     try {
-      const stream = await camera.open(lens);
-      const hasBothLenses = await camera.hasBothLenses();
+      const stream = await camera.open(lens, allowVideo);
+      const [hasBothLenses, abilities] = await Promise.all([
+        camera.hasBothLenses(),
+        camera.abilities(stream),
+      ]);
       if (this.closed || this.stream || lens !== this.lens) return camera.stop(stream);
+      this.look.begin(stream, abilities);
       runInAction(() => Object.assign(this, { stream, hasBothLenses }));
     } catch (error) {
       if (this.closed) return;
@@ -96,7 +165,15 @@ export class CameraController {
     }
   }
 
+  /** What has been recorded until now stays. */
+  private async rest(): Promise<void> {
+    this.shutter.reset();
+    await this.stopRecording();
+    this.stop();
+  }
+
   private stop(): void {
+    this.look.end();
     if (this.stream) camera.stop(this.stream);
     this.stream = undefined;
   }

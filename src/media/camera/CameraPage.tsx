@@ -9,49 +9,59 @@ import { Page } from '@/ui_kit/layout/Page';
 import type { CameraOptions } from '../captureWithCamera';
 import { CameraController } from './CameraController';
 import styles from './CameraPage.module.css';
+import { CameraView } from './CameraView';
+import { ShutterButton } from './ShutterButton';
 import { TakenPicture } from './TakenPicture';
 
-export default observer(function CameraPage({ options: _ }: { options: CameraOptions }) {
+const flashNames = {
+  off: 'flashOff',
+  auto: 'flashAuto',
+  always: 'flashAlways',
+  torch: 'flashTorch',
+} as const;
+
+export default observer(function CameraPage({ options }: { options: CameraOptions }) {
+  const { allowVideo = false } = options;
   const close = useClose<GalleryAsset>();
-  const controller = usePageController((services) => new CameraController(services, close));
-  const { picture, stream, lens, hasBothLenses } = controller;
-  useBackHandler(picture && (() => controller.retake()));
+  const camera = usePageController((services) => new CameraController(services, allowVideo, close));
+  const { taken, lens, hasBothLenses, look, shutter } = camera;
+  useBackHandler(taken && camera.retake);
   const other = t(lens === 'back' ? 'lensFront' : 'lensBack');
+  const flash = t(flashNames[look.flash]);
   return (
     <Page ground="black" statusBar="light" bar={false} scrolls={false} testId="camera">
-      <video
-        ref={(video) => {
-          if (video && video.srcObject !== (stream ?? null)) video.srcObject = stream ?? null;
-        }}
-        className={styles.view}
-        data-mirrored={controller.isMirrored}
-        aria-label={t('lensPreview', { x: t(lens === 'back' ? 'lensBack' : 'lensFront') })}
-        autoPlay
-        muted
-        playsInline
-      />
-      <header className={styles.top}>
+      <CameraView camera={camera} />
+      <header className={styles.top} data-away={shutter.recording}>
         <NavBackButton closes color="#ffffff" />
+        {look.hasFlash && (
+          <Pressable className={styles.flash} label={t('flashMode', { x: flash })} onClick={look.nextFlash}>
+            <Icon
+              name={`assets/images/camera_flash_${look.flash === 'off' ? 'off' : 'torch'}_44.svg`}
+              width={44}
+              color="#ffffff"
+            />
+            {look.flash !== 'off' && <span>{flash}</span>}
+          </Pressable>
+        )}
       </header>
       <footer className={styles.controls}>
-        <p className={styles.tip}>{t('tapForPhoto')}</p>
-        <Pressable
-          className={styles.shutter}
-          label={t('takePhoto')}
-          disabled={!stream}
-          onClick={() => controller.capture()}
-        />
+        {look.isZooming && <span className={styles.zoom}>{look.zoom.toFixed(1)}×</span>}
+        <p className={styles.tip} data-away={shutter.recording || look.isZooming}>
+          {t(allowVideo ? 'tapPhotoHoldVideo' : 'tapForPhoto')}
+        </p>
+        <ShutterButton camera={camera} />
         {hasBothLenses && (
           <Pressable
             className={styles.switch}
             label={t('switchLens', { x: other })}
-            onClick={() => controller.switchLens()}
+            data-away={shutter.recording}
+            onClick={camera.switchLens}
           >
             <Icon name="assets/images/camera_switch_44.svg" width={44} color="#ffffff" />
           </Pressable>
         )}
       </footer>
-      {picture && <TakenPicture camera={controller} picture={picture} />}
+      {taken && <TakenPicture camera={camera} taken={taken} />}
     </Page>
   );
 });
