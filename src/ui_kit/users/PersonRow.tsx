@@ -33,7 +33,7 @@ interface PersonRowProps {
   end?: ReactNode;
   /** A red dot before the face. */
   isNew?: boolean;
-  /** Only members may see who it is. */
+  /** Who it is can't be seen, and a tap does nothing. */
   isLocked?: boolean;
   /** By default a tap opens his page. */
   onClick?: () => void;
@@ -51,7 +51,13 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
   return (
     <div className={styles.row} data-small={isSmall} data-locked={isLocked} data-testid={props.testId}>
       {isNew && <i className={styles.new} />}
-      <Pressable press="row" className={styles.person} style={{ minHeight: w(height) }} onClick={onClick}>
+      <Pressable
+        press="row"
+        className={styles.person}
+        style={{ minHeight: w(height) }}
+        disabled={isLocked}
+        onClick={onClick}
+      >
         <span className={styles.face}>
           <span className={styles.clip}>
             <UserAvatar

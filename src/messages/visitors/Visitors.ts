@@ -1,0 +1,59 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
+import { SnsVisit } from '@/api/client/sns';
+import type { GetVisitStatisticsReply, SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { imOf } from '@/im/service/imOf';
+import { visitorList } from '@/people/visitors/visitorList';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
+
+/** Who has looked at the user's page. Opening it is having seen them. */
+export class Visitors implements PageController {
+  readonly list: PagedList<SdVisit>;
+  /** Nothing until the phone or the server has told. */
+  statistics?: GetVisitStatisticsReply = undefined;
+
+  constructor(private readonly services: Services) {
+    this.list = visitorList(services);
+    makeAutoObservable<this, 'services'>(
+      this,
+      { list: false, statistics: observableRef, services: false },
+      { autoBind: true },
+    );
+  }
+
+  async ready(): Promise<void> {
+    const loaded = Promise.all([this.list.start(), this.loadStatistics()]);
+    const kept = await keptReply(SnsVisit.getStatistics);
+    runInAction(() => {
+      this.statistics ??= kept;
+    });
+    await loaded;
+    this.markSeen();
+  }
+
+  /** Whether the user himself looks at others unseen. */
+  get isIncognito(): boolean {
+    return switchesOf(this.services).isOn('StealthMode');
+  }
+
+  turnIncognito(isOn: boolean): void {
+    if (isOn && !this.services.currentUser.isVip) void openNamedRoute('/me_vip_pop');
+    else switchesOf(this.services).turn('StealthMode', isOn);
+  }
+
+  private async loadStatistics(): Promise<void> {
+    this.markSeen();
+    const statistics = await SnsVisit.getStatistics();
+    runInAction(() => {
+      this.statistics = statistics ?? this.statistics;
+    });
+  }
+
+  private markSeen(): void {
+    imOf(this.services).visits.set(0);
+  }
+}

@@ -1,0 +1,81 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useRef } from 'react';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { VisitorRows } from '@/people/visitors/VisitorRows';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { Visitors } from './Visitors';
+import styles from './VisitorsPage.module.css';
+
+export default observer(function VisitorsPage() {
+  const visitors = usePageController((services) => new Visitors(services));
+  const { list } = visitors;
+  const { currentUser } = useServices();
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <Page title={t('visitors')} scrolls={false} testId="message_visit">
+      <RefreshListView ref={scroller} list={list} loads={currentUser.isVip && !list.empty}>
+        <Sums visitors={visitors} />
+        {list.empty && <EmptyPlaceholder text={t('noVisitors')} />}
+        {list.loaded ? (
+          <VisitorRows visits={list.items} mostFree={13} clear={5} scroller={scroller} />
+        ) : (
+          <PostListSkeleton kind="user" count={10} />
+        )}
+      </RefreshListView>
+    </Page>
+  );
+});
+
+const Sums = observer(function Sums({ visitors }: { visitors: Visitors }) {
+  const { statistics, isIncognito, turnIncognito } = visitors;
+  return (
+    <section className={styles.sums}>
+      <Sum label={t('monthlyVisitors')}>
+        <People count={statistics?.mthTotalCount} />
+      </Sum>
+      <Sum label={t('nearbyVisitors')}>
+        <People count={statistics?.mthActiveCount} />
+      </Sum>
+      <Sum
+        label={
+          <>
+            {t('incognitoVisit')}
+            <AppImage
+              source="asset"
+              path="assets/images/icon_mark_vip.svg"
+              width={20}
+              height={13}
+              alt="VIP"
+            />
+          </>
+        }
+      >
+        <span className={styles.switch}>
+          <AppSwitch label={t('incognitoVisit')} value={isIncognito} onChange={turnIncognito} />
+        </span>
+      </Sum>
+    </section>
+  );
+});
+
+const Sum = ({ label, children }: { label: ReactNode; children: ReactNode }) => (
+  <div className={styles.sum}>
+    <div className={styles.value}>{children}</div>
+    <span className={styles.label}>{label}</span>
+  </div>
+);
+
+const People = ({ count }: { count?: number }) =>
+  count !== undefined && (
+    <>
+      <b className={styles.count}>{count}</b>
+      {t('people')}
+    </>
+  );

@@ -1,0 +1,84 @@
+import { observer } from 'mobx-react-lite';
+import type { RefObject } from 'react';
+import { Virtualizer } from 'virtua';
+import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { bodyFacts } from '@/ui_kit/users/bodyFacts';
+import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
+import { usePeople } from '../People';
+import styles from './VisitorRows.module.css';
+import { visitKey } from './visitorList';
+
+interface VisitorRowsProps {
+  visits: readonly SdVisit[];
+  /** Who isn't a member sees all as long as there are no more than this. */
+  mostFree: number;
+  /** Of more than that he sees the first ones, then a few that are locked, and an offer. */
+  clear: number;
+  scroller: RefObject<HTMLElement | null>;
+}
+
+const LOCKED = 5;
+
+export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps) {
+  const { visits, mostFree, clear, scroller } = props;
+  const isLocked = !useServices().currentUser.isVip && visits.length > mostFree;
+  const shown = isLocked ? visits.slice(0, clear + LOCKED) : visits;
+  return (
+    <>
+      <Virtualizer data={shown} scrollRef={scroller}>
+        {(visit, index) => (
+          <VisitorRow key={visitKey(visit)} visit={visit} isLocked={isLocked && index >= clear} />
+        )}
+      </Virtualizer>
+      {isLocked && <UnlockOffer visits={visits.slice(-4)} />}
+    </>
+  );
+});
+
+const VisitorRow = observer(function VisitorRow({ visit, isLocked }: { visit: SdVisit; isLocked: boolean }) {
+  const { userId, stealthMode, lastVisitTime, isByShadow, isUnread, distance } = visit;
+  const known = usePeople().of(userId);
+  return (
+    <PersonRow
+      person={stealthMode ? visit : known}
+      height={72}
+      corner={distance}
+      isNew={isUnread}
+      isLocked={isLocked || stealthMode}
+      testId="visitor"
+    >
+      {!stealthMode && <PersonFact>{bodyFacts(visit)}</PersonFact>}
+      <PersonFact>
+        {stealthMode
+          ? t('heVisitsIncognito')
+          : t('visitedYouAt', { x: lastVisitTime }) + (isByShadow ? t('viaYourPin') : '')}
+      </PersonFact>
+    </PersonRow>
+  );
+});
+
+/** Stays at the lower edge while the locked rows run out beneath it. */
+const UnlockOffer = observer(function UnlockOffer({ visits }: { visits: readonly SdVisit[] }) {
+  return (
+    <section className={styles.offer}>
+      <div className={styles.faces}>
+        {visits.map((visit) => (
+          <span key={visitKey(visit)} className={styles.face}>
+            <UserAvatar avatar={visit.avatar} size={44} />
+          </span>
+        ))}
+        <Icon className={styles.more} name="assets/images/icon_white_more_36.svg" width={30} color="#fff" />
+      </div>
+      {t('unlockVisitorsHint')}
+      <GradientActionButton width={335} onClick={() => void openNamedRoute('/me_vip_pop')}>
+        {t('unlockVisitors')}
+      </GradientActionButton>
+    </section>
+  );
+});
