@@ -5,6 +5,8 @@ import { t } from '@/app/texts/texts';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { fetchAhead } from '@/ui_kit/images/assets';
+import { DEFAULT_AVATAR } from '@/ui_kit/images/avatarSource';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { formatCount } from '@/ui_kit/text/formatCount';
@@ -13,6 +15,8 @@ import { openAlbum } from '../album/openAlbum';
 import { factsLine } from './factsLine';
 import styles from './UserHead.module.css';
 import type { UserHomeController } from './UserHomeController';
+
+fetchAhead(DEFAULT_AVATAR);
 
 interface HeadProps {
   home: UserHomeController;
@@ -84,7 +88,8 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
       </Pressable>
     );
   }
-  if (person.isBlocked || person.isBlocking) return null;
+  // Nobody decides about somebody of whom he sees nothing.
+  if (!person.nickname || person.isBlocked || person.isBlocking) return null;
   return (
     <>
       <Pressable

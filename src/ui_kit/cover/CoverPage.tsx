@@ -4,11 +4,24 @@ import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
+import { fetchAhead, fetchIconsAhead } from '../images/assets';
 import { Icon } from '../images/Icon';
 import { useStatusBar } from '../layout/statusBarTone';
 import { pixelsPerUnit, w } from '../layout/units';
 import styles from './CoverPage.module.css';
 import { usePullDown } from './usePullDown';
+
+const back = {
+  clear: 'assets/images/button_back_bg_44.svg',
+  solid: 'assets/images/button_white_back_44.svg',
+};
+const more = {
+  clear: 'assets/images/button_more_bg_44.svg',
+  solid: 'assets/images/button_more_horizontal_44.svg',
+};
+// The way back must be seen also when the network went.
+fetchAhead(back.clear, more.clear);
+fetchIconsAhead(back.solid, more.solid);
 
 /** In design units: over this way the bar's ground appears. */
 const BAR_APPEARS = 140;
@@ -87,8 +100,7 @@ export function CoverPage(props: CoverPageProps) {
       <div className={styles.bar} data-solid={isSolid}>
         <BarButton
           label={t('back')}
-          clear="assets/images/button_back_bg_44.svg"
-          solid="assets/images/button_white_back_44.svg"
+          {...back}
           isSolid={isSolid}
           onClick={() => (isOpen ? onOpenChange(false) : navigator.back())}
         />
@@ -96,8 +108,7 @@ export function CoverPage(props: CoverPageProps) {
         {onMore && (
           <BarButton
             label={t('more')}
-            clear="assets/images/button_more_bg_44.svg"
-            solid="assets/images/button_more_horizontal_44.svg"
+            {...more}
             isSolid={isSolid}
             onClick={() => (isOpen ? onOpenChange(false) : onMore())}
           />
