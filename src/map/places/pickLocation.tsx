@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { LocationPickerController, type PickedLocation } from './LocationPickerController';
 import { PlaceList, PlaceRow } from './PlaceList';
@@ -17,13 +17,7 @@ const LocationPicker = observer(function LocationPicker() {
   const { search, text, city } = picker;
   return (
     <div className={styles.picker} data-testid="location_picker">
-      <AppImage
-        className={styles.handle}
-        source="asset"
-        path="assets/images/amap_arrow_down.svg"
-        width={39}
-        height={11}
-      />
+      <SheetHandle />
       <SearchField
         value={text}
         onChange={(next) => picker.type(next)}

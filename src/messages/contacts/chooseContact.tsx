@@ -3,8 +3,8 @@ import type { UserContactItemWithIcon } from '@/api/schema/gen/user/v1/user_pb';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { Icon } from '@/ui_kit/images/Icon';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { ContactIcon } from '@/ui_kit/users/ContactIcon';
 import { Contacts } from './Contacts';
@@ -19,9 +19,7 @@ const ContactSheet = observer(function ContactSheet() {
   const { items, hasFailed, load } = contacts;
   return (
     <div data-testid="message_contact">
-      <div className={styles.handle}>
-        <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />
-      </div>
+      <SheetHandle />
       <div className={styles.list}>
         {items?.map((contact) => (
           <ContactRow key={contact.type} contact={contact} contacts={contacts} />

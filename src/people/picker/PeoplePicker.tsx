@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
 import { t } from '@/app/texts/texts';
-import { Icon } from '@/ui_kit/images/Icon';
+import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -23,9 +23,7 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
   const searching = picker.searchText !== '';
   return (
     <div className={styles.picker} data-testid={testId}>
-      <div className={styles.handle}>
-        <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />
-      </div>
+      <SheetHandle />
       <SearchField
         value={picker.searchText}
         onChange={(text) => picker.search(text)}

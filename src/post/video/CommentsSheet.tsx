@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
+import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { followDrags } from '@/ui_kit/gestures/followDrags';
-import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { CommentList } from '../comments/CommentList';
 import styles from './CommentsSheet.module.css';
@@ -22,9 +22,7 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
   const growing = { more: comments.more, loadMore: comments.loadMore };
   return (
     <div ref={sheet} className={styles.sheet} inert={!showsComments} data-testid="comments_sheet">
-      <div className={styles.grab}>
-        <Icon name="assets/images/amap_arrow_down.svg" width={39} height={11} />
-      </div>
+      <SheetHandle />
       <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
         <h2 className={styles.title}>{t('comments')}</h2>
         <CommentList comments={comments} panel={panel} />

@@ -3,8 +3,8 @@ import { useMemo, useRef, useState } from 'react';
 import { groupByLetter } from '@/app/texts/indexLetter';
 import { t, texts } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
+import { SheetHandle } from '../dialogs/SheetHandle';
 import { showToast } from '../feedback/overlay';
-import { AppImage } from '../images/AppImage';
 import { Icon } from '../images/Icon';
 import { SearchField } from '../inputs/SearchField';
 import { LetterIndex, scrollToLetter } from '../lists/LetterIndex';
@@ -45,15 +45,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
   );
   return (
     <div className={styles.picker} data-page={isPage} data-testid="language_picker">
-      {!isPage && (
-        <AppImage
-          className={styles.handle}
-          source="asset"
-          path="assets/images/amap_arrow_down.svg"
-          width={39}
-          height={11}
-        />
-      )}
+      {!isPage && <SheetHandle />}
       <SearchField
         value={text}
         onChange={setText}

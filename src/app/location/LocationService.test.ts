@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startTestApp } from '@/start/testApp';
+
+beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
+afterEach(() => void vi.useRealTimers());
+
+const kept = { location_latitude: 31.2, location_longtitude: 121.4 };
+
+async function openPhone({ isAllowed = true, preferences = {} } = {}) {
+  const { services } = await startTestApp({ preferences });
+  const fix = { latitude: 39.1234567, longitude: 117.7654321 };
+  const phone = {
+    isAllowed: vi.fn(async () => isAllowed),
+    locate: vi.fn(async (): Promise<typeof fix | undefined> => fix),
+  };
+  Object.assign(services.device.positioning, phone);
+  return { location: services.location, store: services.store, phone };
+}
+
+test('the phone is asked once in fifteen seconds, whoever wants to know', async () => {
+  const { location, store, phone } = await openPhone();
+  const rounded = { latitude: 39.123457, longitude: 117.765432 };
+  expect(await Promise.all([location.locate(), location.locate()])).toEqual([rounded, rounded]);
+  await vi.advanceTimersByTimeAsync(14_000);
+  expect(await location.locate()).toEqual(rounded);
+  expect(phone.locate).toHaveBeenCalledTimes(1);
+  expect(store.getDouble('location_longtitude')).toBe(117.765432);
+  await vi.advanceTimersByTimeAsync(1000);
+  await location.locate();
+  expect(phone.locate).toHaveBeenCalledTimes(2);
+});
+
+test('without leave or a fix the last known position holds', async () => {
+  const refused = await openPhone({ isAllowed: false, preferences: kept });
+  const last = { latitude: 31.2, longitude: 121.4 };
+  expect(await refused.location.locate()).toEqual(last);
+  expect(refused.phone.locate).not.toHaveBeenCalled();
+  expect(refused.location.isAllowed).toBe(false);
+
+  const lost = await openPhone({ preferences: kept });
+  lost.phone.locate.mockResolvedValue(undefined);
+  expect(await lost.location.locate()).toEqual(last);
+  expect((await openPhone()).location.position).toBeUndefined();
+});
