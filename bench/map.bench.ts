@@ -1,6 +1,7 @@
-import type { CDPSession, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { testAccounts } from '../backend/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
+import { drag, moveFingers } from '../journeys/support/drag';
 import { keepOnPhone, signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
 import { run } from '../scripts/steps';
@@ -26,8 +27,6 @@ export async function measure(): Promise<Measurement[]> {
   return [...smoothness, ...starts, ...memory];
 }
 
-type Point = [x: number, y: number];
-
 /** The map alone with 200 markers, dragged and pinched. */
 async function measureFrames(servers: TrialServers): Promise<Measurement[]> {
   const served = await servePage('map.html', { QUON_STORE: new URL(servers.store).host }, { pictures: true });
@@ -37,7 +36,7 @@ async function measureFrames(servers: TrialServers): Promise<Measurement[]> {
   await page.waitForSelector('body[data-complete]');
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
   // Once for the tiles, which somebody who looks around a place has as well.
-  const drags = () => wander(cdp, 12);
+  const drags = () => wander(page, 12);
   const pinches = async () => {
     for (const [from, to] of [
       [60, 140],
@@ -45,7 +44,7 @@ async function measureFrames(servers: TrialServers): Promise<Measurement[]> {
       [60, 120],
       [120, 60],
     ] as const)
-      await pinch(cdp, from, to);
+      await pinch(page, from, to);
   };
   await drags();
   const dragged = await framesDuring(page, drags);
@@ -95,11 +94,11 @@ async function measureStarts(servers: TrialServers): Promise<Measurement[]> {
 async function measureWandering(servers: TrialServers): Promise<Measurement[]> {
   const page = await openHome(servers);
   const cdp = await page.context().newCDPSession(page);
-  await wander(cdp, 20);
+  await wander(page, 20);
   const before = await memoryOf(page, cdp);
   for (let move = 0; move < MOVES; move += 10) {
-    await wander(cdp, 10);
-    await pinch(cdp, move % 20 === 0 ? 60 : 120, move % 20 === 0 ? 120 : 60);
+    await wander(page, 10);
+    await pinch(page, move % 20 === 0 ? 60 : 120, move % 20 === 0 ? 120 : 60);
     await page.waitForTimeout(1200);
   }
   const after = await memoryOf(page, cdp);
@@ -142,36 +141,26 @@ async function openHome({ app, gateway }: TrialServers): Promise<Page> {
 }
 
 /** A finger that drags this way and that. */
-async function wander(cdp: CDPSession, drags: number): Promise<void> {
-  for (let drag = 0; drag < drags; drag++) {
-    const turn = drag * 2.2;
-    const [x, y] = [130 * Math.cos(turn), 200 * Math.sin(turn)];
-    await touch(cdp, (share) => [[187 + x * (1 - 2 * share), 400 + y * (1 - 2 * share)]]);
+async function wander(page: Page, drags: number): Promise<void> {
+  for (let turn = 0; turn < drags; turn++) {
+    const [x, y] = [130 * Math.cos(turn * 2.2), 200 * Math.sin(turn * 2.2)];
+    await drag(page, [187 + x, 400 + y], [187 - x, 400 - y], { steps: 20 });
   }
 }
 
-const pinch = (cdp: CDPSession, from: number, to: number) =>
-  touch(cdp, (share) => {
-    const apart = from + (to - from) * share;
-    return [
-      [187 - apart, 400],
-      [187 + apart, 400],
-    ];
-  });
-
-/** Fingers at the places that a function gives for each share of the way. */
-async function touch(cdp: CDPSession, placesAt: (share: number) => Point[]): Promise<void> {
-  const points = (share: number) => placesAt(share).map(([x, y], id) => ({ x, y, id }));
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints = points(0)) =>
-    cdp.send('Input.dispatchTouchEvent', { type, touchPoints });
-  const STEPS = 20;
-  await send('touchStart');
-  for (let step = 1; step <= STEPS; step++) {
-    await send('touchMove', points(step / STEPS));
-    await new Promise((resolve) => setTimeout(resolve, 10));
-  }
-  await send('touchEnd', []);
-}
+/** Two fingers so far apart from the middle, at first and at last. */
+const pinch = (page: Page, from: number, to: number) =>
+  moveFingers(
+    page,
+    (share) => {
+      const apart = from + (to - from) * share;
+      return [
+        [187 - apart, 400],
+        [187 + apart, 400],
+      ];
+    },
+    { steps: 20 },
+  );
 
 async function framesDuring(page: Page, work: () => Promise<void>): Promise<number[]> {
   const frames = page.evaluate(async () => {

@@ -24,7 +24,7 @@ createRoot(document.getElementById('root')!).render(
   >
     {markers.map(({ face, ...position }) => (
       <MapMarker key={`${position.latitude}`} {...position}>
-        <div className="marker">
+        <div className="marker" data-testid="marker">
           <img src={face} alt="" />
         </div>
       </MapMarker>

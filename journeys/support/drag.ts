@@ -4,21 +4,44 @@ type Point = readonly [x: number, y: number];
 
 const FRAME = 16;
 
-/** A finger that drags over the screen; it holds still before or after as long as it is told. */
-export async function drag(page: Page, from: Point, to: Point, { steps = 12, hold = 0, rest = 0 } = {}) {
-  const screen = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    screen.send('Input.dispatchTouchEvent', { type, touchPoints });
-  const [[startX, startY], [endX, endY]] = [from, to];
+interface FingerOptions {
+  steps?: number;
+  /** Milliseconds for which the fingers hold still before and after the way. */
+  hold?: number;
+  rest?: number;
+  /** Happens halfway. */
+  halfway?(): Promise<unknown>;
+}
 
-  await touch('touchStart', { x: startX, y: startY });
+/** Fingers on the screen, at the places that a function gives for each share of their way. */
+export async function moveFingers(
+  page: Page,
+  placesAt: (share: number) => Point[],
+  { steps = 12, hold = 0, rest = 0, halfway }: FingerOptions = {},
+): Promise<void> {
+  const screen = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: Point[]) =>
+    screen.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+    });
+
+  await touch('touchStart', placesAt(0));
   await page.waitForTimeout(hold);
   for (let step = 1; step <= steps; step++) {
-    const share = step / steps;
-    await touch('touchMove', { x: startX + (endX - startX) * share, y: startY + (endY - startY) * share });
+    await touch('touchMove', placesAt(step / steps));
     await page.waitForTimeout(FRAME);
+    if (step === Math.ceil(steps / 2)) await halfway?.();
   }
   await page.waitForTimeout(rest);
-  await touch('touchEnd');
+  await touch('touchEnd', []);
   await screen.detach();
 }
+
+/** A finger that drags over the screen. */
+export const drag = (page: Page, [startX, startY]: Point, [endX, endY]: Point, options?: FingerOptions) =>
+  moveFingers(
+    page,
+    (share) => [[startX + (endX - startX) * share, startY + (endY - startY) * share]],
+    options,
+  );

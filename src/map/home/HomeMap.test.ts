@@ -13,6 +13,7 @@ const here = { latitude: 31.23, longitude: 121.47 };
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('devicePixelRatio', 2);
+  vi.stubGlobal('matchMedia', () => ({ matches: false }));
   vi.stubGlobal('requestAnimationFrame', (draw: (now: number) => void) =>
     setTimeout(() => draw(performance.now()), 16),
   );

@@ -1,3 +1,4 @@
+import { display } from '@/device/display';
 import type { Position } from '@/device/positioning';
 import { nearestTurn, toPosition, toWorld, type WorldPoint } from './mercator';
 
@@ -68,8 +69,12 @@ export class MapCamera implements View {
     this.place(view, 'program');
   }
 
-  /** Moves there within half a second; done as well when a finger takes the map over. */
-  flyTo({ centre, zoom }: View): Promise<void> {
+  /**
+   * Moves there within half a second; done as well when a finger takes the map over. A map that nobody sees, or whose
+   * user wants nothing to move, is there at once.
+   */
+  async flyTo({ centre, zoom }: View): Promise<void> {
+    if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
     const from = { ...this.centre, zoom: this.zoom };
     const to = { x: this.limits.turns ? nearestTurn(centre.x, from.x) : centre.x, y: centre.y, zoom };
     const between = (share: number, key: keyof typeof to) => from[key] + (to[key] - from[key]) * share;
@@ -83,12 +88,10 @@ export class MapCamera implements View {
 
   /**
    * Calls a step with the seconds since the start, once a frame, until it answers false. Whatever moves the map next
-   * ends it. A map that nobody sees arrives at once.
+   * ends it.
    */
   move(step: (seconds: number) => boolean): Promise<void> {
     this.stop();
-    if (this.width === 0) step(Number.POSITIVE_INFINITY);
-    if (this.width === 0) return Promise.resolve();
     return new Promise((resolve) => {
       const start = performance.now();
       let frame = requestAnimationFrame(function next(now) {
