@@ -1,4 +1,5 @@
 import type { RootTab } from '@/app/navigation/RootTab';
+import { cityTab } from '@/city/cityTab';
 import { homeTab } from '@/map/homeTab';
 import { messagesTab } from '@/messages/messagesTab';
 
@@ -7,7 +8,7 @@ const load = () => import('./EmptyTab');
 /** The root screen's tabs, from left to right. */
 export const rootTabs: readonly RootTab[] = [
   homeTab,
-  { label: 'city', icon: 'near', load },
+  cityTab,
   { label: 'posts', icon: 'post', load: () => import('@/feed/page/CommunityPage') },
   messagesTab,
   { label: 'meTab', icon: 'me', load },

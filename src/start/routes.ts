@@ -1,6 +1,7 @@
 import { accountRoutes } from '@/account/routes';
 import { page } from '@/app/navigation/page';
 import { chatRoutes } from '@/chat/routes';
+import { cityRoutes } from '@/city/routes';
 import { feedRoutes } from '@/feed/routes';
 import { mapRoutes } from '@/map/routes';
 import { mediaRoutes } from '@/media/routes';
@@ -25,6 +26,7 @@ export const routes = [
   ...appRoutes,
   ...accountRoutes,
   ...chatRoutes,
+  ...cityRoutes,
   ...feedRoutes,
   ...mapRoutes,
   ...mediaRoutes,

@@ -21,7 +21,12 @@ export const FeedPost = {
       { last, size: 20 },
       { cache: 'public_post_list', cacheIf: ({ list }) => list.length >= 16 },
     ),
-  getListByCodeNew: (code: string, last: number) => callApi(post.getListByCodeNew, { last, size: 20, code }),
+  getListByCodeNew: (code: string, last: number, isHere = false) =>
+    callApi(
+      post.getListByCodeNew,
+      { last, size: 20, code },
+      { cache: isHere ? 'nearby_post_v2' : undefined, cacheIf: filledFirstPage(last) },
+    ),
   getListByCodeAll: (code: string, last: number) => callApi(post.getListByCodeAll, { last, size: 20, code }),
   getListByLike: (size: number, userId: number, last: number) =>
     callApi(

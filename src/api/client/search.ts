@@ -19,14 +19,22 @@ export const Search = {
     ),
   queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>) =>
     callApi(search.queryUserByCode, query, { cache: 'nearby_user_list', cacheIf: () => !query.cursor }),
-  /** The users of a region who chose a picture of themselves. */
-  queryActiveUserByCode: async (adminCode: string) => {
-    const reply = await callApi(search.queryActiveUserByCode, { adminCode });
+  /** The users of a region who chose a picture of themselves. The phone keeps those of the region around it. */
+  queryActiveUserByCode: async (adminCode: string, isHere = false) => {
+    const reply = await callApi(
+      search.queryActiveUserByCode,
+      { adminCode },
+      { cache: isHere ? 'nearby_user' : undefined, cacheIf: ({ list }) => list.length > 0 },
+    );
     if (reply) reply.list = reply.list.filter((user) => !isDefaultAvatar(user));
     return reply;
   },
-  queryClubByCodeAndGeo: (adminCode: string, page: number, pageSize: number) =>
-    callApi(search.queryClubByCodeAndGeo, { adminCode, page, pageSize, ...storedPosition() }),
+  queryClubByCodeAndGeo: (adminCode: string, page: number, pageSize: number, isHere = false) =>
+    callApi(
+      search.queryClubByCodeAndGeo,
+      { adminCode, page, pageSize, ...storedPosition() },
+      { cache: isHere ? 'nearby_quon' : undefined, cacheIf: ({ list }) => list.length > 0 },
+    ),
   searchUserByKeyword: (keyword: string, page: number) =>
     callApi(search.searchUserByKeyword, { keyword, page, pageSize: 15, ...storedPosition() }),
   queryUsersByTags: (page: number, tag: string) =>

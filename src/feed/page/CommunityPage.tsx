@@ -1,21 +1,17 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { AppImage } from '@/ui_kit/images/AppImage';
-import { Icon } from '@/ui_kit/images/Icon';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
-import { WaterfallSkeleton } from '@/ui_kit/placeholders/WaterfallSkeleton';
-import { Waterfall } from '../waterfall/Waterfall';
 import { CommunityController, FOLLOW, HOT } from './CommunityController';
 import styles from './CommunityPage.module.css';
+import { FeedLayoutButton, FeedView, PublishButton } from './FeedView';
 import { PostRows } from './PostRows';
 
 export default observer(function CommunityPage() {
@@ -33,19 +29,12 @@ export default observer(function CommunityPage() {
           <TabLabel community={community} tab={FOLLOW} />
         </div>
         {currentTab === HOT && (
-          <Pressable
-            label={t(listStyle ? 'gridView' : 'listView')}
-            onClick={() => community.toggleListStyle()}
-          >
-            <Icon name={`assets/svgs/post_mode_${listStyle ? 'fall' : 'list'}.svg`} width={44} />
-          </Pressable>
+          <FeedLayoutButton isWaterfall={!listStyle} onClick={() => community.toggleListStyle()} />
         )}
-        <Pressable label={t('publish')} onClick={() => openNamedRoute('/community_publish')}>
-          <AppImage source="asset" path="assets/images/button_publish_44.svg" width={44} />
-        </Pressable>
+        <PublishButton />
       </header>
       <SwipeTabs selected={currentTab} onSelect={(tab) => community.selectTab(tab)}>
-        <HotFeedTab community={community} />
+        <FeedView feed={community.hot} isWaterfall={!listStyle} testId="public" />
         <FollowFeedTab community={community} />
       </SwipeTabs>
     </div>
@@ -67,31 +56,6 @@ const TabLabel = observer(function TabLabel({ community, tab }: TabProps & { tab
     >
       {t(tab === HOT ? 'hotPosts' : 'follow')}
     </Pressable>
-  );
-});
-
-const HotFeedTab = observer(function HotFeedTab({ community }: TabProps) {
-  const { hot, listStyle } = community;
-  const scroller = useRef<HTMLDivElement>(null);
-  const shownStyle = useRef(listStyle);
-  // The scroller stays, for rows and tiles look for it when they are first drawn; only its place is another's.
-  useLayoutEffect(() => {
-    if (shownStyle.current !== listStyle) scroller.current!.scrollTop = 0;
-    shownStyle.current = listStyle;
-  }, [listStyle]);
-  return (
-    <RefreshListView
-      ref={scroller}
-      list={hot}
-      skeleton={listStyle ? <RowsSkeleton /> : <WaterfallSkeleton />}
-      testId="public"
-    >
-      {listStyle ? (
-        <PostRows list={hot} scroller={scroller} withAds />
-      ) : (
-        <Waterfall list={hot} scroller={scroller} />
-      )}
-    </RefreshListView>
   );
 });
 

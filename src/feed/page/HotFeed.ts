@@ -19,7 +19,7 @@ const NEW_FOR = 400;
 const CACHED_FROM = 'public_post_list_from';
 
 /**
- * Everybody's posts. There is one way through them, from a cursor that outlives the app: reading on at the end adds
+ * Everybody's posts, or all of a region. There is one way through them, from a cursor that outlives the app: reading on at the end adds
  * what comes next below, a pull at the top puts it above. After the last post the way begins anew, and what is new
  * since then shows up.
  */
@@ -34,9 +34,11 @@ export class HotFeed implements RefreshableList {
 
   constructor(
     private readonly posts: PostStore,
-    private readonly cache: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>,
+    /** Keeps the way from one start of the app to the next. */
+    private readonly cache?: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>,
+    private readonly load: (last: number) => Promise<PostPage | undefined> = FeedPost.getListByPublic,
   ) {
-    makeAutoObservable(this, { newIds: observableRef }, { autoBind: true });
+    makeAutoObservable<this, 'load'>(this, { newIds: observableRef, load: false }, { autoBind: true });
   }
 
   get ids(): number[] {
@@ -49,7 +51,7 @@ export class HotFeed implements RefreshableList {
 
   /** Shows what the last visit left, then what comes after it. */
   async start(): Promise<void> {
-    const page = await keptReply(() => FeedPost.getListByPublic(0));
+    const page = await keptReply(() => this.load(0));
     if (page?.list.length) {
       this.posts.addCached(page.list);
       runInAction(() => {
@@ -107,7 +109,7 @@ export class HotFeed implements RefreshableList {
 
   /** The cached posts are asked for once more: they know nothing of later likes and deletions. */
   private async renew(cached: PostPage): Promise<void> {
-    const asked = await this.cache.readMap(CACHED_FROM);
+    const asked = await this.cache?.readMap(CACHED_FROM);
     if (asked?.last !== cached.last) return;
     this.cursor = Number(asked.from);
     this.show((await this.ask()) ?? cached);
@@ -123,11 +125,11 @@ export class HotFeed implements RefreshableList {
   private async ask(): Promise<PostPage | undefined> {
     try {
       const from = this.cursor;
-      const page = await this.posts.load(FeedPost.getListByPublic(from));
+      const page = await this.posts.load(this.load(from));
       if (!page) return undefined;
       const { last } = page;
       this.cursor = last;
-      if (page.list.length > 0) void this.cache.cacheReplyJson(CACHED_FROM, { from, last });
+      if (page.list.length > 0) void this.cache?.cacheReplyJson(CACHED_FROM, { from, last });
       return page;
     } catch (error) {
       console.error(error);

@@ -65,6 +65,10 @@ export class PostList implements RefreshableList {
     return this.pages.start();
   }
 
+  restore(): Promise<void> {
+    return this.pages.restore();
+  }
+
   refresh(): Promise<boolean> {
     return this.pages.refresh();
   }

@@ -22,14 +22,15 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   const posts = usePostStore();
   const [layout] = useState(() => layoutOf(list, posts));
   const current = layout.get();
-  const { top, bottom, follow } = useShownStretch(scroller);
+  const start = useRef<HTMLDivElement>(null);
+  const { top, bottom, follow } = useShownStretch(scroller, start);
   useSteadyPlace(scroller, current, top + AHEAD, follow);
   const tiles = useOneByOne(
     current.between(top, bottom),
     (tile) => tile.top < bottom - AHEAD && tile.top + tile.height > top + AHEAD,
   );
   return (
-    <div className={styles.waterfall} style={{ height: w(current.height) }}>
+    <div ref={start} className={styles.waterfall} style={{ height: w(current.height) }}>
       {tiles.map((tile) => (
         <WaterfallItem key={tile.id} {...tile} isNew={list.newIds?.has(tile.id) ?? false} />
       ))}

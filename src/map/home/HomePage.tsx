@@ -1,8 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { usePageController } from '@/app/navigation/useLayer';
-import { t } from '@/app/texts/texts';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { Icon } from '@/ui_kit/images/Icon';
+import { NearbySettingsButton } from '@/people/nearby/NearbySettings';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { NearTab } from '../near/NearTab';
 import { HomeController } from './HomeController';
@@ -41,21 +39,13 @@ export default observer(function HomePage() {
 });
 
 const FilterPanelButton = observer(function FilterPanelButton({ home }: { home: HomeController }) {
-  const { isOpen } = home.filter.current;
   return (
-    <Pressable
+    <NearbySettingsButton
       className={styles.filter}
-      label={t('filters')}
-      aria-expanded={home.isFilterPanelOpen}
+      isOpen={home.isFilterPanelOpen}
+      isFiltered={home.filter.current.isOpen}
       inert={home.view !== 'near'}
       onClick={() => home.toggleFilterPanel()}
-      data-testid="near_filter"
-    >
-      <Icon
-        name={`assets/svgs/button_${isOpen ? 'filter' : 'pure'}_func_44.svg`}
-        width={44}
-        color={isOpen ? 'var(--primary)' : 'var(--text)'}
-      />
-    </Pressable>
+    />
   );
 });

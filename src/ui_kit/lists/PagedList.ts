@@ -67,13 +67,18 @@ export class PagedList<Item, Cursor = number> {
   /** Shows what the last visit left, then the newest first page. */
   async start(): Promise<void> {
     const refreshed = this.refresh();
+    await this.restore();
+    await refreshed;
+  }
+
+  /** Shows what the last visit left, for a list that will start once it is seen. */
+  async restore(): Promise<void> {
     const cached = await this.options.cached?.();
     runInAction(() => {
       if (this.loaded || !cached?.length) return;
       this.items = cached;
       this.loaded = true;
     });
-    await refreshed;
   }
 
   async refresh(): Promise<boolean> {

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 import { pixelsPerUnit } from '../layout/units';
 
 interface Stretch {
-  /** In design units from the top of what scrolls. */
+  /** In design units from the beginning of the content. */
   top: number;
   bottom: number;
 }
@@ -14,10 +14,12 @@ export const AHEAD = 360;
 
 /**
  * The part of a scroller's content that is worth drawing. Whoever scrolls by itself calls `follow` then: the browser
- * would tell only after it has shown the new place empty.
+ * would tell only after it has shown the new place empty. Where other things stand above the content, `start` is the
+ * element that it begins with.
  */
 export function useShownStretch(
   scroller: RefObject<HTMLElement | null>,
+  start?: RefObject<HTMLElement | null>,
 ): Stretch & { follow: RefObject<() => void> } {
   const latest = useRef(() => {});
   const [stretch, setStretch] = useState<Stretch>({ top: -AHEAD, bottom: 812 + AHEAD });
@@ -27,8 +29,9 @@ export function useShownStretch(
     if (!view) return;
     let unit = 1;
     let height = 0;
+    let above = 0;
     const follow = () => {
-      const place = Math.floor(view.scrollTop / unit / STEP) * STEP;
+      const place = Math.floor((view.scrollTop - above) / unit / STEP) * STEP;
       const top = place - AHEAD;
       const bottom = place + STEP + height + AHEAD;
       setStretch((last) => (last.top === top && last.bottom === bottom ? last : { top, bottom }));
@@ -36,16 +39,21 @@ export function useShownStretch(
     const resized = new ResizeObserver(() => {
       unit = pixelsPerUnit(view);
       height = Math.ceil(view.clientHeight / unit);
+      if (start?.current) above = topWithin(view, start.current);
       // A hidden page has no size; it keeps what it showed.
       if (height > 0) follow();
     });
     latest.current = follow;
     resized.observe(view);
+    if (start) resized.observe(view.firstElementChild!);
     view.addEventListener('scroll', follow, { passive: true });
     return () => {
       resized.disconnect();
       view.removeEventListener('scroll', follow);
     };
-  }, [scroller]);
+  }, [scroller, start]);
   return { ...stretch, follow: latest };
 }
+
+const topWithin = (view: HTMLElement, part: HTMLElement) =>
+  part.getBoundingClientRect().top - view.getBoundingClientRect().top + view.scrollTop;

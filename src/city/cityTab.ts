@@ -1,0 +1,11 @@
+import type { RootTab } from '@/app/navigation/RootTab';
+
+const loadController = () => import('./main/CityTabController');
+
+export const cityTab: RootTab = {
+  label: 'city',
+  icon: 'near',
+  load: () => import('./main/CityTabPage'),
+  prepare: async (services) => (await loadController()).cityOf(services).restore(),
+  onChosen: async (services) => (await loadController()).cityOf(services).arrive(),
+};

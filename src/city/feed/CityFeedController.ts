@@ -1,0 +1,33 @@
+import { makeAutoObservable } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { HotFeed } from '@/feed/page/HotFeed';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+
+/** All posts of a region. */
+export class CityFeedController implements PageController {
+  readonly posts: HotFeed;
+
+  constructor(
+    private readonly services: Services,
+    adminCode: string,
+  ) {
+    const load = (last: number) => FeedPost.getListByCodeAll(adminCode, last);
+    this.posts = new HotFeed(postStoreOf(services), undefined, load);
+    makeAutoObservable<this, 'services'>(this, { services: false, posts: false }, { autoBind: true });
+  }
+
+  ready(): void {
+    void this.posts.start();
+  }
+
+  /** Two columns of tiles in place of a list of cards. */
+  get isWaterfall(): boolean {
+    return this.services.store.getBool('near_feed_grid_style');
+  }
+
+  switchLayout(): void {
+    void this.services.store.setBool('near_feed_grid_style', !this.isWaterfall);
+  }
+}

@@ -1,0 +1,145 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
+import { TrackOnline } from '@/api/client/track';
+import type { Ending, PageController } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { inSession, ofSession } from '@/app/session/Session';
+import { openAppSettings } from '@/device/appSettings';
+import type { Position } from '@/device/positioning';
+import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import type { Region } from '../Region';
+import { RegionContent } from './RegionContent';
+
+const NEXT_ATTEMPT = 3000;
+
+/** The City tab: what there is in the user's region, or in one that he chose. */
+export class CityTabController implements PageController {
+  /** The region around the user. */
+  here?: Region;
+  content?: RegionContent;
+  /** Nobody knows yet whether there is a region to show. */
+  isLocating = true;
+  /** The shown region is where the user is; one that he chose stays until he chooses again. */
+  private follows = true;
+  private restoring?: Promise<void>;
+  private arriving?: Promise<void>;
+
+  constructor(private readonly services: Services) {
+    makeAutoObservable<this, 'services' | 'restoring' | 'arriving'>(
+      this,
+      { here: observableRef, content: observableRef, services: false, restoring: false, arriving: false },
+      { autoBind: true },
+    );
+  }
+
+  ready(): Ending[] {
+    void this.arrive();
+    const { lifecycle } = this.services.device;
+    // Whoever comes back from the phone's settings may have changed his mind there.
+    return [lifecycle.listen((state) => state === 'resumed' && !this.content && void this.arrive())];
+  }
+
+  /** Shows what the last visit left. */
+  restore(): Promise<void> {
+    this.restoring ??= this.readKept();
+    return this.restoring;
+  }
+
+  /** The user comes to this tab. */
+  arrive(): Promise<void> {
+    this.arriving ??= this.load().finally(() => {
+      this.arriving = undefined;
+    });
+    return this.arriving;
+  }
+
+  async chooseRegion(): Promise<void> {
+    const answer = await openNamedRoute('/nearby_change_city');
+    if (answer) this.choose(answer.area);
+  }
+
+  choose(region: Region): void {
+    this.follows = region.adminCode === this.here?.adminCode;
+    this.show(region);
+    void this.open();
+  }
+
+  /** The way out of the page that lacks a region. */
+  async allowLocation(): Promise<void> {
+    const { location } = this.services;
+    if (!(await explainPermission(this.services, 'nearbyUsers'))) return;
+    if (!(await location.check())) {
+      await openAppSettings();
+      if (!(await location.check({ mayAsk: false }))) return;
+    }
+    await this.locate();
+  }
+
+  private async readKept(): Promise<void> {
+    const region = await keptReply(() => TrackOnline.getAdminCodeByGeo());
+    if (!region?.adminCode || this.content) return;
+    this.enter(region);
+    await this.content!.restore();
+  }
+
+  private async load(): Promise<void> {
+    await this.restore();
+    void this.open();
+    if (this.services.store.getBool('permission_location')) return this.locate();
+    runInAction(() => {
+      this.isLocating = false;
+    });
+    // Whoever doesn't want to be found is asked again only where nothing can be shown otherwise.
+    if (!this.content && (await explainPermission(this.services, 'nearbyUsers'))) await this.locate();
+  }
+
+  private async open(): Promise<void> {
+    if (!this.content) return;
+    await this.content.open();
+    const { root, store } = this.services;
+    if (!store.getBool('is_show_guid_city')) root?.showGuide('city');
+  }
+
+  private async locate(): Promise<void> {
+    const { location } = this.services;
+    const last = location.position;
+    this.isLocating = true;
+    try {
+      // A new position takes the phone a while: meanwhile the last one does.
+      if (last && !this.here) await this.findRegion(last);
+      const position = await location.locate();
+      if (position && (position !== last || !this.here)) await this.findRegion(position);
+    } finally {
+      runInAction(() => {
+        this.isLocating = false;
+      });
+    }
+  }
+
+  private async findRegion({ latitude, longitude }: Position): Promise<void> {
+    const ask = () => TrackOnline.getAdminCodeByGeo(latitude, longitude);
+    let region = await ask();
+    if (!region?.adminCode) {
+      await new Promise((resolve) => setTimeout(resolve, NEXT_ATTEMPT));
+      region = await ask();
+    }
+    if (!region?.adminCode) return;
+    this.enter(region);
+    void this.open();
+  }
+
+  private enter(region: Region): void {
+    this.here = region;
+    if (this.follows || !this.content) this.show(region);
+  }
+
+  private show(region: Region): void {
+    if (this.content?.region.adminCode === region.adminCode) return;
+    const isHere = region.adminCode === this.here?.adminCode;
+    this.content = new RegionContent(this.services, region, isHere);
+  }
+}
+
+export const cityOf = ofSession((services) => new CityTabController(services));
+export const useCity = inSession(cityOf);

@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { regionName } from '@/regions/regionName';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { type CityTabController, cityOf } from './CityTabController';
+import styles from './CityTabPage.module.css';
+import { RegionSkeleton, RegionView } from './RegionView';
+
+/** The City tab: places, people and posts of one region. */
+export default observer(function CityTabPage() {
+  const city = usePageController(cityOf);
+  useStatusBar('theme');
+  const { content, isLocating } = city;
+  return (
+    <div className={styles.page} data-testid="nearby_main">
+      <header className={styles.bar}>
+        <Pressable className={styles.region} press="none" onClick={() => void city.chooseRegion()}>
+          <h1>{content ? regionName(content.region.name) : t('selectRegion')}</h1>
+          <Icon name="assets/images/button_down_14.svg" width={14} />
+        </Pressable>
+      </header>
+      {content ? (
+        <RegionView key={content.region.adminCode} content={content} />
+      ) : isLocating ? (
+        <RegionSkeleton />
+      ) : (
+        <NoRegionView city={city} />
+      )}
+    </div>
+  );
+});
+
+const NoRegionView = observer(function NoRegionView({ city }: { city: CityTabController }) {
+  return (
+    <section className={styles.none} data-testid="no_region">
+      <Icon name="assets/images/city_location_15.svg" width={48} color="var(--faint)" />
+      <h2>{t('locationUnavailable')}</h2>
+      <p>{t('locationUnavailableHint')}</p>
+      <AppButton width={181} height={42} radius={21} labelSize={14} onClick={() => void city.allowLocation()}>
+        {t('regionEnableLocation')}
+      </AppButton>
+      <AppButton
+        kind="secondary"
+        width={181}
+        height={42}
+        radius={21}
+        labelSize={14}
+        onClick={() => void city.chooseRegion()}
+      >
+        {t('selectRegion')}
+      </AppButton>
+    </section>
+  );
+});

@@ -1,0 +1,77 @@
+import { makeAutoObservable } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import { Search } from '@/api/client/search';
+import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
+import type { Services } from '@/app/services';
+import { PostList } from '@/feed/store/PostList';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { peopleOf } from '@/people/People';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import type { Region } from '../Region';
+
+/** So many places stand beside each other; whoever wants more opens their list. */
+const PLACES = 5;
+const USERS_KEEP = 120_000;
+
+/**
+ * The places, people and posts of one region on the City tab. What arrives late for a region that the user has left
+ * stays with it.
+ */
+export class RegionContent {
+  readonly places: PagedList<ClubInfo>;
+  /** Who is there now, by user id. */
+  readonly users: PagedList<number>;
+  readonly posts: PostList;
+  private usersAsked = Number.NEGATIVE_INFINITY;
+
+  constructor(
+    services: Services,
+    readonly region: Region,
+    /** The user himself is in this region: the phone keeps what it shows for the next start. */
+    isHere: boolean,
+  ) {
+    const { adminCode } = region;
+    this.places = new PagedList(
+      pagesOf(
+        () => Search.queryClubByCodeAndGeo(adminCode, 1, PLACES, isHere),
+        ({ list }) => ({ items: list }),
+      ),
+    );
+    const people = peopleOf(services);
+    this.users = new PagedList(
+      pagesOf(
+        () => people.learnAll(Search.queryActiveUserByCode(adminCode, isHere), ({ list }) => list),
+        ({ list }) => ({ items: list.map(({ userId }) => userId) }),
+      ),
+    );
+    this.posts = new PostList(postStoreOf(services), {
+      load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere),
+      takes: () => isHere,
+    });
+    makeAutoObservable<this, 'usersAsked'>(
+      this,
+      { places: false, users: false, posts: false, region: false, usersAsked: false },
+      { autoBind: true },
+    );
+  }
+
+  async restore(): Promise<void> {
+    await Promise.all([this.places.restore(), this.users.restore(), this.posts.restore()]);
+  }
+
+  async refresh(): Promise<void> {
+    await Promise.all([this.refreshUsers(), this.places.refresh(), this.posts.refresh()]);
+  }
+
+  /** The user looks at it. Places and posts wait to be asked for anew; people come and go. */
+  async open(): Promise<void> {
+    const age = performance.now() - this.usersAsked;
+    if (age === Number.POSITIVE_INFINITY) await this.refresh();
+    else if (age > USERS_KEEP) await this.refreshUsers();
+  }
+
+  private async refreshUsers(): Promise<void> {
+    this.usersAsked = performance.now();
+    await this.users.refresh();
+  }
+}

@@ -1,0 +1,181 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useRef } from 'react';
+import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { type TextKey, t } from '@/app/texts/texts';
+import { Waterfall } from '@/feed/waterfall/Waterfall';
+import { usePeople } from '@/people/People';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
+import { WaterfallSkeleton } from '@/ui_kit/placeholders/WaterfallSkeleton';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
+import { PlaceLogo } from '../places/PlaceLogo';
+import type { RegionContent } from './RegionContent';
+import styles from './RegionView.module.css';
+
+interface ContentProps {
+  content: RegionContent;
+}
+
+export const RegionView = observer(function RegionView({ content }: ContentProps) {
+  const { posts, refresh } = content;
+  const scroller = useRef<HTMLDivElement>(null);
+  const hasPosts = posts.loaded && !posts.empty;
+  return (
+    <RefreshListView
+      ref={scroller}
+      className={styles.list}
+      list={hasPosts ? { refresh, loadMore: posts.loadMore, more: posts.more } : { refresh }}
+      testId="city"
+    >
+      <Places content={content} />
+      <Users content={content} />
+      <Strip title="cityFeed" onMore={hasPosts ? () => openFeed(content) : undefined}>
+        {hasPosts ? (
+          <Waterfall list={posts} scroller={scroller} />
+        ) : posts.loaded ? (
+          <EmptyPlaceholder />
+        ) : posts.failed ? (
+          <FailedPlaceholder retriesOnline onRetry={() => void refresh()} />
+        ) : (
+          <WaterfallSkeleton />
+        )}
+      </Strip>
+    </RefreshListView>
+  );
+});
+
+const openFeed = ({ region }: RegionContent) =>
+  openNamedRoute('/nearby_nearby_feed', { adminCode: region.adminCode });
+
+/** While the phone looks where it is. */
+export const RegionSkeleton = observer(function RegionSkeleton() {
+  return (
+    <div className={styles.skeleton}>
+      <Strip title="cityPlaces">{placesSkeleton}</Strip>
+      <Strip title="cityOnline">{usersSkeleton}</Strip>
+      <Strip title="cityFeed">
+        <WaterfallSkeleton />
+      </Strip>
+    </div>
+  );
+});
+
+interface StripProps {
+  title: TextKey;
+  onMore?: () => void;
+  children: ReactNode;
+}
+
+const Strip = observer(function Strip({ title, onMore, children }: StripProps) {
+  return (
+    <section className={styles.strip}>
+      <header className={styles.head}>
+        <h2>{t(title)}</h2>
+        {onMore && (
+          <Pressable className={styles.more} press="none" onClick={onMore}>
+            {t('more')}
+            <Icon name="assets/images/arrow_right_10.svg" width={9} />
+          </Pressable>
+        )}
+      </header>
+      {children}
+    </section>
+  );
+});
+
+const Places = observer(function Places({ content }: ContentProps) {
+  const { places, region } = content;
+  const { items, loaded } = places;
+  const openList = () =>
+    openNamedRoute('/nearby_club_list', { clubList: [...items], adminCode: region.adminCode });
+  return (
+    <Strip title="cityPlaces" onMore={items.length > 0 ? openList : undefined}>
+      {items.length > 0 ? (
+        <div className={styles.row} data-testid="club_list">
+          {items.map((place) => (
+            <PlaceCard key={place.id} place={place} />
+          ))}
+        </div>
+      ) : loaded ? (
+        <div className={styles.noPlaces}>
+          {t('noPlaces')}
+          <Pressable press="none" onClick={() => void openNamedRoute('/nearby_club_create')}>
+            {t('createPlaceNow')}
+            <Icon name="assets/images/arrow_right_10.svg" width={9} />
+          </Pressable>
+        </div>
+      ) : (
+        placesSkeleton
+      )}
+    </Strip>
+  );
+});
+
+const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: ClubInfo }) => (
+  <Pressable
+    className={styles.place}
+    onClick={() => void openNamedRoute('/nearby_club_index', { clubId: id })}
+  >
+    <PlaceLogo url={logoUrl} size={48} />
+    <b>{name}</b>
+    <small>{locationAddress}</small>
+  </Pressable>
+);
+
+const Users = observer(function Users({ content }: ContentProps) {
+  const { users, region } = content;
+  const { items, loaded } = users;
+  const openUsers = () => openNamedRoute('/nearby_nearby_users', { adminCode: region.adminCode });
+  return (
+    <Strip title="cityOnline" onMore={items.length > 0 ? openUsers : undefined}>
+      {items.length > 0 ? (
+        <div className={styles.row} data-testid="user_list">
+          {items.map((userId) => (
+            <UserCell key={userId} userId={userId} />
+          ))}
+        </div>
+      ) : loaded ? (
+        <div className={styles.row}>
+          <div className={styles.user}>
+            <AppImage source="asset" path="assets/source/avatar_user.webp" width={90} radius={100} />
+            <span>{t('cityNobodyOnline')}</span>
+          </div>
+        </div>
+      ) : (
+        usersSkeleton
+      )}
+    </Strip>
+  );
+});
+
+const UserCell = observer(function UserCell({ userId }: { userId: number }) {
+  const { avatar, nickname, alias, isVerified } = usePeople().of(userId);
+  return (
+    <Pressable className={styles.user} onClick={() => void openUserPage({ userId })}>
+      <UserAvatar avatar={avatar} userId={userId} size={90} seal={isVerified ? 22 : undefined} />
+      <span>{alias || nickname}</span>
+    </Pressable>
+  );
+});
+
+const placesSkeleton = (
+  <div className={styles.row} aria-busy>
+    {['first', 'second', 'third'].map((place) => (
+      <SkeletonBox key={place} width={108} height={118} radius={10} />
+    ))}
+  </div>
+);
+
+const usersSkeleton = (
+  <div className={`${styles.row} ${styles.faces}`} aria-busy>
+    {['first', 'second', 'third', 'fourth'].map((user) => (
+      <SkeletonBox key={user} width={90} height={90} radius={100} />
+    ))}
+  </div>
+);
