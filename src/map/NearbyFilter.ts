@@ -15,9 +15,14 @@ export class NearbyFilter {
   /** Grows whenever the filter finds other people than before: lists then load anew. */
   changes = 0;
   private isTouched = false;
+  private restoring?: Promise<void>;
 
   constructor(private readonly services: Pick<Services, 'cache' | 'currentUser'>) {
-    makeAutoObservable<this, 'services'>(this, { current: observableRef, services: false });
+    makeAutoObservable<this, 'services' | 'restoring'>(this, {
+      current: observableRef,
+      services: false,
+      restoring: false,
+    });
   }
 
   /** What a search for people is asked for. */
@@ -25,7 +30,13 @@ export class NearbyFilter {
     return searchCriteria(this.current, this.services.currentUser.profile);
   }
 
-  async restore(): Promise<void> {
+  /** Brings back what was chosen last, once, however often it is asked. */
+  restore(): Promise<void> {
+    this.restoring ??= this.readKept();
+    return this.restoring;
+  }
+
+  private async readKept(): Promise<void> {
     const kept = await this.services.cache.readMap(this.key);
     const filter = kept && filterFromJson(kept);
     // Whoever was quicker than the phone's storage has the last word.

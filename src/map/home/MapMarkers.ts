@@ -88,6 +88,7 @@ export class MapMarkers {
   /** Finds out who and what is in a region. Answers whether that is the end of it: somebody is there, or it failed. */
   async load(region: MapRegion, { isKept }: { isKept: boolean }): Promise<boolean> {
     const { round } = this;
+    await this.filter.restore();
     const request = Search.queryMapHome({ ...region, ...this.filter.criteria });
     const reply = await this.known.learnAll(request, ({ userList }) => userList);
     if (!reply || round !== this.round) return true;
@@ -97,6 +98,7 @@ export class MapMarkers {
     }
     return reply.userList.length > 0;
   }
+
   /** One of both stays. */
   setShown(kind: 'people' | 'places', isShown: boolean): boolean {
     const others = kind === 'people' ? this.showsPlaces : this.showsPeople;
