@@ -4,6 +4,7 @@ const systemNotices = () => import('./notices/SystemNoticesPage');
 
 export const messagesRoutes = [
   page('/convo_message_main', () => import('./MessagesPage')),
+  page('/convo_message_search', () => import('./search/MessageSearchPage')),
   page('/convo_message_belike', () => import('./notices/LikesPage')),
   page('/convo_message_fans', () => import('./notices/NewFansPage')),
   page('/convo_message_reply', () => import('./notices/RepliesPage')),

@@ -22,9 +22,9 @@ export class ChatHistory {
   }
 
   /** One page at a time, however often it is asked for. */
-  loadMore(): Promise<void> {
+  loadMore(size?: number): Promise<void> {
     if (this.noMore) return Promise.resolve();
-    this.loading ??= this.loadPage().finally(() => {
+    this.loading ??= this.loadPage(size).finally(() => {
       this.loading = undefined;
     });
     return this.loading;
@@ -51,10 +51,10 @@ export class ChatHistory {
     this.noMore = true;
   }
 
-  private async loadPage(): Promise<void> {
+  private async loadPage(size?: number): Promise<void> {
     const { im, channel } = this.context;
     if (!(await im.untilStoreOpen())) return;
-    const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0 };
+    const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0, size };
     const show = (messages: readonly MessageRecord[]) => this.messages.add(messages);
     const { messages, hasMore } = await im.messages.syncChannelMessages(channel, from, show);
     show(messages);

@@ -28,6 +28,8 @@ import { TakeOver } from './TakeOver';
 
 export interface ChatOptions {
   channelId: string;
+  /** The message to lead to; without it the newest one. */
+  clientMsgNo?: string;
   /** Closes the page. `isDelete` asks for the conversation to go, too. */
   leave(result?: { isDelete: true }): void;
 }
@@ -44,8 +46,9 @@ export interface Sender {
 
 const nobody = { userId: 0, isVerified: false };
 
-/** So many pages are read for a message that another one answers. */
-const FURTHEST_QUOTE = 100;
+/** So many pages of this size are read for a message that is far back. */
+const FURTHEST = 100;
+const FAR_PAGE = 200;
 
 /** The list that shows the messages. */
 interface MessageScroller {
@@ -143,6 +146,7 @@ export class ChatModel implements OpenChat, PageController {
     this.reads.onPageShown(isShown);
     if (!isShown || this.isStarted) return;
     this.isStarted = true;
+    if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
     void this.start();
   }
 
@@ -217,14 +221,9 @@ export class ChatModel implements OpenChat, PageController {
     return this.riskWords.some((word) => text.includes(word));
   }
 
-  /** Leads to a message that another one answers, however far back it is. */
-  async showQuoted(messageId: string): Promise<void> {
-    const find = () => this.messages.byId(messageId);
-    for (let pages = 0; !find() && !this.history.noMore && pages < FURTHEST_QUOTE; pages++) {
-      await this.history.loadMore();
-    }
-    const quoted = find();
-    if (quoted) this.scroller?.showMessage(quoted.clientMsgNo);
+  /** Leads to a message that another one answers. */
+  showQuoted(messageId: string): Promise<void> {
+    return this.lead(() => this.messages.byId(messageId));
   }
 
   /** The user has turned to the messages: whatever lies over them goes. */
@@ -349,6 +348,19 @@ export class ChatModel implements OpenChat, PageController {
     } else {
       await this.takeOver?.load();
     }
+  }
+
+  private showMessage(clientMsgNo: string): Promise<void> {
+    return this.lead(() => this.messages.get(clientMsgNo));
+  }
+
+  /** However far back it is. */
+  private async lead(find: () => MessageRecord | undefined): Promise<void> {
+    for (let pages = 0; !find() && !this.history.noMore && pages < FURTHEST; pages++) {
+      await this.history.loadMore(FAR_PAGE);
+    }
+    const found = find();
+    if (found && !this.isClosed) this.scroller?.showMessage(found.clientMsgNo);
   }
 
   /** Nobody hears on what was said in a chat that he has left. */

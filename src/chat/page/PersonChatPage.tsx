@@ -33,8 +33,8 @@ fetchIconsAhead(
 );
 
 /** A chat with one other person. */
-export default observer(function PersonChatPage({ channelID }: PageProps<'/convo_convo_person'>) {
-  const chat = useOpenChat(personChat, channelID);
+export default observer(function PersonChatPage(props: PageProps<'/convo_convo_person'>) {
+  const chat = useOpenChat(personChat, props.channelID, props.clientMsgNo);
   const partner = chat.partner!;
   return (
     <Page bar={false} scrolls={false} testId="chat">

@@ -13,11 +13,12 @@ import { useOpenChat } from './useOpenChat';
 interface PlainChatProps {
   kind: ChatKind;
   channelId: string;
+  clientMsgNo?: string;
 }
 
 /** A chat without a person of its own: a group, or the support. */
-export const PlainChat = observer(function PlainChat({ kind, channelId }: PlainChatProps) {
-  const chat = useOpenChat(kind, channelId);
+export const PlainChat = observer(function PlainChat({ kind, channelId, clientMsgNo }: PlainChatProps) {
+  const chat = useOpenChat(kind, channelId, clientMsgNo);
   return (
     <Page bar={false} scrolls={false} testId="chat">
       <div className={styles.chat}>

@@ -6,10 +6,10 @@ import type { ChatKind } from '../model/chatKinds';
 import { openChat } from '../model/prepareChat';
 
 /** The chat of a page, which is told when the page can be seen. */
-export function useOpenChat(kind: ChatKind, channelId: string): ChatModel {
+export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: string): ChatModel {
   const layer = useLayer();
   const leave = useClose();
-  const chat = usePageController((services) => openChat(services, kind, { channelId, leave }));
+  const chat = usePageController((services) => openChat(services, kind, { channelId, clientMsgNo, leave }));
   useEffect(() => {
     const stopWaiting = when(
       () => layer.settled,

@@ -8,21 +8,21 @@ const anew = { replaceCurrent: true };
 
 /**
  * Opens the page of a conversation, whichever kind it is, and answers with what the page returns: `isDelete` when
- * the user deleted the conversation there.
+ * the user deleted the conversation there. A chat can begin at one of its messages.
  */
-export async function openChannel({
-  channelId,
-  channelType,
-}: ChannelKey): Promise<{ isDelete: true } | undefined> {
+export async function openChannel(
+  { channelId, channelType }: ChannelKey,
+  clientMsgNo?: string,
+): Promise<{ isDelete: true } | undefined> {
   const page = navigator.open.findLast(({ kind }) => kind === 'page');
   if (page?.props.channelID === channelId) return undefined;
   const system = systemChannelOf(channelId);
   if (channelType === ChannelType.group) {
-    await openNamedRoute('/convo_convo_group', { channelID: channelId }, anew);
+    await openNamedRoute('/convo_convo_group', { channelID: channelId, clientMsgNo }, anew);
   } else if (system) {
     await openNamedRoute(system.route);
   } else {
-    return openNamedRoute('/convo_convo_person', { channelID: channelId }, anew);
+    return openNamedRoute('/convo_convo_person', { channelID: channelId, clientMsgNo }, anew);
   }
   return undefined;
 }

@@ -4,7 +4,10 @@ import { AppTextField, type AppTextFieldProps } from './AppTextField';
 import styles from './SearchField.module.css';
 
 interface SearchFieldProps
-  extends Pick<AppTextFieldProps, 'value' | 'onChange' | 'onSubmit' | 'onFocus' | 'onBlur' | 'testId'> {
+  extends Pick<
+    AppTextFieldProps,
+    'value' | 'onChange' | 'onSubmit' | 'onFocus' | 'onBlur' | 'autoFocus' | 'testId'
+  > {
   hint: string;
   maxLength?: number;
   /** Fully round ends, where sheets have them. */

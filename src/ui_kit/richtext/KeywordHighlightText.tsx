@@ -7,21 +7,23 @@ interface KeywordHighlightTextProps {
   className?: string;
 }
 
-/** One line of a search result with the keyword in the theme's main colour. */
+/** One line of a search result with the keyword in the theme's main colour, however it is written there. */
 export function KeywordHighlightText({ text, keyword, bold, className = '' }: KeywordHighlightTextProps) {
-  const [start, ...rest] = keyword ? text.split(keyword) : [text];
+  const parts = keyword ? text.split(new RegExp(`(${asWritten(keyword)})`, 'gi')) : [text];
   return (
     <span className={`${styles.line} ${className}`}>
-      {start}
-      {rest.map((after, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the places of a keyword have no identity but their order
-        <span key={index}>
-          <mark className={styles.found} data-bold={bold}>
-            {keyword}
+      {parts.map((part, index) =>
+        index % 2 === 0 ? (
+          part
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the places of a keyword have no identity but their order
+          <mark key={index} className={styles.found} data-bold={bold}>
+            {part}
           </mark>
-          {after}
-        </span>
-      ))}
+        ),
+      )}
     </span>
   );
 }
+
+const asWritten = (keyword: string) => keyword.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

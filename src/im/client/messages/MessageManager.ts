@@ -58,7 +58,7 @@ export class MessageManager {
    */
   async syncChannelMessages(
     channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
-    from: Partial<Pick<HistoryRequest, 'orderSeq' | 'contain' | 'direction'>> = {},
+    from: Partial<Pick<HistoryRequest, 'orderSeq' | 'contain' | 'direction' | 'size'>> = {},
     showStored?: (messages: readonly MessageRecord[]) => void,
   ): Promise<MessagePage> {
     const { channelId, channelType = ChannelType.person } = channel;
@@ -74,7 +74,7 @@ export class MessageManager {
     for (let syncs = 0; ; syncs++) {
       const page = await this.context.database.ask('getHistoryPage', request);
       const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
-      if (!missing || isExhausted) return { messages, hasMore: messages.length === PAGE_SIZE };
+      if (!missing || isExhausted) return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE) };
       if (syncs === 0) showStored?.(messages.filter((message) => liesBefore(message, missing)));
       const fetched = syncs < MAX_SYNCS ? await this.fetch(missing) : undefined;
       if (fetched === undefined) return { messages, hasMore: true };

@@ -10,6 +10,8 @@ export interface HistoryRequest extends ChannelKey {
   /** Whether the message at `orderSeq` belongs to the page. */
   contain: boolean;
   direction: 'older' | 'newer';
+  /** By default 20. */
+  size?: number;
 }
 
 /** Messages that only the server has, in the numbers that it gave them. */
@@ -39,18 +41,18 @@ export class History {
   constructor(private readonly messages: MessageDao) {}
 
   page(request: HistoryRequest): HistoryPage {
-    const { orderSeq, contain } = request;
+    const { orderSeq, contain, size = PAGE_SIZE } = request;
     const isOlder = request.direction === 'older';
     const comparison = `${isOlder ? '<' : '>'}${contain ? '=' : ''}` as const;
-    const page = this.messages.page(request, comparison, orderSeq || Number.MAX_SAFE_INTEGER, PAGE_SIZE);
+    const page = this.messages.page(request, comparison, orderSeq || Number.MAX_SAFE_INTEGER, size);
     const missing = this.missing(request, page);
     return { messages: isOlder ? page.reverse() : page, missing };
   }
 
   private missing(request: HistoryRequest, page: readonly MessageRecord[]): MessageRange | undefined {
-    const { channelId, channelType, direction } = request;
+    const { channelId, channelType, direction, size = PAGE_SIZE } = request;
     const step = direction === 'older' ? -1 : 1;
-    const isShort = page.length < PAGE_SIZE;
+    const isShort = page.length < size;
     const known = this.knownNumbers(request, page, isShort);
     const gaps = known.slice(1).flatMap((end, index) => {
       const start = this.firstMissing(request, known[index]!, end);

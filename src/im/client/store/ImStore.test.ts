@@ -380,6 +380,16 @@ it('finds texts by chat, the newest match first', () => {
   store.receive([packet(1), packet(2), packet(9, { fromUID: 'b', payload: text('MESSAGE from b') })]);
   expect(store.search('message')).toMatchObject([
     { channel: { channelId: 'b' }, searchableWord: 'MESSAGE from b' },
-    { channel: { channelId: ANN }, searchableWord: '' },
+    { channel: { channelId: ANN }, searchableWord: '', clientMsgNo: 'no-2' },
   ]);
+});
+
+it('takes the signs of a keyword as they are', () => {
+  store.receive(
+    ['100%', '1000', 'a_b', 'acb', 'a\\b'].map((word, index) =>
+      packet(index + 1, { fromUID: word, payload: text(word) }),
+    ),
+  );
+  const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
+  expect(['0%', '_', '\\', '%%'].map(found)).toEqual([['100%'], ['a_b'], ['a\\b'], []]);
 });

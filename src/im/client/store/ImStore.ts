@@ -201,19 +201,31 @@ export class ImStore {
 
   /** One hit for each channel, that with the newest match first. Recalled texts are found no more. */
   search(keyword: string): MessageSearchHit[] {
+    // Beside one max(), a plain column has the value of the row with the maximum.
     const rows = this.db.all(
       `SELECT ${channelColumns.list}, message.channel_id, message.channel_type,
-          CASE count(*) WHEN 1 THEN message.searchable_word ELSE '' END
+          CASE count(*) WHEN 1 THEN message.searchable_word ELSE '' END, message.client_msg_no,
+          max(message.timestamp) AS newest
         FROM message
         LEFT JOIN channel ON channel.channel_id = message.channel_id AND channel.channel_type = message.channel_type
         LEFT JOIN message_extra ON message_extra.message_id = message.message_id
-        WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0 AND message.searchable_word LIKE ?
-        GROUP BY message.channel_id, message.channel_type ORDER BY max(message.timestamp) DESC LIMIT 100`,
-      [`%${keyword}%`],
+        WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0
+          AND message.searchable_word LIKE ? ESCAPE '\\'
+        GROUP BY message.channel_id, message.channel_type ORDER BY newest DESC LIMIT 100`,
+      [`%${keyword.replace(/[\\%_]/g, '\\$&')}%`],
     );
     return rows.map((row) => {
-      const [channelId, channelType, searchableWord] = row.slice(-3) as [string, number, string];
-      return { channel: { ...channelColumns.read(row), channelId, channelType }, searchableWord };
+      const [channelId, channelType, searchableWord, clientMsgNo] = row.slice(-5) as [
+        string,
+        number,
+        string,
+        string,
+      ];
+      return {
+        channel: { ...channelColumns.read(row), channelId, channelType },
+        searchableWord,
+        clientMsgNo,
+      };
     });
   }
 

@@ -176,4 +176,6 @@ export interface MessageSearchHit {
   channel: ChannelRecord;
   /** The text of the matching message; empty when the channel has several. */
   searchableWord: string;
+  /** The newest of them. */
+  clientMsgNo: string;
 }

@@ -1,0 +1,41 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
+import { t } from '@/app/texts/texts';
+import type { MessageSearchHit } from '@/im/client/store/records';
+import { Page } from '@/ui_kit/layout/Page';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { FoundChat } from './FoundChat';
+import { FoundPerson } from './FoundPerson';
+
+interface FoundChatsPageProps {
+  keyword: string;
+  results: readonly MessageSearchHit[];
+}
+
+/** All chats in which the word was said. */
+export const FoundChatsPage = observer(function FoundChatsPage({ keyword, results }: FoundChatsPageProps) {
+  return (
+    <Page title={t('chatHistory')} testId="found_chats">
+      {results.map((hit) => (
+        <FoundChat key={hit.clientMsgNo} hit={hit} keyword={keyword} />
+      ))}
+    </Page>
+  );
+});
+
+/** Everybody whose name fits; more come as one scrolls. */
+export const FoundPeoplePage = observer(function FoundPeoplePage({ list }: { list: PagedList<UserInfo> }) {
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <Page title={t('moreUsers')} scrolls={false} testId="search_user">
+      <RefreshListView ref={scroller} list={list} refreshes={false}>
+        <Virtualizer data={list.items} scrollRef={scroller}>
+          {({ userId }) => <FoundPerson key={userId} userId={userId} />}
+        </Virtualizer>
+      </RefreshListView>
+    </Page>
+  );
+});

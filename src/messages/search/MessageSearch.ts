@@ -1,0 +1,99 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { Search } from '@/api/client/search';
+import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { ChannelType, type MessageSearchHit } from '@/im/client/store/records';
+import { imOf } from '@/im/service/imOf';
+import { systemChannelOf } from '@/im/service/systemChannels';
+import { peopleOf } from '@/people/People';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+
+const DELAY = 1000;
+/** So many people come at once; fewer are all there are. */
+const FULL_PAGE = 15;
+
+/** What a search has found, and for which word. */
+interface Found<Results> {
+  readonly keyword: string;
+  readonly results: Results;
+}
+
+/** One word is looked for in all messages on the phone and among all people. */
+export class MessageSearch implements PageController {
+  text = '';
+  /** What was found last stays until something newer is there. */
+  chats?: Found<readonly MessageSearchHit[]> = undefined;
+  people?: Found<PagedList<UserInfo>> = undefined;
+  private keyword = '';
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly services: Services) {
+    makeAutoObservable<this, 'services' | 'timer' | 'keyword'>(
+      this,
+      { chats: observableRef, people: observableRef, services: false, timer: false, keyword: false },
+      { autoBind: true },
+    );
+  }
+
+  close(): void {
+    clearTimeout(this.timer);
+  }
+
+  write(text: string): void {
+    this.text = text;
+    clearTimeout(this.timer);
+    if (text !== '') this.timer = setTimeout(this.search, DELAY);
+  }
+
+  /** What the user has typed, without a wait. */
+  async search(): Promise<void> {
+    clearTimeout(this.timer);
+    const { text } = this;
+    if (text === '' || text === this.keyword) return;
+    this.keyword = text;
+    await Promise.all([this.searchChats(text), this.searchPeople(text)]);
+  }
+
+  /** Looked everywhere, and nobody and nothing is there. */
+  get hasNothing(): boolean {
+    const { chats, people } = this;
+    if (!chats || !people) return false;
+    return chats.keyword === people.keyword && chats.results.length === 0 && people.results.empty;
+  }
+
+  private async searchChats(keyword: string): Promise<void> {
+    const im = imOf(this.services);
+    if (!(await im.untilStoreOpen())) return;
+    const results = await im.messages.search(keyword);
+    if (this.keyword !== keyword) return;
+    runInAction(() => {
+      this.chats = { keyword, results };
+    });
+    const people = results.flatMap(({ channel: { channelId, channelType } }) =>
+      channelType === ChannelType.person && !systemChannelOf(channelId) ? [channelId] : [],
+    );
+    await im.users.load(people);
+  }
+
+  private async searchPeople(keyword: string): Promise<void> {
+    const store = peopleOf(this.services);
+    const results = new PagedList<UserInfo>({
+      load: pagesOf(
+        (page = 1) => store.learnAll(Search.searchUserByKeyword(keyword, page), ({ list }) => list),
+        ({ list }, page = 1) => ({
+          items: list,
+          next: list.length > 0 && (page > 1 || list.length >= FULL_PAGE) ? page + 1 : undefined,
+        }),
+      ).load,
+      key: ({ userId }) => userId,
+    });
+    const isFound = await results.refresh();
+    if (this.keyword !== keyword) return;
+    // The next try may be with the same word. Those found for another one would pass for this one's.
+    if (!isFound) this.keyword = '';
+    runInAction(() => {
+      this.people = isFound ? { keyword, results } : undefined;
+    });
+  }
+}

@@ -1,0 +1,85 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { type TextKey, t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { SearchField } from '@/ui_kit/inputs/SearchField';
+import { Page } from '@/ui_kit/layout/Page';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { FoundChat } from './FoundChat';
+import { FoundChatsPage, FoundPeoplePage } from './FoundPages';
+import { FoundPerson } from './FoundPerson';
+import { MessageSearch } from './MessageSearch';
+import styles from './MessageSearchPage.module.css';
+
+/** So many of each; the rest has a page of its own. */
+const SHOWN = 3;
+
+export default observer(function MessageSearchPage() {
+  const search = usePageController((services) => new MessageSearch(services));
+  const close = useClose();
+  const { chats, people, hasNothing } = search;
+  return (
+    <Page
+      testId="message_search"
+      start={
+        <span className={styles.field}>
+          <SearchField
+            value={search.text}
+            onChange={search.write}
+            onSubmit={() => void search.search()}
+            hint={t('searchChatsAndUsers')}
+            maxLength={30}
+            autoFocus
+          />
+        </span>
+      }
+      end={
+        <Pressable className={styles.cancel} onClick={() => close()}>
+          {t('cancel')}
+        </Pressable>
+      }
+    >
+      {hasNothing && <EmptyPlaceholder />}
+      {chats && chats.results.length > 0 && (
+        <Section title="chatHistory" more={() => <FoundChatsPage {...chats} />}>
+          {chats.results.slice(0, SHOWN).map((hit) => (
+            <FoundChat key={hit.clientMsgNo} hit={hit} keyword={chats.keyword} />
+          ))}
+        </Section>
+      )}
+      {people && !people.results.empty && (
+        <Section title="users" more={() => <FoundPeoplePage list={people.results} />}>
+          {people.results.items.slice(0, SHOWN).map(({ userId }) => (
+            <FoundPerson key={userId} userId={userId} />
+          ))}
+        </Section>
+      )}
+    </Page>
+  );
+});
+
+interface SectionProps {
+  title: TextKey;
+  /** The page with all of them. */
+  more: () => ReactNode;
+  children: ReactNode;
+}
+
+const Section = ({ title, more, children }: SectionProps) => (
+  <section className={styles.section}>
+    <h2 className={styles.title}>
+      {t(title)}
+      <Pressable
+        className={styles.more}
+        onClick={() => void navigator.openLayer({ kind: 'page', view: () => more() })}
+      >
+        {t('viewMoreResults')}
+        <Icon name="assets/svgs/arrow_right.svg" width={9} />
+      </Pressable>
+    </h2>
+    {children}
+  </section>
+);
