@@ -1,0 +1,115 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright-core';
+import { demoAccounts } from '../backend/demoAccounts';
+import { launchOptions } from '../journeys/support/browser';
+import { signInAt } from '../journeys/support/signIn';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers, type TrialServers } from '../scripts/trialServers';
+import { median } from './median';
+
+const MESSAGES = 100_000;
+/** What a connected phone takes in one go; more would be left to its next sync. */
+const BATCH = 5000;
+/** The demo accounts' user ids. */
+const [ANN, BEN] = [1001, 1002];
+/** One that every message has to be read for, some that are found often, and one that is a sign of the database's own. */
+const words = ['nobody said this', '爬山', '周六', '好', '%', '咖啡', '在', '七点'];
+
+export const name = `A search in ${MESSAGES} stored messages`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const profile = mkdtempSync(join(tmpdir(), 'quon-phone-'));
+  const page = await openMessages(servers, profile);
+  await fillPhone(servers, page);
+  const searches = [];
+  for (const word of words) searches.push(await timeSearch(page, word));
+  await page.context().close();
+  servers.stop();
+  rmSync(profile, { recursive: true });
+  return [
+    {
+      what: 'Enter to the chats in which it was said, median',
+      value: median(searches.map(({ time }) => time)),
+      unit: 'ms',
+      limit: 150,
+    },
+    {
+      what: 'the longest frame meanwhile',
+      value: Math.max(...searches.map(({ frame }) => frame)),
+      unit: 'ms',
+      limit: 50,
+    },
+  ];
+}
+
+/** With a profile on the disk, where the database of a phone is. */
+async function openMessages({ app, gateway }: TrialServers, profile: string): Promise<Page> {
+  const context = await chromium.launchPersistentContext(profile, {
+    ...launchOptions(),
+    viewport: { width: 375, height: 812 },
+    hasTouch: true,
+    locale: 'zh-CN',
+  });
+  // The compiler names functions through this, also those that run in the page.
+  await context.addInitScript('globalThis.__name = (named) => named');
+  const page = await context.newPage();
+  await page.goto(app);
+  await signInAt(page, gateway, demoAccounts[1]!);
+  await page.reload();
+  await page.getByTestId('tab_chat').click();
+  return page;
+}
+
+async function fillPhone({ store }: TrialServers, page: Page): Promise<void> {
+  const order = (lever: string, body: object) =>
+    fetch(`${store}/control/${lever}`, { method: 'POST', body: JSON.stringify(body) });
+  for (let count = BATCH; count <= MESSAGES; count += BATCH) {
+    await order('more-messages', { from: ANN, to: BEN, count: BATCH });
+    const text = `${count} messages`;
+    await order('say', { from: ANN, to: BEN, text });
+    await page.getByTestId(`convo_item_quon-${ANN}`).getByText(text).waitFor({ timeout: 300_000 });
+  }
+}
+
+/** In milliseconds, from the key to the drawn answer. */
+async function timeSearch(page: Page, word: string) {
+  await page.evaluate(() => {
+    location.hash = '/convo_message_search';
+  });
+  await page.getByRole('textbox').fill(word);
+  const search = await page.evaluateHandle(() => {
+    const frames: number[] = [];
+    const look = (time: number) => {
+      frames.push(time);
+      requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+    const time = new Promise<number>((resolve) => {
+      const onKey = ({ timeStamp }: Event) => {
+        const changes = new MutationObserver(() => {
+          if (!document.querySelector('[data-testid="found_chat"], [data-testid="empty_placeholder"]'))
+            return;
+          changes.disconnect();
+          requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - timeStamp)));
+        });
+        changes.observe(document, { childList: true, subtree: true });
+      };
+      addEventListener('keydown', onKey, { capture: true, once: true });
+    });
+    return { frames, time };
+  });
+  await page.keyboard.press('Enter');
+  const time = await search.evaluate(({ time }) => time);
+  const frame = await search.evaluate(({ frames }) =>
+    Math.max(...frames.slice(1).map((at, index) => at - frames[index]!)),
+  );
+  await page.waitForTimeout(500);
+  await page.goBack();
+  await page.getByRole('textbox').waitFor({ state: 'detached' });
+  return { time, frame };
+}
