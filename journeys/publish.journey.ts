@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { demoAccounts } from '../backend/demoAccounts';
 import { drag } from './support/drag';
-import { ownPosts } from './support/posts';
+import { ownPosts, postWithVideo } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
@@ -128,6 +128,17 @@ it('a video is recorded as long as the shutter is held, and keeps its sound', as
   await taken.getByText('确认').tap();
   await page.getByTestId('video_cover').getByRole('button', { name: '下一步' }).tap();
   await publish.getByTestId('publish_video').waitFor();
+});
+
+it('a video in a format that no browser knows is shown all the same', async () => {
+  const { postId } = await postWithVideo();
+  const { page } = await signedInPhone();
+  await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
+  await page.evaluate((id) => {
+    location.hash = `quonapp://post/video?id=${id}`;
+  }, postId);
+  const width = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).videoWidth);
+  await expect.poll(width, { timeout: 40_000 }).toBe(368);
 });
 
 interface Heard {

@@ -1,4 +1,5 @@
 import type { LocalFile, LocalFiles, LocalPath } from './files';
+import { mediaType } from './mediaFile';
 import { inspectVideo } from './pictures/inspectVideo';
 import { inspectImage } from './pictures/pictures';
 import type { Table } from './storage/Table';
@@ -35,6 +36,8 @@ const inspect = {
  * files, and these, with what the app itself took and saved, make the library here.
  */
 export class Gallery {
+  private lastTime = 0;
+
   constructor(
     private readonly files: LocalFiles,
     private readonly entries: Table<GalleryEntry>,
@@ -45,9 +48,12 @@ export class Gallery {
    * video that this phone can show.
    */
   async add(file: Blob): Promise<GalleryAsset> {
+    // Several may be on their way in at once: they keep the order in which they were chosen.
+    const time = Math.max(Date.now(), this.lastTime + 1);
+    this.lastTime = time;
     const source = file instanceof File ? `${file.name} ${file.size} ${file.lastModified}` : undefined;
     const known = source ? (await this.list()).find((entry) => entry.source === source) : undefined;
-    const entry = { ...(known ?? (await this.keep(file))), source, time: Date.now() };
+    const entry = { ...(known ?? (await this.keep(file))), source, time };
     await this.entries.write(new Map([[entry.path, entry]]));
     await this.remove((await this.list()).slice(MOST));
     return { ...entry, file };
@@ -81,7 +87,9 @@ export class Gallery {
   }
 
   private async keep(file: Blob) {
-    const kind = file.type.startsWith('video/') ? ('video' as const) : ('image' as const);
+    // Files are often called something else than they are.
+    const type = (await mediaType(file)) ?? file.type;
+    const kind = type.startsWith('video/') ? ('video' as const) : ('image' as const);
     const { thumbnail, preview, ...about } = await inspect[kind](file);
     const { path } = await this.files.add(file);
     return {

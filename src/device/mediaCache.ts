@@ -19,14 +19,19 @@ export class MediaCache {
 
   /** The file, from the phone if it is there. */
   load(url: string, key: string, headers: HttpRequest = {}): Promise<Blob> {
+    return this.findOrMake(key, () => this.download(url, headers));
+  }
+
+  /** Keeps a file that takes long to make; one that was broken off isn't there. */
+  findOrMake(key: string, make: () => Promise<Blob>): Promise<Blob> {
     const running = this.running.get(key);
     if (running) return running;
-    const isWanted = () => this.running.get(key) === loading;
-    const loading = this.findOrDownload(url, key, headers, isWanted).finally(() => {
+    const isWanted = () => this.running.get(key) === making;
+    const making = this.makeAndKeep(key, make, isWanted).finally(() => {
       if (isWanted()) this.running.delete(key);
     });
-    this.running.set(key, loading);
-    return loading;
+    this.running.set(key, making);
+    return making;
   }
 
   /** The file if it is on the phone. */
@@ -60,15 +65,10 @@ export class MediaCache {
     return sum;
   }
 
-  private async findOrDownload(
-    url: string,
-    key: string,
-    headers: HttpRequest,
-    isWanted: () => boolean,
-  ): Promise<Blob> {
+  private async makeAndKeep(key: string, make: () => Promise<Blob>, isWanted: () => boolean): Promise<Blob> {
     const kept = await this.find(key);
     if (kept) return kept;
-    const file = await this.download(url, headers);
+    const file = await make();
     if (!isWanted()) return file;
     const box = await this.today();
     const about = { 'content-type': file.type, 'content-length': String(file.size) };

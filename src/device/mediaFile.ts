@@ -25,14 +25,19 @@ export interface MediaAddress {
   type: string;
 }
 
+/** What a file is by its bytes, whatever it is called; undefined for anything but pictures, videos and sounds. */
+export async function mediaType(file: Blob): Promise<string | undefined> {
+  const head = String.fromCharCode(...new Uint8Array(await file.slice(0, LONGEST).arrayBuffer()));
+  return beginnings.find(([, sign]) => sign.test(head))?.[0];
+}
+
 /**
  * An address under which views can show a picture, video or sound; whoever asks for it revokes it. The type is what
  * the bytes show, not what the file claims, and anything else fails: a browser runs the code in some files, and an
  * address that the app makes for a file is part of the app.
  */
 export async function mediaAddress(file: Blob): Promise<MediaAddress> {
-  const head = String.fromCharCode(...new Uint8Array(await file.slice(0, LONGEST).arrayBuffer()));
-  const type = beginnings.find(([, sign]) => sign.test(head))?.[0];
+  const type = await mediaType(file);
   if (!type) throw new Error(`Neither picture nor video nor sound, but called ${file.type || 'nothing'}`);
   // biome-ignore lint/plugin: this is the one place.
   return { address: URL.createObjectURL(file.slice(0, file.size, type)), type };

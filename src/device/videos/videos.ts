@@ -27,6 +27,12 @@ export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoW
 /** What lies between two times, in seconds, as it was recorded. */
 export const trimVideo = (file: Blob, start: number, end: number) => ask('trim', { file, start, end });
 
+/** A video that the browser can't play, as one that it can. It takes about as long as the video does. */
+export function convertVideo(file: Blob, signal?: AbortSignal): Promise<Blob> {
+  const worker = new Worker(new URL('./conversionWorker.ts', import.meta.url), { type: 'module' });
+  return askWorker<Blob>(worker, file, [], { signal });
+}
+
 /** Pictures at these times, in seconds and ascending; each is given as soon as it is there. */
 export const readVideoFrames = (
   order: { file: Blob; times: number[]; width: number },

@@ -1,5 +1,5 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
-import { t } from '@/app/texts/texts';
+import { type TextKey, t } from '@/app/texts/texts';
 import { chooseFiles } from '@/device/chooseFiles';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -91,7 +91,10 @@ export class AlbumController {
     const { videos, max } = this.options;
     const files = await chooseFiles(videos ? 'image/*,video/*' : 'image/*', max > 1);
     this.setAdding(true);
-    for (const file of files) await this.add(file);
+    // All at once: large photographs take a moment each.
+    const coming = files.map((file) => ({ file, asset: this.gallery.add(file) }));
+    for (const { asset } of coming) asset.catch(() => {});
+    for (const { file, asset } of coming) await this.take(file, asset);
     this.setAdding(false);
   }
 
@@ -111,10 +114,18 @@ export class AlbumController {
     });
   }
 
-  private async add(file: File): Promise<void> {
-    const asset = await this.gallery.add(file).catch(() => undefined);
-    if (!asset) return showToast(t('imageLoadFailed'));
-    await this.load();
-    if (!this.isBlocked(asset)) await this.choose(asset);
+  private async take(file: File, coming: Promise<GalleryAsset>): Promise<void> {
+    try {
+      const asset = await coming;
+      await this.load();
+      if (!this.isBlocked(asset)) await this.choose(asset);
+    } catch (error) {
+      showToast(t(whyRefused(file, error)));
+    }
   }
+}
+
+function whyRefused(file: File, error: unknown): TextKey {
+  if ((error as Error).name === 'QuotaExceededError') return 'phoneFull';
+  return file.type.startsWith('video/') ? 'videoUnreadable' : 'imageLoadFailed';
 }

@@ -7,7 +7,7 @@ const chosenFiles = vi.hoisted(() => ({ next: [] as unknown[] }));
 vi.mock('@/device/chooseFiles', () => ({ chooseFiles: async () => chosenFiles.next }));
 
 const entry = (name: string, kind: 'image' | 'video' = 'image') =>
-  ({ path: `local:${name}`, kind }) as GalleryEntry;
+  ({ path: `local:${name}`, kind, type: `${kind}/` }) as unknown as GalleryEntry;
 
 let library: GalleryEntry[];
 beforeEach(() => {

@@ -1,15 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
+import { followHold } from '@/ui_kit/gestures/followHold';
 import { followPinch } from '@/ui_kit/gestures/followPinch';
+import { followTaps } from '@/ui_kit/gestures/followTaps';
 import type { CameraController } from './CameraController';
 import styles from './CameraView.module.css';
 import { FocusMark } from './FocusMark';
-
-const DOUBLE_TAP_MS = 300;
-const HOLD_MS = 500;
-/** In pixels: a finger that moves further doesn't mean the spot below it. */
-const TREMBLE = 10;
 
 /** What the camera sees. A tap looks at a spot, a longer one keeps its light, two turn to the other lens. */
 export const CameraView = observer(function CameraView({ camera }: { camera: CameraController }) {
@@ -25,27 +22,37 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
       followPinch(box.current!, { moves: ({ factor }) => look.zoomTo(look.zoom * factor), takesWheel: true }),
     [look],
   );
-  useEffect(
-    () =>
-      followTaps(box.current!, {
-        tap: ({ clientX, clientY }) => look.focusAt(spotIn(view.current!, clientX, clientY, isMirrored)),
-        doubleTap: () => void switchLens(),
-        hold: look.toggleLock,
-      }),
-    [look, isMirrored, switchLens],
-  );
+  useEffect(() => {
+    const surface = box.current!;
+    const focus = (clientX: number, clientY: number) =>
+      look.focusAt(spotIn(view.current!, clientX, clientY, isMirrored));
+    const stopTaps = followTaps(surface, {
+      taps: ({ clientX, clientY }) => focus(clientX, clientY),
+      tapsTwice: () => void switchLens(),
+    });
+    const stopHolds = followHold(surface, ({ x, y }) => {
+      focus(x, y);
+      look.toggleLock();
+    });
+    return () => {
+      stopTaps();
+      stopHolds();
+    };
+  }, [look, isMirrored, switchLens]);
 
   return (
-    <div ref={box} className={styles.box}>
-      <video
-        ref={view}
-        className={styles.view}
-        data-mirrored={isMirrored}
-        aria-label={t('lensPreview', { x: t(lens === 'back' ? 'lensBack' : 'lensFront') })}
-        autoPlay
-        muted
-        playsInline
-      />
+    <div className={styles.box}>
+      <div ref={box} className={styles.box}>
+        <video
+          ref={view}
+          className={styles.view}
+          data-mirrored={isMirrored}
+          aria-label={t('lensPreview', { x: t(lens === 'back' ? 'lensBack' : 'lensFront') })}
+          autoPlay
+          muted
+          playsInline
+        />
+      </div>
       {look.focus && <FocusMark look={look} place={placeOf(view.current!, look.focus, isMirrored)} />}
     </div>
   );
@@ -69,57 +76,4 @@ function spotIn(view: HTMLVideoElement, clientX: number, clientY: number, isMirr
 function placeOf(view: HTMLVideoElement, spot: { x: number; y: number }, isMirrored: boolean) {
   const { left, top, width, height } = layOut(view);
   return { x: left + (isMirrored ? 1 - spot.x : spot.x) * width, y: top + spot.y * height };
-}
-
-interface TapHandlers {
-  tap(event: PointerEvent): void;
-  doubleTap(): void;
-  /** The finger stays where it tapped. */
-  hold(): void;
-}
-
-function followTaps(element: HTMLElement, { tap, doubleTap, hold }: TapHandlers): () => void {
-  const listening = new AbortController();
-  const { signal } = listening;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let down: PointerEvent | undefined;
-  let last = 0;
-  const isStill = (event: PointerEvent) =>
-    down !== undefined && Math.hypot(event.clientX - down.clientX, event.clientY - down.clientY) < TREMBLE;
-  const drop = () => {
-    clearTimeout(timer);
-    down = undefined;
-  };
-  element.addEventListener(
-    'pointerdown',
-    (event) => {
-      drop();
-      if (!event.isPrimary || (event.target as Element).closest('button, [data-slider]')) return;
-      down = event;
-      timer = setTimeout(() => {
-        tap(event);
-        hold();
-        drop();
-      }, HOLD_MS);
-    },
-    { signal },
-  );
-  element.addEventListener('pointermove', (event) => !isStill(event) && drop(), { signal });
-  element.addEventListener('pointercancel', drop, { signal });
-  element.addEventListener(
-    'pointerup',
-    (event) => {
-      if (isStill(event)) {
-        if (event.timeStamp - last < DOUBLE_TAP_MS) doubleTap();
-        else tap(event);
-        last = event.timeStamp;
-      }
-      drop();
-    },
-    { signal },
-  );
-  return () => {
-    drop();
-    listening.abort();
-  };
 }

@@ -3,7 +3,11 @@ const HOLD = 500;
 const TREMBLE = 8;
 
 /** Tells when a finger rests on an element, and when it is lifted after that. Returns the way to stop. */
-export function followHold(element: HTMLElement, begins: () => void, ends?: () => void): () => void {
+export function followHold(
+  element: HTMLElement,
+  begins: (spot: { x: number; y: number }) => void,
+  ends?: () => void,
+): () => void {
   const listening = new AbortController();
   const { signal } = listening;
   let holding: ReturnType<typeof setTimeout> | undefined;
@@ -26,7 +30,7 @@ export function followHold(element: HTMLElement, begins: () => void, ends?: () =
       holding = setTimeout(() => {
         isHeld = true;
         wasHeld = true;
-        begins();
+        begins(start);
       }, HOLD);
     },
     { signal },

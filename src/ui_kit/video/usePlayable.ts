@@ -1,0 +1,61 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { useEffect, useState } from 'react';
+import { useServices } from '@/app/services';
+import type { MediaCache } from '@/device/mediaCache';
+import { mediaAddress, mediaType } from '@/device/mediaFile';
+import { convertVideo } from '@/device/videos/videos';
+
+/** These phones report that they play what they then don't show. */
+const UNRELIABLE = /v2334a|pd2334/i;
+
+/**
+ * What a player takes: the video itself, or a copy in another format once the browser has refused it. `rescue` looks
+ * at a player that failed or has read how large its video is, and answers whether a copy takes its place.
+ */
+export function usePlayable(address: string) {
+  const { device, store, reportError } = useServices();
+  const [refused, setRefused] = useState(UNRELIABLE.test(store.getString('device_model')) ? address : '');
+  const [copy, setCopy] = useState<{ of: string; address?: string }>();
+
+  useEffect(() => {
+    if (refused !== address) return;
+    const making = makeCopy(device.mediaCache, address).then(mediaAddress);
+    making.then(
+      (made) => setCopy({ of: address, address: made.address }),
+      (error) => {
+        setCopy({ of: address });
+        reportError(error);
+      },
+    );
+    return () =>
+      void making.then(
+        (made) => URL.revokeObjectURL(made.address),
+        () => {},
+      );
+  }, [address, refused, device, reportError]);
+
+  const made = copy?.of === address ? copy : undefined;
+  return {
+    address: refused === address && !made ? undefined : (made?.address ?? address),
+    rescue(player: HTMLVideoElement): boolean {
+      if (refused === address || !isFormatUnknown(player)) return false;
+      setRefused(address);
+      return true;
+    },
+  };
+}
+
+/** Of a video whose pictures they can't read, browsers play the sound and find nothing wrong. */
+function isFormatUnknown({ error, videoWidth }: HTMLVideoElement): boolean {
+  if (!error) return videoWidth === 0;
+  return error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED || error.code === MediaError.MEDIA_ERR_DECODE;
+}
+
+async function makeCopy(cache: MediaCache, address: string): Promise<Blob> {
+  const answer = await fetch(address);
+  const file = await answer.blob();
+  if (!answer.ok || !(await mediaType(file))?.startsWith('video/'))
+    throw new Error('There is no video to convert');
+  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()));
+  return cache.findOrMake(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
+}
