@@ -1,7 +1,7 @@
 import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
-import { expect, it } from 'vitest';
+import { expect, inject, it } from 'vitest';
 import { Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newUser } from './support/backEnd';
 import { newPost } from './support/posts';
@@ -122,4 +122,21 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   expect(await home.getByTestId('follow').count()).toBe(0);
   await home.getByText('解除拉黑').tap();
   await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
+});
+
+it('a link to somebody, copied here and opened on the website, leads back to him', async () => {
+  const account = await newUser({ nickname: '小满' });
+  const { userId } = await newUser({ nickname: '南风' });
+  const { page } = await signedInPhone({ permissions: ['clipboard-read', 'clipboard-write'] }, account);
+  const home = await openHome(page, userId);
+  await home.getByRole('button', { name: '更多' }).tap();
+  await page.getByTestId('share_sheet').getByText('复制链接').tap();
+  await page.getByTestId('share_sheet').waitFor({ state: 'detached' });
+  const copied = await page.evaluate(() => navigator.clipboard.readText());
+  const [path] = /\/user\/\d+/.exec(copied)!;
+  const website = await (await fetch(`${inject('storeAddress')}/www${path}`)).text();
+  await page.goBack();
+  await home.waitFor({ state: 'detached' });
+  await openLink(page, /quonapp:[^"]+/.exec(website)![0]);
+  await page.getByTestId('user_home').getByText('南风').first().waitFor();
 });

@@ -1,5 +1,14 @@
 const LONGEST = 20;
 
+/**
+ * Blanks, and marks that show nothing or turn the text around: a name of them alone couldn't be seen. What joins
+ * and colours emoji stays.
+ */
+const UNSEEN =
+  /(?!\u200d\p{Extended_Pictographic}|(?<=\p{Emoji})\ufe0f)[\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/gu;
+
+const characters = new Intl.Segmenter();
+
 /** Half a dozen Chinese characters fill a line as a dozen Latin ones do: each counts twice. */
 const widthOf = (character: string) => (/[\u4e00-\u9fa5]/.test(character) ? 2 : character.length);
 
@@ -7,10 +16,10 @@ const widthOf = (character: string) => (/[\u4e00-\u9fa5]/.test(character) ? 2 : 
 export function limitNickname(text: string): string {
   let nickname = '';
   let width = 0;
-  for (const character of text.replace(/\s/g, '')) {
-    width += widthOf(character);
+  for (const { segment } of characters.segment(text.replace(UNSEEN, ''))) {
+    width += widthOf(segment);
     if (width > LONGEST) break;
-    nickname += character;
+    nickname += segment;
   }
   return nickname;
 }

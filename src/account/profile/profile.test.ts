@@ -27,6 +27,9 @@ it.each([
   ['abcdefghijklmnopqrstu', 'abcdefghijklmnopqrst'],
   [' 小 满\t的\n周末　', '小满的周末'],
   ['一二三四五六七八九a😀', '一二三四五六七八九a'],
+  ['\u200b\u202e\u2060\u3164\ufe0f\u200d满\u0000', '满'],
+  ['👨‍👩‍👧❤️👨‍👩‍👧ab', '👨‍👩‍👧❤️👨‍👩‍👧ab'],
+  ['小满的周末👨‍👩‍👧👨‍👩‍👧', '小满的周末👨‍👩‍👧'],
 ])('cuts the nickname %j to %j', (typed, nickname) => {
   expect(limitNickname(typed)).toBe(nickname);
 });

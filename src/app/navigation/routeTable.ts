@@ -75,7 +75,7 @@ export interface RouteTable {
     { isFollowing?: boolean }
   >;
   '/user_user_post': Route<{ userId: number; hidesLikes?: boolean }>;
-  '/user_user_report': Route<{ userId: number; imUid: string; isBlocked?: boolean }, { isBlocked: boolean }>;
+  '/user_user_report': Route<{ userId: number; isBlocked?: boolean }, { isBlocked: boolean }>;
 
   '/me_edit_profile': Route;
   '/me_friend_list': Route<{ pageIndex?: number }>;

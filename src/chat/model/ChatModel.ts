@@ -199,7 +199,7 @@ export class ChatModel implements OpenChat, PageController {
     const { partner } = this;
     if (!partner) return;
     const { userId, isBlocking: isBlocked } = partner.person;
-    await openNamedRoute('/user_user_report', { userId, imUid: this.options.channelId, isBlocked });
+    await openNamedRoute('/user_user_report', { userId, isBlocked });
   }
 
   /** Whatever was said until now goes, on all of the user's phones. It stays while the server refuses. */

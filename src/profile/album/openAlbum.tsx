@@ -62,7 +62,7 @@ const AlbumBars = observer(function AlbumBars({ viewer }: { viewer: Viewer<Album
 const PhotoSheet = observer(function PhotoSheet({ photo }: { photo: AlbumPhoto }) {
   const services = useServices();
   const close = useClose();
-  const { userId, imUid, nickname, isSelf, isBlocking } = usePeople().of(photo.userId);
+  const { userId, nickname, isSelf, isBlocking } = usePeople().of(photo.userId);
   const closing = (action: () => unknown) => () => {
     close();
     void action();
@@ -78,7 +78,7 @@ const PhotoSheet = observer(function PhotoSheet({ photo }: { photo: AlbumPhoto }
         <ActionRow
           warns
           onClick={closing(() =>
-            openNamedRoute('/user_user_report', { userId, imUid, isBlocked: isBlocking }),
+            openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking }),
           )}
         >
           {t('report')}

@@ -14,7 +14,7 @@ import {
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { isLocalPath } from '@/device/files';
+import { isLocalPath, type LocalPath } from '@/device/files';
 import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
@@ -38,6 +38,8 @@ export class ProfileEditController {
   /** What the user has edited: an answer that comes late takes nothing of it. */
   private changes: ProfileChanges = {};
   hasFailed = false;
+  /** Pictures that are on the phone only for this page. */
+  private readonly picked = new Set<LocalPath>();
   private readonly album: PrivateAlbum;
   private readonly work: ButtonWork;
 
@@ -47,11 +49,12 @@ export class ProfileEditController {
   ) {
     this.album = privateAlbumOf(services);
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'leave' | 'album' | 'work' | 'saved' | 'changes'>(
+    makeAutoObservable<this, 'services' | 'leave' | 'picked' | 'album' | 'work' | 'saved' | 'changes'>(
       this,
       {
         services: false,
         leave: false,
+        picked: false,
         album: false,
         work: false,
         saved: observableRef,
@@ -87,6 +90,10 @@ export class ProfileEditController {
     ];
   }
 
+  close(): void {
+    this.services.device.files.remove(...this.picked).catch(this.services.reportError);
+  }
+
   async load(): Promise<void> {
     this.hasFailed = false;
     const profile = await User.getInfo();
@@ -97,6 +104,9 @@ export class ProfileEditController {
   }
 
   change(changes: ProfileChanges): void {
+    for (const picture of [changes.avatar, changes.backgroundImage]) {
+      if (picture && isLocalPath(picture)) this.picked.add(picture);
+    }
     this.changes = { ...this.changes, ...changes };
   }
 

@@ -100,6 +100,8 @@ it('a photo that was uploaded once is not sent again, and without one nothing is
   expect(uploadImage).toHaveBeenCalledTimes(2);
   expect(saves[0]).toMatchObject({ avatar: 'quon-audit-test/ui/new.jpg', isFace: true });
   expect(peopleOf(services).of(7).nickname).toBe('浩然');
+  editor.close();
+  await expect.poll(() => services.device.files.find(path)).toBeUndefined();
 });
 
 it('a nickname that is too short is told, not sent', async () => {

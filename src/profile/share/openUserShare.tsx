@@ -77,7 +77,7 @@ const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { pe
       <ShareTile
         icon="report"
         label={t('report')}
-        onClick={closing(() => openNamedRoute('/user_user_report', { userId, imUid, isBlocked: isBlocking }))}
+        onClick={closing(() => openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking }))}
       />
       <ShareTile icon="mark" label={t('alias')} onClick={closing(() => editAlias(userId))} />
     </ShareRow>
