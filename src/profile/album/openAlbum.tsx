@@ -34,8 +34,7 @@ interface AlbumOptions {
 /** Somebody's face, or his private album, over the whole screen. A tap closes it, holding offers what can be done. */
 export function openAlbum({ pictures, start, placeOf, ...about }: AlbumOptions): Promise<void> {
   const items: AlbumPhoto[] = pictures.map((url) => ({ url, ...about }));
-  const onHold = (viewer: Viewer<AlbumPhoto>) =>
-    void showRoundedBottomSheet(<PhotoSheet photo={viewer.item} />);
+  const onHold = (viewer: Viewer<AlbumPhoto>) => void showRoundedBottomSheet(<PhotoSheet viewer={viewer} />);
   return openViewer({ items, start, placeOf, bars: AlbumBars, tapCloses: true, onHold });
 }
 
@@ -59,13 +58,18 @@ const AlbumBars = observer(function AlbumBars({ viewer }: { viewer: Viewer<Album
   );
 });
 
-const PhotoSheet = observer(function PhotoSheet({ photo }: { photo: AlbumPhoto }) {
+const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<AlbumPhoto> }) {
+  const photo = viewer.item;
   const services = useServices();
   const close = useClose();
   const { userId, nickname, isSelf, isBlocking } = usePeople().of(photo.userId);
   const closing = (action: () => unknown) => () => {
     close();
     void action();
+  };
+  const complain = async () => {
+    const report = await openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking });
+    if (report?.isBlocked) void viewer.leave();
   };
   return (
     <ActionSheet>
@@ -75,12 +79,7 @@ const PhotoSheet = observer(function PhotoSheet({ photo }: { photo: AlbumPhoto }
         </ActionRow>
       )}
       {!isSelf && (
-        <ActionRow
-          warns
-          onClick={closing(() =>
-            openNamedRoute('/user_user_report', { userId, isBlocked: isBlocking }),
-          )}
-        >
+        <ActionRow warns onClick={closing(complain)}>
           {t('report')}
         </ActionRow>
       )}
