@@ -1,6 +1,5 @@
 import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { keptReply } from '@/api/client/callApi';
 import { SnsCall } from '@/api/client/sns';
 import type { GetCallResultReply } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -13,12 +12,10 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
-import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
-import { Page } from '@/ui_kit/layout/Page';
-import { TopBar } from '@/ui_kit/layout/TopBar';
+import { PicturePage } from '@/ui_kit/layout/PicturePage';
 import { openSparkleSheet } from './openSparkleSheet';
 import { VisitorFaces } from './SparkleDialogs';
 import styles from './SparkleResultPage.module.css';
@@ -42,61 +39,59 @@ class SparkleResultController implements PageController {
   }
 }
 
-const HEADING = 60;
-
 export default observer(function SparkleResultPage({ callId }: PageProps<'/convo_calling_done'>) {
   const { result } = usePageController(() => new SparkleResultController(callId));
   const services = useServices();
-  const [hasLeftHeading, setHasLeftHeading] = useState(false);
   return (
-    <Page bar={false} scrolls={false} statusBar={hasLeftHeading ? 'theme' : 'light'} testId="calling_done">
-      <AppImage
-        className={styles.picture}
-        source="asset"
-        path="assets/source/call_done_bg.webp"
-        width={375}
-        height={341}
-        fit="cover"
-      />
-      <AppImage
-        className={styles.horn}
-        source="asset"
-        path="assets/images/call_pay_top.svg"
-        width={168}
-        height={113}
-      />
-      <div className={styles.bar} data-solid={hasLeftHeading}>
-        <TopBar
-          title={t('sparkleDetails')}
-          start={<NavBackButton color={hasLeftHeading ? undefined : '#ffffff'} />}
-          clear
-        />
-      </div>
-      {result && (
-        <>
-          <div
-            className={styles.scroller}
-            data-scroller
-            onScroll={({ currentTarget }) => setHasLeftHeading(currentTarget.scrollTop > HEADING)}
-          >
-            <header className={styles.heading}>
-              <h2>{t('sparkleCompleted')}</h2>
-              {t('sparkleTime')}
-              <b>{result.startTime}</b>
-            </header>
-            <Analytics result={result} />
-            <Faq />
-          </div>
+    <PicturePage
+      title={t('sparkleDetails')}
+      picture={<Megaphone />}
+      pictureHeight={60}
+      bottom={
+        result && (
           <footer className={styles.again}>
             <GradientActionButton width={345} onClick={() => continueSparkle(services)}>
               {t('sparkleContinue')}
             </GradientActionButton>
           </footer>
-        </>
+        )
+      }
+      testId="calling_done"
+    >
+      {result && (
+        <div className={styles.content}>
+          <header className={styles.heading}>
+            <h2>{t('sparkleCompleted')}</h2>
+            {t('sparkleTime')}
+            <b>{result.startTime}</b>
+          </header>
+          <Analytics result={result} />
+          <Faq />
+        </div>
       )}
-    </Page>
+    </PicturePage>
   );
 });
+
+const Megaphone = () => (
+  <>
+    <AppImage
+      className={styles.picture}
+      source="asset"
+      path="assets/source/call_done_bg.webp"
+      width={375}
+      height={341}
+      fit="cover"
+    />
+    <AppImage
+      className={styles.horn}
+      source="asset"
+      path="assets/images/call_pay_top.svg"
+      width={168}
+      height={113}
+    />
+  </>
+);
 
 const MESSAGES_TAB = 3;
 

@@ -1,16 +1,13 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import type { PageController } from '@/app/navigation/Layer';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type Services, useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { type SwitchName, useSwitches } from '@/settings/switches/AccountSwitches';
-import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
-import { Page } from '@/ui_kit/layout/Page';
-import { TopBar } from '@/ui_kit/layout/TopBar';
+import { PicturePage } from '@/ui_kit/layout/PicturePage';
 import styles from './VipCenterPage.module.css';
 import { usePerkIcon } from './VipPerksSection';
 
@@ -72,35 +69,20 @@ class VipCenterController implements PageController {
   }
 }
 
-/** Below this the page's colour has taken the place of the picture behind the bar. */
-const PICTURE = 0.25;
-
 export default observer(function VipCenterPage() {
   usePageController((services) => new VipCenterController(services));
-  const [hasLeftPicture, setHasLeftPicture] = useState(false);
   return (
-    <Page bar={false} scrolls={false} statusBar={hasLeftPicture ? 'theme' : 'light'} testId="vip_center">
-      <div className={styles.bar} data-solid={hasLeftPicture}>
-        <TopBar start={<NavBackButton color={hasLeftPicture ? undefined : '#ffffff'} />} clear />
-      </div>
-      <div
-        className={styles.scroller}
-        data-scroller
-        onScroll={({ currentTarget: { scrollTop, clientHeight } }) =>
-          setHasLeftPicture(scrollTop > clientHeight * PICTURE)
-        }
-      >
-        <MemberCard />
-        {sections.map(({ title, privileges }) => (
-          <section key={title} className={styles.section}>
-            <h2 className={styles.heading}>{t(title)}</h2>
-            {privileges.map((privilege) => (
-              <VipPrivilegeRow key={privilege.icon} {...privilege} />
-            ))}
-          </section>
-        ))}
-      </div>
-    </Page>
+    <PicturePage pictureHeight={200} testId="vip_center">
+      <MemberCard />
+      {sections.map(({ title, privileges }) => (
+        <section key={title} className={styles.section}>
+          <h2 className={styles.heading}>{t(title)}</h2>
+          {privileges.map((privilege) => (
+            <VipPrivilegeRow key={privilege.icon} {...privilege} />
+          ))}
+        </section>
+      ))}
+    </PicturePage>
   );
 });
 
