@@ -25,7 +25,7 @@ export default observer(function CropPage({ options }: { options: CropOptions })
         <footer className={styles.answers}>
           {crop.shapes.map(([name, shape]) => (
             <Pressable
-              key={name}
+              key={name ?? ''}
               className={styles.shape}
               aria-pressed={shape === crop.shape}
               onClick={() => crop.reshape(shape)}

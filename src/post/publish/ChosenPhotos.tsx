@@ -1,13 +1,41 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { t } from '@/app/texts/texts';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { ReorderableGrid } from '@/ui_kit/reorder/ReorderableGrid';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
+import type { Viewer } from '@/ui_kit/viewer/Viewer';
 import styles from './chosenMedia.module.css';
 import type { MediaChoice } from './MediaChoice';
 import type { PostDraft } from './PostDraft';
+
+interface PhotoBarsProps {
+  viewer: Viewer;
+  onEdit: (index: number) => void;
+}
+
+const PhotoBars = observer(function PhotoBars({ viewer, onEdit }: PhotoBarsProps) {
+  const edit = async () => {
+    const { index } = viewer;
+    await viewer.leave();
+    onEdit(index);
+  };
+  return (
+    <>
+      <header className={styles.top}>
+        <NavBackButton color="#ffffff" onClick={viewer.leave} />
+      </header>
+      <footer className={styles.bottom}>
+        <AppButton height={26} radius={13} labelSize={11} background="#2a2b2e" onClick={edit}>
+          {t('editImage')}
+        </AppButton>
+      </footer>
+    </>
+  );
+});
 
 /** The photos of a new post in their order: held for a moment, one can be moved. */
 export const ChosenPhotos = observer(function ChosenPhotos(props: { draft: PostDraft; media: MediaChoice }) {
@@ -18,6 +46,7 @@ export const ChosenPhotos = observer(function ChosenPhotos(props: { draft: PostD
       items: draft.media.map(({ preview: url, path: full }) => ({ url, full })),
       start,
       tapCloses: true,
+      bars: ({ viewer }) => <PhotoBars viewer={viewer} onEdit={(index) => media.crop(draft.media[index]!)} />,
       placeOf: (index) => grid.current?.querySelectorAll('[data-photo]')[index],
     });
   return (

@@ -5,6 +5,7 @@ import { t } from '@/app/texts/texts';
 import type { GalleryAsset, GalleryEntry } from '@/device/gallery';
 import { isBlocked, toggled } from '@/media/album/selection';
 import { captureWithCamera } from '@/media/captureWithCamera';
+import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MOST_PHOTOS, type PostDraft } from './PostDraft';
@@ -79,6 +80,15 @@ export class MediaChoice {
   /** Another cover, or another part of the video; who leaves the editor keeps what he had. */
   editCover(): Promise<void> {
     return this.edit(this.draft.media[0]!);
+  }
+
+  /** The phone's library then has both: the photo as it was, and what was cut out of it. */
+  async crop(photo: GalleryAsset): Promise<void> {
+    const cut = await cropImageForUpload({ picture: photo });
+    if (!cut) return;
+    const cropped = await this.services.device.gallery.add(cut.file);
+    this.draft.setMedia(this.draft.media.map((one) => (one === photo ? cropped : one)));
+    await this.services.device.files.remove(cut.path);
   }
 
   remove(asset: GalleryAsset): void {

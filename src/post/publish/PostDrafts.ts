@@ -50,16 +50,16 @@ export class PostDrafts {
   }
 
   async keep(post: KeptPost): Promise<void> {
+    const before = this.find(post.id);
     await this.write([...this.all.filter(({ id }) => id !== post.id), post]);
+    if (before) await this.removeFiles(before, filesOf(post));
   }
 
-  /** What was made for it goes too; the phone's library stays as it is. */
   async remove(id: number): Promise<void> {
-    const post = this.all.find((kept) => kept.id === id);
+    const post = this.find(id);
     if (!post) return;
-    await this.write(this.all.filter((kept) => kept !== post));
-    const made = [post.video?.videoUrl, post.video?.coverUrl].filter((path) => path !== undefined);
-    await this.services.device.gallery.removeOthers(made as LocalPath[]);
+    await this.write(this.all.filter((kept) => kept.id !== id));
+    await this.removeFiles(post);
   }
 
   startSending(id: number): void {
@@ -68,6 +68,16 @@ export class PostDrafts {
 
   stopSending(id: number): void {
     this.sending.delete(id);
+  }
+
+  private find(id: number): KeptPost | undefined {
+    return this.all.find((post) => post.id === id);
+  }
+
+  /** What was made for a post and is no longer needed. The phone's library stays as it is. */
+  private async removeFiles(post: KeptPost, needed: LocalPath[] = []): Promise<void> {
+    const unneeded = filesOf(post).filter((path) => !needed.includes(path));
+    if (unneeded.length > 0) await this.services.device.gallery.removeOthers(unneeded);
   }
 
   private get key() {
@@ -83,5 +93,7 @@ export class PostDrafts {
     await (posts.length > 0 ? store.setString(this.key, JSON.stringify(posts)) : store.remove(this.key));
   }
 }
+
+const filesOf = ({ video }: KeptPost) => (video ? ([video.videoUrl, video.coverUrl] as LocalPath[]) : []);
 
 export const postDraftsOf = ofSession((services) => new PostDrafts(services));
