@@ -4,6 +4,7 @@ import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import type { LocalFile } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
+import { KEPT, nextMoment } from '@/people/moments';
 
 interface Photo {
   /** Where it is shown from: the phone, as long as it was added here. */
@@ -13,19 +14,27 @@ interface Photo {
   hasFailed?: boolean;
 }
 
+/** Its address without the signature, which is another one at every answer. */
+const fileOf = (address: string) => address.split('?', 1)[0];
+
 /**
  * The private album of the signed-in user. Each change is saved by itself, in the order in which it was made, also
  * after the page has closed. A photo that can't be uploaded waits for another try and costs no other photo.
  */
 export class PrivateAlbum {
   photos: readonly Photo[] = [];
+  /** As the back end has it; the phone may remember an album that has changed since. */
+  private stored?: readonly string[];
   private saving: Promise<unknown> = Promise.resolve();
   private unsaved = 0;
+  private savedAt = 0;
 
   constructor(private readonly services: Pick<Services, 'reportError'>) {
-    makeAutoObservable<this, 'services' | 'saving'>(this, {
+    makeAutoObservable<this, 'services' | 'stored' | 'saving' | 'savedAt'>(this, {
       services: false,
+      stored: false,
       saving: false,
+      savedAt: false,
       photos: observableRef,
     });
   }
@@ -34,9 +43,12 @@ export class PrivateAlbum {
     return this.unsaved > 0;
   }
 
-  /** As the back end has it. What is still on its way there stays. */
-  show(stored: readonly string[]): void {
-    if (!this.isSaving) this.photos = stored.map((picture) => ({ picture, stored: picture }));
+  /** What the back end told to whom asked at that moment. What waits for another try stays. */
+  show(stored: readonly string[], asked: number): void {
+    if (this.isSaving || asked < this.savedAt) return;
+    if (asked !== KEPT) this.stored = stored;
+    const waiting = this.photos.filter(({ hasFailed }) => hasFailed);
+    this.photos = [...stored.map((picture) => ({ picture, stored: picture })), ...waiting];
   }
 
   add({ path, file }: LocalFile): Promise<void> {
@@ -56,7 +68,9 @@ export class PrivateAlbum {
     const removed = photos.find((photo) => photo.picture === picture);
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
-    if (!removed.stored || (await this.save())) return;
+    const { stored } = removed;
+    if (!stored || (await this.save((all) => all.filter((photo) => fileOf(photo) !== fileOf(stored)))))
+      return;
     runInAction(() => {
       const place = photos.indexOf(removed);
       this.photos = [...this.photos.slice(0, place), removed, ...this.photos.slice(place)];
@@ -67,8 +81,10 @@ export class PrivateAlbum {
     this.unsaved++;
     try {
       const stored = await uploadImage(file, 'profile');
+      if (!this.photos.some((photo) => photo.picture === picture)) return;
       this.patch(picture, { stored });
-      if (!(await this.save())) this.patch(picture, { stored: undefined, hasFailed: true });
+      const isSaved = await this.save((all) => [...all, stored]);
+      if (!isSaved) this.patch(picture, { stored: undefined, hasFailed: true });
     } catch (error) {
       this.patch(picture, { hasFailed: true });
       this.services.reportError(error);
@@ -81,15 +97,22 @@ export class PrivateAlbum {
     this.photos = this.photos.map((photo) => (photo.picture === picture ? { ...photo, ...changes } : photo));
   }
 
-  /** The back end takes the whole album. */
-  private async save(): Promise<boolean> {
+  /** The back end takes the album as a whole: what another phone has put there stays. */
+  private async save(change: (all: readonly string[]) => readonly string[]): Promise<boolean> {
     this.unsaved++;
-    const save = async () => User.updateAlbum(this.photos.flatMap(({ stored }) => stored ?? []));
+    const save = async () => {
+      const all = this.stored ?? (await User.getInfo())?.privateAlbum;
+      const changed = all && change(all);
+      if (!changed || !(await User.updateAlbum([...changed]))) return false;
+      this.stored = changed;
+      return true;
+    };
     const saving = this.saving.then(save);
     this.saving = saving.catch(() => {});
     try {
       return await saving;
     } finally {
+      this.savedAt = nextMoment();
       runInAction(() => this.unsaved--);
     }
   }

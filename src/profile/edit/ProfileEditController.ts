@@ -17,6 +17,7 @@ import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalPath } from '@/device/files';
 import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
 import { uploadImage } from '@/media/upload/uploadImage';
+import { KEPT, nextMoment } from '@/people/moments';
 import { peopleOf } from '@/people/People';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -94,13 +95,16 @@ export class ProfileEditController {
     this.services.device.files.remove(...this.picked).catch(this.services.reportError);
   }
 
-  async load(): Promise<void> {
+  /** False after a failure, of which the user has been told. */
+  async load(): Promise<boolean> {
     this.hasFailed = false;
+    const asked = nextMoment();
     const profile = await User.getInfo();
     runInAction(() => {
-      if (profile) this.show(profile);
+      if (profile) this.show(profile, asked);
       this.hasFailed = !this.saved;
     });
+    return profile !== undefined;
   }
 
   change(changes: ProfileChanges): void {
@@ -141,7 +145,8 @@ export class ProfileEditController {
     if (profile.nickname.length < SHORTEST_NICKNAME) return showToast(t('nicknameTooShort'));
     if (!(await this.mayEdit())) return;
     await this.work.run(async () => {
-      if (!(await this.uploadPictures())) return;
+      // The back end takes the profile as a whole: what another phone has saved meanwhile stays.
+      if (!(await this.uploadPictures()) || !(await this.load())) return;
       const sent = withoutHidden(this.profile!);
       if (!(await User.updateInfo(sent))) return;
       await this.showSaved(sent);
@@ -152,13 +157,13 @@ export class ProfileEditController {
   private async restore(): Promise<void> {
     const kept = await keptReply(() => User.getInfo());
     runInAction(() => {
-      if (kept && !this.saved) this.show(kept);
+      if (kept && !this.saved) this.show(kept, KEPT);
     });
   }
 
-  private show(profile: GetInfoReply): void {
+  private show(profile: GetInfoReply, asked: number): void {
     this.saved = profile;
-    this.album.show(profile.privateAlbum);
+    this.album.show(profile.privateAlbum, asked);
   }
 
   /** What has arrived once needn't be sent again when something else fails. */

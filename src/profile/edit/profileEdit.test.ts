@@ -10,6 +10,7 @@ import {
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
 import { uploadImage } from '@/media/upload/uploadImage';
+import { KEPT, nextMoment } from '@/people/moments';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -85,6 +86,15 @@ it('what was edited before the profile arrives stays, and a refused save keeps i
   });
 });
 
+it('a save takes nothing back that another phone has saved meanwhile', async () => {
+  const { editor, saves, server } = await startEditor();
+  await editor.load();
+  editor.change({ height: 180 });
+  server.info = Promise.resolve({ ...stored, nickname: '小满', height: 170 });
+  await editor.save();
+  expect(saves[0]).toMatchObject({ nickname: '小满', height: 180 });
+});
+
 it('a photo that was uploaded once is not sent again, and without one nothing is saved', async () => {
   const { services, editor, saves, server } = await startEditor();
   await editor.load();
@@ -112,22 +122,37 @@ it('a nickname that is too short is told, not sent', async () => {
   expect([saves.length, overlay.toast?.text]).toEqual([0, '昵称长度不能小于2个字']);
 });
 
-it('a photo that the album cannot take costs no other one', async () => {
+it('a photo that the album cannot take costs no other one, nor does one that another phone has put there', async () => {
   const { services, albums, server } = await startEditor();
   const album = privateAlbumOf(services);
+  const [first, second] = stored.privateAlbum as [string, string];
+  const added = 'quon-audit-test/ui/new.jpg';
   const shown = () => album.photos.map(({ picture }) => picture);
-  album.show(stored.privateAlbum);
+  album.show([`${first}?signed=1`], KEPT);
   vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
   await album.add({ path: 'local:1', file: new Blob(['one']) });
   expect(album.photos.at(-1)).toEqual({ picture: 'local:1', hasFailed: true });
-  await album.remove(stored.privateAlbum[0]!);
-  expect(albums.at(-1)!.privateAlbum).toEqual([stored.privateAlbum[1]]);
-  await album.retry('local:1', new Blob(['one']));
-  expect(albums.at(-1)!.privateAlbum).toEqual([stored.privateAlbum[1], 'quon-audit-test/ui/new.jpg']);
+  await album.remove(`${first}?signed=1`);
+  expect(albums.at(-1)!.privateAlbum).toEqual([second]);
 
+  const asked = nextMoment();
+  await album.retry('local:1', new Blob(['one']));
+  expect(albums.at(-1)!.privateAlbum).toEqual([second, added]);
+  album.show(stored.privateAlbum, asked);
+  expect(shown()).toEqual(['local:1']);
+  album.show([second, added], nextMoment());
   server.refuses = true;
-  await album.remove(stored.privateAlbum[1]!);
-  expect(shown()).toEqual([stored.privateAlbum[1], 'local:1']);
+  await album.remove(second);
+  expect(shown()).toEqual([second, added]);
+});
+
+it('a photo that is removed while it is uploaded does not come back', async () => {
+  const { services, albums } = await startEditor();
+  const album = privateAlbumOf(services);
+  const adding = album.add({ path: 'local:1', file: new Blob(['one']) });
+  await album.remove('local:1');
+  await adding;
+  expect([album.photos, albums]).toEqual([[], []]);
 });
 
 it.each([
