@@ -29,9 +29,13 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
   const post = posts.post(postId);
   if (!post) return null;
   const openPost = () => {
-    // Whoever came from the post's own page is back there.
-    void viewer.leave();
-    void openNamedRoute(isVideo ? '/community_post_video' : '/community_post_image', { postId });
+    // Among the media of many posts one comes back to where one was. Of one post its own page shows the same, and
+    // whoever came from there is back on it.
+    if (viewer.items.every((item) => item.postId === postId)) void viewer.leave();
+    if (!isVideo) return void openNamedRoute('/community_post_image', { postId });
+    const { isPlaying, position = 0 } = viewer.playback ?? {};
+    const initialPositionMs = isPlaying ? Math.round(position * 1000) : undefined;
+    void openNamedRoute('/community_post_video', { postId, initialPositionMs });
   };
   return (
     <>

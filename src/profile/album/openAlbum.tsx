@@ -10,6 +10,7 @@ import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { Icon } from '@/ui_kit/images/Icon';
 import { TopBar } from '@/ui_kit/layout/TopBar';
+import { askPermission } from '@/ui_kit/permissions/askPermission';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
 import styles from './openAlbum.module.css';
@@ -63,6 +64,9 @@ const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<Alb
   const services = useServices();
   const close = useClose();
   const { userId, nickname, isSelf, isBlocking } = usePeople().of(photo.userId);
+  const save = async () => {
+    if (await askPermission(services, 'album')) await watermarkImageAndSave(services, photo.url, nickname);
+  };
   const closing = (action: () => unknown) => () => {
     close();
     void action();
@@ -73,11 +77,7 @@ const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<Alb
   };
   return (
     <ActionSheet>
-      {(isSelf || photo.maySave) && (
-        <ActionRow onClick={closing(() => watermarkImageAndSave(services, photo.url, nickname))}>
-          {t('saveImage')}
-        </ActionRow>
-      )}
+      {(isSelf || photo.maySave) && <ActionRow onClick={closing(save)}>{t('saveImage')}</ActionRow>}
       {!isSelf && (
         <ActionRow warns onClick={closing(complain)}>
           {t('report')}

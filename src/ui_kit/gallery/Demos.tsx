@@ -3,7 +3,6 @@ import { type ReactNode, useState } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppButton } from '../buttons/AppButton';
 import { CityGuide, CreatePlaceGuide, FeedGuide, MapGuide, NearGuide } from '../guides/GuideOverlay';
-import { FadeInNetworkImage } from '../images/FadeInNetworkImage';
 import { Page } from '../layout/Page';
 import { PagedList } from '../lists/PagedList';
 import { RefreshListView } from '../lists/RefreshListView';
@@ -14,6 +13,7 @@ import { CoverPageSkeleton } from '../placeholders/CoverPageSkeleton';
 import { InfoPageSkeleton } from '../placeholders/InfoPageSkeleton';
 import { PostListSkeleton } from '../placeholders/PostListSkeleton';
 import { ReorderableGrid } from '../reorder/ReorderableGrid';
+import { openViewer } from '../viewer/openViewer';
 import { Buttons } from './Buttons';
 import styles from './gallery.module.css';
 import { Section } from './Section';
@@ -95,21 +95,16 @@ function ReorderDemo() {
   );
 }
 
-function PictureDemo() {
-  const picture = `${location.origin}/source/login_bg.webp`;
-  return (
-    <Page title="Picture" scrolls={false}>
-      <FadeInNetworkImage thumbnail={`${location.origin}/source/user_bg_default.webp`} full={picture} />
-    </Page>
-  );
-}
+const pictures = ['login_bg', 'user_bg_default'].map((name) => ({
+  url: `${location.origin}/source/${name}.webp`,
+}));
 
 const demos = {
   List: page(ListDemo),
   Drawer: page(DrawerDemo),
   'Swipe back': page(SwipeDemo),
   Reorder: page(ReorderDemo),
-  Picture: page(PictureDemo),
+  Pictures: () => void openViewer({ items: pictures, tapCloses: true }),
   'Loading page': page(InfoPageSkeleton),
   'Loading cover': page(CoverPageSkeleton),
   'Guide: map': guide(MapGuide),

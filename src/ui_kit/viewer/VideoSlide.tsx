@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { LoadingMark } from '../feedback/LoadingMark';
 import { AppImage } from '../images/AppImage';
@@ -8,18 +8,24 @@ import { Playback } from '../video/Playback';
 import { useVideo } from '../video/useVideo';
 import { Video } from '../video/Video';
 import styles from './slides.module.css';
-import type { ViewerItem } from './Viewer';
+import type { Viewer, ViewerItem } from './Viewer';
 
 interface VideoSlideProps {
+  viewer: Viewer;
   item: ViewerItem;
   isShown: boolean;
 }
 
 /** Plays as soon as it shows. A tap stops it and lets it go on. */
-export const VideoSlide = observer(function VideoSlide({ item: { url, cover }, isShown }: VideoSlideProps) {
+export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
+  const { viewer, item, isShown } = props;
+  const { url, cover } = item;
   const [playback] = useState(() => new Playback());
   const picture = usePicture(cover || undefined);
   const { address, failed } = useVideo(isShown ? url : undefined);
+  useEffect(() => {
+    if (isShown) viewer.playback = playback;
+  }, [viewer, playback, isShown]);
   return (
     <div className={styles.slide}>
       {picture.address && <img className={styles.picture} src={picture.address} alt="" draggable={false} />}

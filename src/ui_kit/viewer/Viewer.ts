@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import type { Playback } from '../video/Playback';
 
 /** A picture or video however it is named: by its web address, its object path, or its path on the phone. */
 export interface ViewerItem {
@@ -19,7 +20,11 @@ export interface ViewerMotion {
 /** Pictures and videos that fill the screen one at a time. */
 export class Viewer<Item extends ViewerItem = ViewerItem> {
   isLeaving = false;
+  /** It has grown out of its place. */
+  hasArrived = false;
   motion?: ViewerMotion;
+  /** Of the video that shows, if it is one. */
+  playback?: Playback;
 
   constructor(
     readonly items: readonly Item[],
@@ -28,7 +33,7 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
   ) {
     makeAutoObservable<this, 'close'>(
       this,
-      { items: false, close: false, motion: false },
+      { items: false, close: false, motion: false, playback: false, hasArrived: false },
       { autoBind: true },
     );
   }

@@ -151,13 +151,19 @@ export function moveViewer(box: HTMLElement, viewer: Viewer, placeOf: PlaceOf = 
     ends,
   });
 
+  const arrive = () => {
+    const flight = flightHome();
+    const options = { ...FLIGHT, duration: flight ? 260 : 150 };
+    ground.animate({ opacity: [0, 1] }, options);
+    bars?.animate({ opacity: [0, 1] }, options);
+    if (flight && !prefersStillness()) flight.slide.animate([flight.placed, flight.whole], options);
+    else track.animate({ opacity: [0, 1] }, options);
+  };
+
   place(0, 0);
-  const arrival = flightHome();
-  const options = { ...FLIGHT, duration: arrival ? 260 : 150 };
-  ground.animate({ opacity: [0, 1] }, options);
-  bars?.animate({ opacity: [0, 1] }, options);
-  if (arrival && !prefersStillness()) arrival.slide.animate([arrival.placed, arrival.whole], options);
-  else track.animate({ opacity: [0, 1] }, options);
+  // Back from a page that lay over it, it is there already.
+  if (!viewer.hasArrived) arrive();
+  viewer.hasArrived = true;
   hidePlace();
 
   viewer.motion = { turn: (step) => !viewer.isLeaving && turnTo(viewer.index + step), leave };

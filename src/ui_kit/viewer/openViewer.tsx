@@ -62,7 +62,7 @@ const MediaViewer = observer(function MediaViewer({ options }: { options: Viewer
               inert={!isShown}
             >
               {item.isVideo ? (
-                <VideoSlide item={item} isShown={isShown && !viewer.isLeaving} />
+                <VideoSlide viewer={viewer} item={item} isShown={isShown && !viewer.isLeaving} />
               ) : (
                 <PhotoSlide
                   item={item}
