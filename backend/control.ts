@@ -19,6 +19,7 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   expire        {userId}                  ends the user's sessions
   say           {from, to, text}          lets user "from" write a chat message to user "to"; or instead of
                                           text any content: {type: 16, location: {...}}; "to" may name a group
+  group         {name, members}           makes a group of these users and answers with its id
   visit         {from, to, byPin}         lets "from" look at the homepage of "to"
   follow        {from, to}                lets "from" follow "to"
   like          {from, post}              lets "from" like a post
@@ -143,6 +144,17 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
       const time = Math.floor(since + ((now() / second - since) * n) / count);
       chats.post(from, { to, content, clientMsgNo: randomUUID(), time });
     }
+  },
+
+  group({ messenger }, { name, members }) {
+    const id = `group-${randomUUID()}`;
+    messenger.chats.groups.put({
+      id,
+      name: String(name),
+      logo: '',
+      members: (members as number[]).map(imUidOf),
+    });
+    return { id };
   },
 
   characters({ messenger }, { on }) {

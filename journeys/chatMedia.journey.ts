@@ -1,0 +1,175 @@
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { expect, it } from 'vitest';
+import { control, newUser } from './support/backEnd';
+import { signedInPhone } from './support/signIn';
+
+type Person = Awaited<ReturnType<typeof newUser>>;
+
+/** Two people, each with the other's chat open on his own phone. */
+async function openTwoPhones() {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  await control('say', { from: ann.userId, to: ben.userId, text: '在吗' });
+  const options = { permissions: ['microphone', 'camera'] };
+  const phones = await Promise.all([signedInPhone(options, ann), signedInPhone(options, ben)]);
+  const [annsList, bensList] = await Promise.all([
+    openChat(phones[0].page, ben),
+    openChat(phones[1].page, ann),
+  ]);
+  return { ann, ben, anns: phones[0], bens: phones[1], annsList, bensList };
+}
+
+async function openChat(page: Page, { userId }: Person) {
+  await page.getByTestId('main').waitFor({ state: 'attached' });
+  await page.evaluate((link) => {
+    location.hash = link;
+  }, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
+  const list = page.getByRole('log').last();
+  await list.waitFor();
+  return list;
+}
+
+const picture = async (name: string, background: string) => ({
+  name,
+  mimeType: 'image/jpeg',
+  buffer: await sharp({ create: { width: 600, height: 400, channels: 3, background } })
+    .jpeg()
+    .toBuffer(),
+});
+
+/** Chooses files of the phone for whatever opens the album. */
+async function choose(page: Page, open: () => Promise<void>, files: Awaited<ReturnType<typeof picture>>[]) {
+  const chooser = page.waitForEvent('filechooser');
+  await open();
+  const notice = page.getByTestId('permission_notice').getByRole('button').first();
+  await Promise.race([chooser, notice.tap().catch(() => {})]);
+  await (await chooser).setFiles(files);
+}
+
+const arrived = 'img[data-visible="true"], img[src^="blob:"]';
+
+it('photos and a voice come to the other phone, the photos in their order', async () => {
+  const { anns, annsList, bensList, bens } = await openTwoPhones();
+  const { page } = anns;
+  const files = [await picture('1.jpg', '#18b590'), await picture('2.jpg', '#b51890')];
+  await choose(page, () => page.getByRole('button', { name: '相册' }).tap(), files);
+  await page.getByText('完成 (2)').tap();
+  const photos = bensList.getByRole('button', { name: '图片' });
+  await photos.nth(1).locator(arrived).first().waitFor();
+  const colours = await photos.evaluateAll((buttons) =>
+    buttons.map((button) => {
+      const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+      canvas.drawImage(button.querySelector('img')!, 0, 0, 1, 1);
+      return canvas.getImageData(0, 0, 1, 1).data[0]! > 100 ? 'red' : 'green';
+    }),
+  );
+  expect(colours).toEqual(['green', 'red']);
+
+  await page.getByRole('button', { name: '语音' }).tap();
+  const hold = page.getByTestId('hold_to_talk');
+  const { x, y } = (await hold.boundingBox())!;
+  const speak = async () => {
+    await page.mouse.move(x + 100, y + 10);
+    await page.mouse.down();
+    await page.waitForTimeout(2300);
+    await page.mouse.up();
+  };
+  await speak();
+  // The first time, the app says why it wants to listen.
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  await speak();
+  const voice = bensList.getByRole('button', { name: /语音 \d''/ });
+  await voice.tap();
+  await bensList.getByRole('button', { name: /语音 \d''/, pressed: true }).waitFor();
+  await bensList.getByRole('button', { name: /语音 \d''/, pressed: false }).waitFor();
+  await annsList.getByText('已读').waitFor();
+  await bens.screenshot('chat-media');
+});
+
+it('a snap is seen once, and then is nowhere any more', async () => {
+  const { anns, annsList, bens, bensList, ann } = await openTwoPhones();
+  const { page } = anns;
+  await choose(page, () => page.getByRole('button', { name: '相册' }).tap(), [
+    await picture('s.jpg', '#b51890'),
+  ]);
+  await page.getByText('完成 (1)').tap();
+  const preview = page.getByTestId('image_preview');
+  await preview.getByRole('checkbox').tap();
+  await preview.getByText('发送').tap();
+
+  await bensList.getByText('点击查看').tap();
+  const viewer = bens.page.getByTestId('snap_viewer');
+  await viewer.getByText('按住屏幕查看').waitFor();
+  await bens.page.mouse.move(180, 400);
+  await bens.page.mouse.down();
+  await viewer.getByText('即将销毁').waitFor();
+  await bens.page.mouse.up();
+  await viewer.waitFor({ state: 'detached' });
+  await bensList.getByText('已查看').waitFor();
+  await annsList.getByText('已查看').waitFor();
+
+  await bens.restart();
+  const list = await openChat(bens.page, ann);
+  await list.getByText('已查看').tap({ force: true });
+  await bens.page.waitForTimeout(500);
+  expect(await viewer.count()).toBe(0);
+});
+
+it('two photos are swapped: each opens when both are there', async () => {
+  const { anns, annsList, bens, bensList } = await openTwoPhones();
+  const offer = async () => {
+    await anns.page.getByRole('button', { name: '更多' }).last().tap();
+    await anns.page.getByTestId('function_panel').getByText('交换照片').tap();
+  };
+  await choose(anns.page, offer, [await picture('a.jpg', '#18b590')]);
+  await anns.page.getByTestId('image_preview').getByText('发送').tap();
+  await annsList.getByText('等待交换').waitFor();
+  await choose(bens.page, () => bensList.getByText('点击交换').tap(), [await picture('b.jpg', '#b51890')]);
+  await bens.page.getByTestId('image_preview').getByText('发送').tap();
+  for (const list of [annsList, bensList]) {
+    await list
+      .getByText(/等待交换|点击交换/)
+      .first()
+      .waitFor({ state: 'detached' });
+    const photos = list.locator('[data-picture]');
+    await photos.nth(1).locator(arrived).first().waitFor();
+    await photos.first().locator(arrived).first().waitFor();
+  }
+});
+
+it('a request for the private album is granted before it is answered', async () => {
+  const { ann, ben, anns, annsList, bens, bensList } = await openTwoPhones();
+  await control('say', {
+    from: ben.userId,
+    to: ann.userId,
+    content: { type: 18, albumApply: { status: 0 } },
+  });
+  await annsList.getByText('同意').tap();
+  await annsList.getByText('已同意').waitFor();
+  await bensList.getByText('立即查看').tap();
+  await bens.page.getByTestId('user_home').waitFor();
+  await anns.screenshot('chat-album');
+});
+
+it('three people talk in a group', async () => {
+  const people = await Promise.all(['安', '本', '陈'].map((nickname) => newUser({ nickname })));
+  const members = people.map(({ userId }) => userId);
+  const { id } = await control('group', { name: '周三夜跑', members });
+  await control('say', { from: members[2], to: id, text: '八点老地方' });
+  const phones = await Promise.all(people.slice(0, 2).map((person) => signedInPhone({}, person)));
+  const lists = await Promise.all(
+    phones.map(async ({ page }) => {
+      await page.getByTestId('tab_chat').tap();
+      await page.getByTestId('conversations').getByText('周三夜跑').tap();
+      const list = page.getByRole('log');
+      await list.getByText('八点老地方').waitFor();
+      return list;
+    }),
+  );
+  for (const [index, { page }] of phones.entries()) {
+    await page.getByTestId('chat_text').tap();
+    await page.keyboard.type(`我来 ${index}`);
+    await page.keyboard.press('Enter');
+  }
+  for (const list of lists) for (const index of [0, 1]) await list.getByText(`我来 ${index}`).waitFor();
+});
