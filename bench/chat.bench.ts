@@ -18,7 +18,23 @@ const ROUNDS = 9;
 /** The demo accounts' user ids. */
 const [ANN, BEN] = [1001, 1002];
 
-export const name = `A chat of ${MESSAGES} messages, on a phone with a processor ${SLOWER} times slower`;
+const seed = 'https://cdn.quon.test/seed';
+const photo = (file: string) => ({
+  type: 13,
+  image: { width: 1600, height: 1200, url: `${seed}/photos/${file}.jpg` },
+});
+/** With these among what the two have said, a third of their chat is no text. */
+const media = [
+  photo('mountain-path'),
+  { type: 14, voice: { timeTrad: 7, url: `${seed}/sounds/gate-is-open.m4a` } },
+  { type: 16, location: { lng: 121.49, lat: 31.24, name: '河岸美术馆', address: '北岸路9号' } },
+  photo('estuary-bridge'),
+  { type: 20, contact: { name: '微信', icon: 'contact_wechat.png', content: 'summer_noodles' } },
+  { type: 24, shareUser: { id: 1044, age: 29, nickname: 'Leo', avatar: `${seed}/faces/leo.jpg` } },
+  photo('sunset-hill'),
+];
+
+export const name = `A chat of ${MESSAGES} messages, a third of them media and cards, on a phone with a processor ${SLOWER} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
   run('vite', 'build', '--logLevel', 'error');
@@ -28,6 +44,7 @@ export async function measure(): Promise<Measurement[]> {
   const ben = await openMessages(servers, profiles, demoAccounts[1]!);
   const deliveries = await timeDeliveries(ann, ben);
   await ann.context().close();
+  const playings = await timePlayings(servers, ben);
 
   await fillChat(servers, ben);
   const phone = await ben.context().newCDPSession(ben);
@@ -46,6 +63,7 @@ export async function measure(): Promise<Measurement[]> {
       unit: 'ms',
       limit: 50,
     },
+    { what: 'a tap on a voice to its sound, unslowed', value: median(playings), unit: 'ms', limit: 100 },
     { what: 'a tap on the conversation to its messages', value: median(openings), unit: 'ms', limit: 100 },
     { what: 'bubbles and rows that a new message redraws', value: redrawn.length, unit: '', limit: 2 },
     { what: 'a frame while scrolling back, median', value: median(frames), unit: 'ms', limit: 17 },
@@ -129,6 +147,41 @@ async function timeDeliveries(from: Page, to: Page): Promise<number[]> {
     times.push((await shown.evaluate(({ seen }) => seen)) - (await pressed.evaluate(({ at }) => at)));
   }
   await to.goBack();
+  return times;
+}
+
+/** From the tap until the browser plays it. */
+async function timePlayings(servers: TrialServers, page: Page): Promise<number[]> {
+  for (const [index, content] of media.entries()) {
+    const [from, to] = index % 2 === 0 ? [ANN, BEN] : [BEN, ANN];
+    await order(servers, 'say', { from, to, content });
+  }
+  await openChat(page, ANN);
+  await page.evaluate(() => {
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = async function () {
+      await play.call(this);
+      dispatchEvent(new Event('playing'));
+    };
+  });
+  const voice = page.getByRole('button', { name: '语音 7' });
+  await voice.waitFor();
+  await page.waitForTimeout(1000);
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const heard = await page.evaluateHandle(() => ({
+      at: new Promise<number>((resolve) => {
+        addEventListener('playing', () => resolve(performance.timeOrigin + performance.now()), {
+          once: true,
+        });
+      }),
+    }));
+    const tapped = await next(page, 'click');
+    await voice.click();
+    times.push((await heard.evaluate(({ at }) => at)) - (await tapped.evaluate(({ at }) => at)));
+    await voice.click();
+  }
+  await page.goBack();
   return times;
 }
 

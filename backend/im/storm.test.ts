@@ -6,6 +6,7 @@ import { CuttingProxy, type Fate } from './cuttingProxy';
 import { gatewayApi, StormPhone } from './stormPhone';
 
 const MESSAGES = 10_000;
+const PHOTO_EVERY = 20;
 /** So often at most, the users tidy up. Counting rounds instead of seconds gives a slow machine its time. */
 const ROUNDS = 50;
 /** QUON_STORM repeats the storm that a failed run has named. */
@@ -35,7 +36,7 @@ async function tidyUp(phone: StormPhone, partner: string): Promise<MessageRecord
   const failed = chat.filter((message) => message.status === MessageStatus.failed);
   for (const message of failed) {
     resent.add(message.clientMsgNo);
-    await phone.im.messages.resend(message);
+    await phone.im.messages.resend(message).catch(() => {});
   }
   return chat;
 }
@@ -48,7 +49,9 @@ async function untilStill(count: () => number): Promise<void> {
   }
 }
 
-test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 600_000 }, async () => {
+test(`10,000 messages, every 20th a photo, through a storm (QUON_STORM=${seed})`, {
+  timeout: 600_000,
+}, async () => {
   const random = new Random(seed);
   world = await ChatWorld.start();
   let isStormy = true;
@@ -57,7 +60,14 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 600_000 
   const address = await proxy.listen();
   const [anna, ben] = [world.person(), world.person()];
   for (const person of [anna, ben]) {
-    phones.push(new StormPhone(person, address, gatewayApi(world, person.session), () => random.next()));
+    phones.push(
+      new StormPhone(
+        person,
+        address,
+        gatewayApi(world, person.session, () => random.next()),
+        () => random.next(),
+      ),
+    );
   }
   await Promise.all(phones.map((phone) => phone.start()));
   const [a, b] = phones as [StormPhone, StormPhone];
@@ -65,7 +75,8 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 600_000 
   let restarts = Promise.resolve();
   const write = async (phone: StormPhone, partner: string, killedAt: number, restartsAt: number[] = []) => {
     for (let n = 1; n <= MESSAGES / 2; n++) {
-      await phone.say(`${phone.login.uid} ${n}`, partner);
+      const words = `${phone.login.uid} ${n}`;
+      await (n % PHOTO_EVERY === 0 ? phone.show(words, partner) : phone.say(words, partner));
       if (n === killedAt) {
         phone.kill();
         await phone.start();
@@ -105,6 +116,10 @@ test(`10,000 messages through a storm (QUON_STORM=${seed})`, { timeout: 600_000 
     expect(new Set(announced).size).toBe(announced.length);
     const own = room.filter((message) => message.from === login.uid && !resent.has(message.clientMsgNo));
     const places = own.map((message) => Number(message.content.match(/ (\d+)"/)?.[1]));
-    expect(places).toEqual([...places].sort((one, other) => one - other));
+    // Texts don't wait for photos; either kind comes in the order in which it was sent.
+    for (const isPhoto of [true, false]) {
+      const ofKind = places.filter((place) => (place % PHOTO_EVERY === 0) === isPhoto);
+      expect(ofKind).toEqual([...ofKind].sort((one, other) => one - other));
+    }
   }
 });

@@ -7,7 +7,7 @@ import type { ImPorts, ImSocket } from '@/im/client/ports';
 import { memoryStores } from '@/im/client/store/memoryStore';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
-import { TextContent } from '@/im/contents';
+import { ImageContent, type MessageContent, TextContent } from '@/im/contents';
 import type { TestWorld } from '../testWorld';
 import { PhoneClock } from './phoneClock';
 import type { Login } from './testClient';
@@ -15,7 +15,7 @@ import type { Login } from './testClient';
 const MOST_UNDERWAY = 100;
 
 /** What the app asks the gateway for; a call that fails gives undefined, as in the app. */
-export function gatewayApi(world: TestWorld, session: string): ImApi {
+export function gatewayApi(world: TestWorld, session: string, random: () => number): ImApi {
   const [conversation, channel] = [world.call(Conversation, session), world.call(Channel, session)];
   const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
   return {
@@ -37,7 +37,12 @@ export function gatewayApi(world: TestWorld, session: string): ImApi {
           .then((reply) => reply.messages),
       ),
     syncMessageExtras: async () => [],
-    uploadAttachment: async () => ({ failedWith: 2 }),
+    uploadAttachment: async ({ body }) => {
+      await new Promise((resolve) => setTimeout(resolve, 20 * random()));
+      if (random() < 0.05) throw new Error('The upload broke');
+      if (body.type !== ImageContent.type) return { failedWith: MessageStatus.failed };
+      return { content: { ...body, url: `https://media/${body.localPath}` } };
+    },
   };
 }
 
@@ -142,8 +147,22 @@ export class StormPhone {
 
   /** Nobody writes on and on while nothing gets through: sooner or later he waits. */
   async say(text: string, to: string): Promise<void> {
+    await this.untilCalm();
+    await this.send(TextContent.create({ text }), to);
+  }
+
+  /** A photo goes up while its owner writes on. */
+  async show(name: string, to: string): Promise<void> {
+    await this.untilCalm();
+    this.send(ImageContent.create({ localPath: name }), to).catch(() => {});
+  }
+
+  private send(content: MessageContent, channelId: string): Promise<void> {
+    return this.im.messages.sendMessage(content, { channelId, channelType: 1 });
+  }
+
+  private async untilCalm(): Promise<void> {
     while (this.underway.size >= MOST_UNDERWAY) await new Promise((resolve) => setImmediate(resolve));
-    await this.im.messages.sendMessage(TextContent.create({ text }), { channelId: to, channelType: 1 });
   }
 
   /** All of a chat as the user would see it, scrolling from the newest message to the first. */

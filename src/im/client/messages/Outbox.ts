@@ -68,8 +68,10 @@ export class Outbox {
   private deliver(message: MessageRecord, store: StorePort): Promise<void> {
     if (!isMediaContent(message.body)) return this.handOver(message, store);
     const key = `${message.channelId}:${message.channelType}`;
-    const delivery = this.handOver(message, store, this.lastFile.get(key));
-    const settled = delivery.catch(() => {});
+    const before = this.lastFile.get(key);
+    const delivery = this.handOver(message, store, before);
+    // One that fails early doesn't let the next one pass those that still go up.
+    const settled = delivery.catch(() => before);
     this.lastFile.set(key, settled);
     void settled.then(() => this.lastFile.get(key) === settled && this.lastFile.delete(key));
     return delivery;
