@@ -31,7 +31,8 @@ export const camera = {
     const facingMode = lens === 'back' ? 'environment' : 'user';
     return navigator.mediaDevices.getUserMedia({
       audio: withSound,
-      video: { facingMode, width: { ideal: 1920 }, height: { ideal: 1080 } },
+      // As the camera takes it: to fit these exactly, browsers would cut an upright picture to a square.
+      video: { facingMode, width: { ideal: 1920 }, height: { ideal: 1080 }, ...{ resizeMode: 'none' } },
     });
   },
 

@@ -53,7 +53,8 @@ export class PostPublisher {
       await postStoreOf(this.services).addPublished(reply.postId, post.clubId);
     } catch (error) {
       if (this.ended) return;
-      showToast(`${t('publishFailed')}：${t(error instanceof Failure ? error.text : 'postKeptAsDraft')}`);
+      const reason = t(error instanceof Failure ? error.text : 'postKeptAsDraft');
+      showToast(t('publishFailedBecause', { x: reason }));
       this.services.reportError(error);
     } finally {
       publishProgress.end(progress);
