@@ -16,6 +16,21 @@ export function formatChatTime(time: number): string {
   return `${dayLabel(time)} ${clockTime(time)}`.trim();
 }
 
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** How long ago something was, or its date after a week. Takes milliseconds. */
+export function relativeTimeText(time: number): string {
+  const age = Math.max(Date.now() - time, 0);
+  if (age < HOUR) return t('minutesAgo', { x: Math.floor(age / MINUTE) });
+  if (age < DAY) return t('hoursAgo', { x: Math.floor(age / HOUR) });
+  if (age < 7 * DAY) return t('daysAgo', { x: Math.floor(age / DAY) });
+  const date = new Date(time);
+  const isThisYear = date.getFullYear() === new Date().getFullYear();
+  return formatDate(date, isThisYear ? 'MM-dd' : 'yyyy-MM-dd HH:mm:ss');
+}
+
 const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 
 /** Empty for today. */

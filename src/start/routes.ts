@@ -4,6 +4,7 @@ import { chatRoutes } from '@/chat/routes';
 import { cityRoutes } from '@/city/routes';
 import { feedRoutes } from '@/feed/routes';
 import { mapRoutes } from '@/map/routes';
+import { meRoutes } from '@/me/routes';
 import { mediaRoutes } from '@/media/routes';
 import { messagesRoutes } from '@/messages/routes';
 import { paidRoutes } from '@/paid/routes';
@@ -30,6 +31,7 @@ export const routes = [
   ...feedRoutes,
   ...mapRoutes,
   ...mediaRoutes,
+  ...meRoutes,
   ...messagesRoutes,
   ...paidRoutes,
   ...postRoutes,

@@ -11,7 +11,7 @@ it('keeps the last hundred visits, each thing once, also when several come at th
   await visit(50, 9);
   const kept = await readFootprints(services, 'user');
   expect(kept).toHaveLength(100);
-  expect(kept[0]).toEqual({ user_id: 50, timestamp: 9 });
+  expect(kept[0]).toMatchObject({ user_id: 50, timestamp: 9, nickname: '' });
   expect(kept.slice(1, 3).map(({ user_id }) => user_id)).toEqual([100, 99]);
   expect(kept.filter(({ user_id }) => user_id === 50)).toHaveLength(1);
 });

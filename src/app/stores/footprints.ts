@@ -1,5 +1,24 @@
-import type { JsonObject } from '@bufbuild/protobuf';
+import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import type { Services } from '../services';
+
+/** The records as the phone keeps them; times are milliseconds since 1970. */
+const empty = {
+  user: {
+    user_id: 0,
+    im_uid: '',
+    nickname: '',
+    avatar: '',
+    age: 0,
+    height: 0,
+    weight: 0,
+    role: 0,
+    vip_level: 0,
+    is_verified: false,
+    timestamp: 0,
+  },
+  post: { post_id: 0, type: 0, content: '', image: '', like_count: 0 },
+  club: { club_id: 0, icon: '', name: '', address: '', longitude: 0, latitude: 0, timestamp: 0 },
+};
 
 /** What the user has opened lately: whose pages, which posts, which places. The phone keeps it for each account. */
 const kinds = {
@@ -10,6 +29,7 @@ const kinds = {
 
 type Kind = keyof typeof kinds;
 type Needed = Pick<Services, 'cache' | 'currentUser'>;
+export type Footprint<Of extends Kind> = (typeof empty)[Of];
 
 const MOST = 100;
 
@@ -17,22 +37,41 @@ const MOST = 100;
 let writing: Promise<unknown> = Promise.resolve();
 
 /** Newest first. What can't be read is left out. */
-export async function readFootprints({ cache, currentUser }: Needed, kind: Kind): Promise<JsonObject[]> {
-  const records = await cache.readCachedList(currentUser.userKey(kinds[kind].key));
-  return (records ?? []).filter(
-    (record): record is JsonObject => typeof record === 'object' && record !== null,
-  );
+export async function readFootprints<Of extends Kind>(
+  { cache, currentUser }: Needed,
+  kind: Of,
+): Promise<Footprint<Of>[]> {
+  const { key, id } = kinds[kind];
+  const records = (await cache.readCachedList(currentUser.userKey(key))) ?? [];
+  const isReadable = (record: JsonValue): record is JsonObject =>
+    typeof (record as JsonObject | null)?.[id] === 'number';
+  return records.filter(isReadable).map((record) => completed(record, empty[kind]));
 }
 
 /** Each thing stands there once, with its last visit. */
-export function addFootprint(services: Needed, kind: Kind, record: JsonObject): Promise<void> {
+export function addFootprint<Of extends Kind>(
+  services: Needed,
+  kind: Of,
+  record: Partial<Footprint<Of>>,
+): Promise<void> {
   const { key, id } = kinds[kind];
   const ownKey = services.currentUser.userKey(key);
+  const idOf = (one: object) => (one as JsonObject)[id];
   const write = async () => {
-    const others = (await readFootprints(services, kind)).filter((other) => other[id] !== record[id]);
-    await services.cache.cacheReplyJson(ownKey, [record, ...others].slice(0, MOST));
+    const others = (await readFootprints(services, kind)).filter((other) => idOf(other) !== idOf(record));
+    const all = [record, ...others].slice(0, MOST);
+    await services.cache.cacheReplyJson(ownKey, all as JsonObject[]);
   };
   const written = writing.then(write);
   writing = written.catch(() => {});
   return written;
+}
+
+/** Earlier versions of the app may have kept less, or something else. */
+function completed<Whole extends object>(record: JsonObject, whole: Whole): Whole {
+  const fields = Object.entries(whole).map(([name, none]) => [
+    name,
+    typeof record[name] === typeof none ? record[name] : none,
+  ]);
+  return Object.fromEntries(fields);
 }

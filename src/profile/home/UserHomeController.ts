@@ -200,6 +200,7 @@ export class UserHomeController {
       height,
       weight,
       role,
+      vip_level: this.person.vipLevel,
       is_verified: isVerified,
       timestamp: Date.now(),
     });

@@ -1,0 +1,29 @@
+import { isDefaultAvatar, Search } from '@/api/client/search';
+import type { Services } from '@/app/services';
+import type { NearbyFilter } from '@/map/NearbyFilter';
+import type { NearbyPerson } from '@/people/nearby/NearbyPeople';
+import { peopleOf } from '@/people/People';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+
+const FIRST_PAGE = 30;
+const NEXT_PAGE = 21;
+
+/** The people of a region, as the filter has them. */
+export function activeUsers(services: Services, adminCode: string, filter: NearbyFilter) {
+  const people = peopleOf(services);
+  const ask = (cursor: number) => {
+    const { latitude: lat, longitude: lng } = services.location.position ?? {};
+    const pageSize = cursor ? NEXT_PAGE : FIRST_PAGE;
+    return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...filter.criteria });
+  };
+  return new PagedList<NearbyPerson, number>({
+    ...pagesOf(
+      (cursor = 0) => people.learnAll(ask(cursor), ({ list }) => list),
+      ({ list, cursor }) => ({
+        items: list.filter((user) => !isDefaultAvatar(user)),
+        next: (list.length > 0 && cursor) || undefined,
+      }),
+    ),
+    key: ({ userId }) => userId,
+  });
+}

@@ -1,0 +1,34 @@
+import { observer } from 'mobx-react-lite';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
+import { PeopleBrowserView } from '@/people/nearby/PeopleBrowserView';
+import { mayBrowseNearby } from '../UserFilter';
+import { AccessCards } from './AccessCards';
+import { makeNearbyList } from './makeNearbyList';
+import styles from './NearbyPage.module.css';
+import { openNearbyAccessSheet } from './openNearbyAccessSheet';
+
+/** Who is around the user, as a page of its own. */
+export default observer(function NearbyPage() {
+  const page = usePageController(
+    (services) => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
+  );
+  const isLocked = !mayBrowseNearby(useServices().currentUser.profile);
+  return (
+    <PeopleBrowserView
+      page={page}
+      title={t('nearbyPeople')}
+      onLocked={isLocked ? openNearbyAccessSheet : undefined}
+      bottom={
+        isLocked && (
+          <div className={styles.access}>
+            <AccessCards />
+          </div>
+        )
+      }
+      testId="me_near"
+    />
+  );
+});

@@ -1,0 +1,105 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, type RefObject, useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import type { Footprint } from '@/app/stores/footprints';
+import { t } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
+import { usePostStore } from '@/feed/store/postStoreOf';
+import { formatDistanceFromMe } from '@/map/distances';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
+import { TabLabels } from '@/ui_kit/panels/TabLabels';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { PostGrid, PostTile } from '../likes/PostGrid';
+import { Footprints } from './Footprints';
+import styles from './FootprintsPage.module.css';
+import { VisitedPeople } from './VisitedPeople';
+
+export default observer(function FootprintsPage() {
+  const footprints = usePageController((services) => new Footprints(services));
+  const { tab, select, users, posts, places } = footprints;
+  return (
+    <Page title={t('footprints')} scrolls={false} testId="foot_history">
+      <div className={styles.page}>
+        <TabLabels wide labels={[t('users'), t('posts'), t('places')]} selected={tab} onSelect={select} />
+        <SwipeTabs selected={tab} onSelect={select}>
+          <Tab items={users}>{(visited, scroller) => <VisitedPeople {...{ visited, scroller }} />}</Tab>
+          <Tab items={posts}>{(opened, scroller) => <OpenedPosts {...{ opened, scroller }} />}</Tab>
+          <Tab items={places}>
+            {(visited, scroller) => (
+              <Virtualizer data={visited} scrollRef={scroller}>
+                {(place) => <VisitedPlace key={place.club_id} place={place} />}
+              </Virtualizer>
+            )}
+          </Tab>
+        </SwipeTabs>
+      </div>
+    </Page>
+  );
+});
+
+interface TabProps<Item> {
+  items?: readonly Item[];
+  children: (items: readonly Item[], scroller: RefObject<HTMLElement | null>) => ReactNode;
+}
+
+function Tab<Item>({ items, children }: TabProps<Item>) {
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <RefreshListView ref={scroller} list={{}}>
+      {items?.length === 0 ? (
+        <EmptyPlaceholder text={t('noVisitHistory')} />
+      ) : (
+        items && children(items, scroller)
+      )}
+    </RefreshListView>
+  );
+}
+
+interface OpenedPostsProps {
+  opened: readonly Footprint<'post'>[];
+  scroller: RefObject<HTMLElement | null>;
+}
+
+const OpenedPosts = observer(function OpenedPosts({ opened, scroller }: OpenedPostsProps) {
+  const store = usePostStore();
+  const posts = new Map(opened.map((post) => [post.post_id, post]));
+  const shown = [...posts.keys()].filter((postId) => !store.isDeleted(postId));
+  return (
+    <PostGrid postIds={shown} scroller={scroller}>
+      {(postId) => {
+        const { type, image, content, like_count } = posts.get(postId)!;
+        return (
+          <PostTile key={postId} {...{ postId, type, content }} picture={image} likeCount={like_count} />
+        );
+      }}
+    </PostGrid>
+  );
+});
+
+const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprint<'club'> }) {
+  const { store } = useServices();
+  const { club_id: clubId, icon, name, address, latitude, longitude, timestamp } = place;
+  return (
+    <Pressable
+      className={styles.place}
+      press="row"
+      onClick={() => void openNamedRoute('/nearby_club_index', { clubId })}
+      data-testid="visited_place"
+    >
+      <AppImage source="network" path={icon} width={52} radius={20} fit="cover" />
+      <span className={styles.texts}>
+        <b>{name}</b>
+        <small>{t('viewedAt', { x: relativeTimeText(timestamp) })}</small>
+        <span>{address}</span>
+        <small>{formatDistanceFromMe(store, latitude, longitude)}</small>
+      </span>
+    </Pressable>
+  );
+});

@@ -1,0 +1,50 @@
+import { observer } from 'mobx-react-lite';
+import type { RefObject } from 'react';
+import { Virtualizer } from 'virtua';
+import type { Services } from '@/app/services';
+import { type Footprint, readFootprints } from '@/app/stores/footprints';
+import { t } from '@/app/texts/texts';
+import { relativeTimeText } from '@/app/timeLabels';
+import { KEPT } from '@/people/moments';
+import { peopleOf, usePeople } from '@/people/People';
+import { bodyFacts } from '@/ui_kit/users/bodyFacts';
+import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
+import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
+
+type Visited = Footprint<'user'>;
+
+/** Whose pages the user has opened. What the app has heard of them since goes before what they were then. */
+export async function readVisitedPeople(services: Services): Promise<Visited[]> {
+  const visited = await readFootprints(services, 'user');
+  const people = peopleOf(services);
+  for (const { user_id, im_uid, nickname, avatar, vip_level, is_verified } of visited) {
+    const known = { userId: user_id, imUid: im_uid, nickname, avatar };
+    people.learn({ ...known, vipLevel: vip_level, isVerified: is_verified }, KEPT);
+  }
+  return visited;
+}
+
+interface VisitedPeopleProps {
+  visited: readonly Visited[];
+  scroller: RefObject<HTMLElement | null>;
+}
+
+export const VisitedPeople = ({ visited, scroller }: VisitedPeopleProps) => (
+  <Virtualizer data={visited} scrollRef={scroller}>
+    {(visit) => <VisitedRow key={visit.user_id} visit={visit} />}
+  </Virtualizer>
+);
+
+const VisitedRow = observer(function VisitedRow({ visit }: { visit: Visited }) {
+  const { age, height, weight, role, timestamp } = visit;
+  const person = usePeople().of(visit.user_id);
+  return (
+    // Whether he is here now was not asked.
+    <PersonRow person={{ ...person, isOnline: false }} height={76} testId="visited_user">
+      <PersonFact>
+        {[bodyFacts({ age, height, weight }), userRoleLabel(role)].filter(Boolean).join(' - ')}
+      </PersonFact>
+      <PersonFact>{t('sawHimAt', { x: relativeTimeText(timestamp) })}</PersonFact>
+    </PersonRow>
+  );
+});

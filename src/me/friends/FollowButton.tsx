@@ -1,0 +1,28 @@
+import { observer } from 'mobx-react-lite';
+import { t } from '@/app/texts/texts';
+import { usePeople } from '@/people/People';
+import { AppButton } from '@/ui_kit/buttons/AppButton';
+
+/** Tells how the user and somebody stand to each other, and lets him follow. To end it he goes to his page. */
+export const FollowButton = observer(function FollowButton({ userId }: { userId: number }) {
+  const people = usePeople();
+  const { isFollowing, isFollower } = people.of(userId);
+  const size = { kind: 'secondary', width: 70, height: 26, radius: 13, labelSize: 11 } as const;
+  if (isFollowing) {
+    return (
+      <AppButton {...size} labelColor="var(--secondary)" borderColor="var(--outline)">
+        {t(isFollower ? 'mutualFollow' : 'following')}
+      </AppButton>
+    );
+  }
+  return (
+    <AppButton
+      {...size}
+      labelColor="var(--primary)"
+      borderColor="var(--primary)"
+      onClick={() => people.follow(userId)}
+    >
+      {t(isFollower ? 'followBack' : 'follow')}
+    </AppButton>
+  );
+});

@@ -1,0 +1,55 @@
+import { makeAutoObservable } from 'mobx';
+import { SnsRelation } from '@/api/client/sns';
+import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { type People, peopleOf } from '@/people/People';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+
+/** Those whom the user follows, and those who follow him. */
+export class Friends implements PageController {
+  readonly following: PagedList<number>;
+  readonly fans: PagedList<number>;
+
+  constructor(
+    services: Services,
+    /** 0 for those whom he follows. */
+    public tab: number,
+  ) {
+    const people = peopleOf(services);
+    this.following = listOf(people, SnsRelation.getFollowing, SnsRelation.unfollow);
+    this.fans = listOf(people, SnsRelation.getFollower, SnsRelation.unfollowReverse);
+    makeAutoObservable(this, { following: false, fans: false }, { autoBind: true });
+  }
+
+  ready(): void {
+    void this.following.start();
+    void this.fans.start();
+  }
+
+  select(tab: number): void {
+    this.tab = tab;
+  }
+}
+
+type Ask = (last: number) => Promise<Pick<GetFollowerReply, 'list' | 'last'> | undefined>;
+
+/** An account that has ended is nobody's friend any more: `part` tells the server so. */
+function listOf(people: People, ask: Ask, part: (userId: number) => Promise<boolean>): PagedList<number> {
+  const parted = new Set<number>();
+  return new PagedList<number>({
+    ...pagesOf(
+      (last = 0) => people.learnAll(ask(last), ({ list }) => list),
+      ({ list, last }) => {
+        for (const { userId, isInvalid } of list) {
+          if (!isInvalid || parted.has(userId)) continue;
+          parted.add(userId);
+          void part(userId);
+        }
+        const friends = list.filter(({ isInvalid }) => !isInvalid);
+        return { items: friends.map(({ userId }) => userId), next: last || undefined };
+      },
+    ),
+    key: (userId) => userId,
+  });
+}

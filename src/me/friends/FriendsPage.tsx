@@ -1,0 +1,63 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { Virtualizer } from 'virtua';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { usePeople } from '@/people/People';
+import { Page } from '@/ui_kit/layout/Page';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
+import { TabLabels } from '@/ui_kit/panels/TabLabels';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { bodyFacts } from '@/ui_kit/users/bodyFacts';
+import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
+import { FollowButton } from './FollowButton';
+import { Friends } from './Friends';
+
+export default observer(function FriendsPage({ pageIndex }: PageProps<'/me_friend_list'>) {
+  const friends = usePageController((services) => new Friends(services, pageIndex));
+  const { tab, select } = friends;
+  return (
+    <Page
+      title={<TabLabels labels={[t('follow'), t('fans')]} selected={tab} onSelect={select} />}
+      scrolls={false}
+      testId="friend_list"
+    >
+      <SwipeTabs selected={tab} onSelect={select}>
+        <People list={friends.following} empty={t('noFollowing')} />
+        <People list={friends.fans} empty={t('noFans')} />
+      </SwipeTabs>
+    </Page>
+  );
+});
+
+const People = observer(function People({ list, empty }: { list: PagedList<number>; empty: string }) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const people = usePeople();
+  const shown = list.items.filter((userId) => !people.of(userId).isBlocking);
+  return (
+    <RefreshListView ref={scroller} list={list} skeleton={<PostListSkeleton kind="user" count={10} />}>
+      {shown.length === 0 ? (
+        <EmptyPlaceholder text={empty} />
+      ) : (
+        <Virtualizer data={shown} scrollRef={scroller}>
+          {(userId) => <FriendRow key={userId} userId={userId} />}
+        </Virtualizer>
+      )}
+    </RefreshListView>
+  );
+});
+
+const FriendRow = observer(function FriendRow({ userId }: { userId: number }) {
+  const person = usePeople().of(userId);
+  const { age, height, weight, distance, hiddenOnline, onlineTime } = person;
+  return (
+    <PersonRow person={person} end={<FollowButton userId={userId} />} testId="friend">
+      <PersonFact>{bodyFacts({ age, height, weight })}</PersonFact>
+      <PersonFact>{[distance, !hiddenOnline && onlineTime].filter(Boolean).join(' ')}</PersonFact>
+    </PersonRow>
+  );
+});

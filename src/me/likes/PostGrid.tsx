@@ -1,0 +1,90 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode, RefObject } from 'react';
+import { Virtualizer } from 'virtua';
+import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { t } from '@/app/texts/texts';
+import { openPostPage } from '@/feed/store/postHelpers';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
+import { formatCount } from '@/ui_kit/text/formatCount';
+import styles from './PostGrid.module.css';
+
+const COLUMNS = 3;
+
+interface PostGridProps {
+  postIds: readonly number[];
+  scroller: RefObject<HTMLElement | null>;
+  children: (postId: number) => ReactNode;
+}
+
+/** Posts by their pictures, three in a row; only those in sight are drawn. */
+export function PostGrid({ postIds, scroller, children }: PostGridProps) {
+  const rows = Array.from({ length: Math.ceil(postIds.length / COLUMNS) }, (_, row) =>
+    postIds.slice(row * COLUMNS, (row + 1) * COLUMNS),
+  );
+  return (
+    <div className={styles.rows}>
+      <Virtualizer data={rows} scrollRef={scroller}>
+        {(row) => (
+          <div key={row[0]} className={styles.row}>
+            {row.map(children)}
+          </div>
+        )}
+      </Virtualizer>
+    </div>
+  );
+}
+
+interface PostTileProps {
+  postId: number;
+  type: PostType;
+  /** Its first photo, or a video's cover. */
+  picture?: string;
+  /** Stands in place of a missing picture. */
+  content: string;
+  likeCount: number;
+}
+
+export const PostTile = observer(function PostTile(props: PostTileProps) {
+  const { postId, type, picture, content, likeCount } = props;
+  return (
+    <Pressable
+      className={styles.tile}
+      label={content || t(type === PostType.VIDEO ? 'video' : 'image')}
+      onClick={() => void openPostPage(postId, type)}
+      data-testid={`post_tile_${postId}`}
+    >
+      {picture ? (
+        <AppImage
+          className={styles.picture}
+          source="network"
+          path={picture}
+          fallback="assets/source/image_broken.svg"
+          fit="cover"
+        />
+      ) : (
+        <span className={styles.words}>
+          <span>{content}</span>
+        </span>
+      )}
+      {type === PostType.VIDEO && (
+        <AppImage className={styles.play} source="asset" path="assets/images/video_play_44.svg" width={44} />
+      )}
+      <span className={styles.likes}>
+        <Icon name="assets/images/icon_liked_18.svg" width={11} />
+        {formatCount(likeCount)}
+      </span>
+    </Pressable>
+  );
+});
+
+export const PostGridSkeleton = () => (
+  <div className={styles.row} aria-busy>
+    {Array.from({ length: 5 * COLUMNS }, (_, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the tiles are all alike
+      <SkeletonBox key={index} className={styles.tile} radius={0} />
+    ))}
+  </div>
+);

@@ -1,0 +1,37 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import type { Footprint } from '@/app/stores/footprints';
+import { visitorList } from '@/people/visitors/visitorList';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
+import { readVisitedPeople } from '../footprints/VisitedPeople';
+
+/** Who has looked at the user's page, and at whose he has looked. */
+export class MeVisitors implements PageController {
+  tab = 0;
+  readonly recent: PagedList<SdVisit>;
+  /** Missing until the phone has told. */
+  visited?: readonly Footprint<'user'>[] = undefined;
+
+  constructor(private readonly services: Services) {
+    this.recent = visitorList(services);
+    makeAutoObservable<this, 'services'>(
+      this,
+      { services: false, recent: false, visited: observableRef },
+      { autoBind: true },
+    );
+  }
+
+  async ready(): Promise<void> {
+    void this.recent.start();
+    const visited = await readVisitedPeople(this.services);
+    runInAction(() => {
+      this.visited = visited;
+    });
+  }
+
+  select(tab: number): void {
+    this.tab = tab;
+  }
+}

@@ -1,0 +1,77 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { VisitorRows } from '@/people/visitors/VisitorRows';
+import { SwitchRows } from '@/settings/switches/SwitchRows';
+import { Page } from '@/ui_kit/layout/Page';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
+import { TabLabels } from '@/ui_kit/panels/TabLabels';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { VisitedPeople } from '../footprints/VisitedPeople';
+import { MeVisitors } from './MeVisitors';
+
+export default observer(function VisitorsPage() {
+  const visitors = usePageController((services) => new MeVisitors(services));
+  const { tab, select } = visitors;
+  return (
+    <Page
+      title={<TabLabels labels={[t('recentVisitors'), t('visitHistory')]} selected={tab} onSelect={select} />}
+      scrolls={false}
+      testId="me_visit"
+    >
+      <SwipeTabs selected={tab} onSelect={select}>
+        <Recent visitors={visitors} />
+        <History visitors={visitors} />
+      </SwipeTabs>
+    </Page>
+  );
+});
+
+interface TabProps {
+  visitors: MeVisitors;
+}
+
+const Recent = observer(function Recent({ visitors: { recent } }: TabProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <RefreshListView
+      ref={scroller}
+      list={recent}
+      loads={useServices().currentUser.isVip}
+      skeleton={<PostListSkeleton kind="user" count={10} />}
+      placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
+    >
+      <VisitorRows visits={recent.items} mostFree={12} clear={6} scroller={scroller} />
+    </RefreshListView>
+  );
+});
+
+const History = observer(function History({ visitors: { visited } }: TabProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  if (!visited) return null;
+  return (
+    <RefreshListView ref={scroller} list={{}}>
+      {visited.length === 0 ? (
+        <EmptyPlaceholder text={t('noVisitHistory')} />
+      ) : (
+        <>
+          <SwitchRows
+            rows={[
+              {
+                name: 'StealthMode',
+                title: 'visitHistoryIncognito',
+                note: 'visitHistoryIncognitoHint',
+                isForMembers: true,
+              },
+            ]}
+          />
+          <VisitedPeople visited={visited} scroller={scroller} />
+        </>
+      )}
+    </RefreshListView>
+  );
+});

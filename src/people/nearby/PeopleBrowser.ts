@@ -1,0 +1,47 @@
+import { makeAutoObservable, reaction } from 'mobx';
+import type { Ending, PageController } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import type { NearbyFilter } from '@/map/NearbyFilter';
+import { nearbyFilterOf } from '@/map/stores';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
+import type { NearbyPerson } from './NearbyPeople';
+
+/** A page of people, whom the one filter of the app sorts out. */
+export class PeopleBrowser implements PageController {
+  isPanelOpen = false;
+  readonly filter: NearbyFilter;
+  readonly users: PagedList<NearbyPerson>;
+
+  constructor(services: Services, makeList: (filter: NearbyFilter) => PagedList<NearbyPerson>) {
+    this.filter = nearbyFilterOf(services);
+    this.users = makeList(this.filter);
+    makeAutoObservable(this, { filter: false, users: false }, { autoBind: true });
+  }
+
+  ready(): Ending[] {
+    void this.filter.restore().then(() => this.users.start());
+    const { filter, users } = this;
+    return [
+      reaction(
+        () => filter.changes,
+        () => void users.refresh(),
+      ),
+    ];
+  }
+
+  togglePanel(): void {
+    this.isPanelOpen = !this.isPanelOpen;
+  }
+
+  async openFilter(): Promise<void> {
+    this.isPanelOpen = false;
+    await openNamedRoute('/map_filter_page', { selectedFilter: this.filter.current });
+  }
+
+  switchLayout(): void {
+    const { current } = this.filter;
+    this.isPanelOpen = false;
+    this.filter.change({ ...current, isList: !current.isList });
+  }
+}
