@@ -1,10 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { System } from '@/api/client/system';
 import { website } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type Services, useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { openSupport } from '@/im/service/openSupport';
 import { shareUser } from '@/profile/share/shareUser';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -22,7 +21,7 @@ interface Row {
 
 const support: Row[] = [
   { icon: 'foot', label: 'footprints', open: () => openNamedRoute('/me_foot_history') },
-  { icon: 'cs', label: 'onlineHelp', open: openOnlineHelp },
+  { icon: 'cs', label: 'onlineHelp', open: openSupport },
   { icon: 'account', label: 'security', open: () => openNamedRoute('/me_setting_account') },
   { icon: 'privacy', label: 'privacySettings', open: () => openNamedRoute('/me_setting_privacy') },
 ];
@@ -112,13 +111,6 @@ const Rows = observer(function Rows({ rows }: { rows: Row[] }) {
 
 const picture = (icon: string, dark: boolean) =>
   `assets/images/main_slider_${icon === 'theme' ? `theme_${dark ? 'dark' : 'light'}` : icon}.svg`;
-
-/** The support account doesn't write to itself. */
-async function openOnlineHelp({ currentUser, reportError }: Services): Promise<void> {
-  if (currentUser.profile.imUid === systemAccounts.support) return;
-  System.openingLines().catch(reportError);
-  await openNamedRoute('/convo_message_service');
-}
 
 function shareOwnPage({ currentUser: { profile } }: Services): unknown {
   return shareUser(profile.userId);

@@ -8,6 +8,7 @@ import { useServices } from '@/app/services';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
 import { PageBoundary } from '@/ui_kit/layers/PageBoundary';
 import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
+import { registerTopicPage } from '@/ui_kit/richtext/openTopic';
 import { BottomBar } from './BottomBar';
 import { RootController } from './RootController';
 import { RootDrawer } from './RootDrawer';
@@ -22,6 +23,8 @@ const guideViews: Record<Guide, ComponentType<{ onDismiss: () => void }>> = {
   city: CityGuide,
   feed: FeedGuide,
 };
+
+registerTopicPage(() => import('@/people/topic/TopicPeople'));
 
 // The root screen appears together with its first tab.
 await loadTabView(rootTabs[0]!);

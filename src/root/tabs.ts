@@ -1,9 +1,8 @@
 import type { RootTab } from '@/app/navigation/RootTab';
 import { cityTab } from '@/city/cityTab';
 import { homeTab } from '@/map/homeTab';
+import { meTab } from '@/me/meTab';
 import { messagesTab } from '@/messages/messagesTab';
-
-const load = () => import('./EmptyTab');
 
 /** The root screen's tabs, from left to right. */
 export const rootTabs: readonly RootTab[] = [
@@ -11,5 +10,5 @@ export const rootTabs: readonly RootTab[] = [
   cityTab,
   { label: 'posts', icon: 'post', load: () => import('@/feed/page/CommunityPage') },
   messagesTab,
-  { label: 'meTab', icon: 'me', load },
+  meTab,
 ];

@@ -2,7 +2,7 @@ import { Answers, isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
 import { payAtVendor } from './vendorPay';
 import { say } from './vendorScreen';
-import { shareAtVendor } from './vendorShare';
+import { shareAtVendor, showAtVendor } from './vendorShare';
 
 export interface WeChatAuthResponse {
   errCode: number;
@@ -39,6 +39,8 @@ export interface WeChatSdk {
   onAuthResponse(listener: (response: WeChatAuthResponse) => void): () => void;
   /** Brings up WeChat, where the user says who gets a link. */
   shareWebPage(page: WeChatPage): Promise<void>;
+  /** Brings up WeChat with another company's pages in it. False when WeChat doesn't take them. */
+  launchMiniProgram(program: { userName: string; path: string }): Promise<boolean>;
   /** Brings up WeChat, and answers once the user has left it: with 0 when he has paid. */
   pay(order: WeChatOrder): Promise<{ errCode: number }>;
   /** Whenever the user opens the app from a message in WeChat: what the message wants it to show. */
@@ -74,6 +76,12 @@ export class StandInWeChat implements WeChatSdk {
     const to =
       scene === 'chat' ? say('发送给朋友', 'Send to a friend') : say('分享到朋友圈', 'Share on Moments');
     await shareAtVendor(weChat, to, `${title} ${description}`);
+  }
+
+  async launchMiniProgram({ userName, path }: { userName: string; path: string }): Promise<boolean> {
+    if (!userName) return false;
+    void showAtVendor(weChat, say('小程序', 'Mini program'), `${userName} · ${path}`);
+    return true;
   }
 
   async pay({ prepayId }: WeChatOrder): Promise<{ errCode: number }> {

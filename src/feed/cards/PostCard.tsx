@@ -20,31 +20,42 @@ export interface PostCardProps {
   keepsLikes?: boolean;
   /** Whom the page itself offers to follow. */
   followedAbove?: number;
+  /** On the user's own page the day stands in his place. */
+  byDay?: boolean;
 }
 
 /** One post in a list, with everything that can be done about it. */
 export const PostCard = observer(function PostCard(props: PostCardProps) {
-  const { postId, keepsLikes = false, followedAbove } = props;
+  const { postId, keepsLikes = false, followedAbove, byDay = false } = props;
   const posts = usePostStore();
   const { hearts, burst } = useLikeBursts();
   const entry = posts.entry(postId);
   if (!entry) return null;
   const { post, forward } = entry;
   const verdict = checkPostVisibility(post, posts.people.of(post.authorId));
+  const releaseTime = forward?.releaseTime ?? post.releaseTime;
   const open = () => openPostPage(post.postId, post.type);
   return (
     <article className={styles.card} data-card data-testid={`list_post_${postId}`}>
       <button type="button" className={styles.open} aria-label={post.content || t('posts')} onClick={open} />
       <div className={styles.face}>
-        {forward && <ForwardLine entry={entry} isHidden={verdict !== 'ok'} />}
-        <div className={styles.post}>
-          <AuthorAvatar userId={post.authorId} size={35} sealed />
+        {forward && (
+          <ForwardLine
+            entry={entry}
+            userId={byDay ? post.authorId : forward.forwarderId}
+            isHidden={verdict !== 'ok'}
+          />
+        )}
+        <div className={styles.post} data-by-day={byDay}>
+          {byDay ? (
+            <time className={styles.day}>{releaseTime}</time>
+          ) : (
+            <AuthorAvatar userId={post.authorId} size={35} sealed />
+          )}
           <div className={styles.column}>
-            <PostHead
-              post={post}
-              releaseTime={forward?.releaseTime ?? post.releaseTime}
-              mayFollow={post.authorId !== followedAbove}
-            />
+            {!byDay && (
+              <PostHead post={post} releaseTime={releaseTime} mayFollow={post.authorId !== followedAbove} />
+            )}
             {verdict === 'ok' ? <PostBody post={post} /> : <p className={styles.hidden}>{t(verdict)}</p>}
             <PostActions
               entry={entry}
@@ -63,22 +74,22 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
   );
 });
 
-/** Who forwarded the post. Of a post that is hidden by now he can still delete his forward. */
-const ForwardLine = observer(function ForwardLine(props: { entry: PostEntry; isHidden: boolean }) {
-  const { entry, isHidden } = props;
+interface ForwardLineProps {
+  entry: PostEntry;
+  /** Who forwarded the post, or on his own page whose post it was. */
+  userId: number;
+  isHidden: boolean;
+}
+
+/** Of a post that is hidden by now, whoever forwarded it can still delete his forward. */
+const ForwardLine = observer(function ForwardLine({ entry, userId, isHidden }: ForwardLineProps) {
   const posts = usePostStore();
   const { forwarderId } = entry.forward!;
   return (
     <div className={styles.forward}>
       <Icon name="assets/images/post_forward_15.svg" width={15} />
-      <AuthorAvatar userId={forwarderId} size={19} sealed />
-      <AuthorName
-        className={styles.forwarder}
-        userId={forwarderId}
-        badgeHeight={11}
-        maxWidth={160}
-        seal={false}
-      />
+      <AuthorAvatar userId={userId} size={19} sealed />
+      <AuthorName className={styles.forwarder} userId={userId} badgeHeight={11} maxWidth={160} seal={false} />
       {t('forwarded')}
       {isHidden && posts.people.of(forwarderId).isSelf && (
         <Pressable className={styles.forwardMore} label={t('more')} onClick={() => openPostMoreSheet(entry)}>

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { Virtualizer } from 'virtua';
+import { useStart } from '@/ui_kit/lists/useStart';
 import { PostCard } from '../cards/PostCard';
 import { AdSlot } from './AdSlot';
 import styles from './PostRows.module.css';
@@ -11,20 +12,25 @@ interface PostRowsProps {
   withAds?: boolean;
   /** His posts need no button to follow him: the page has one. */
   followedAbove?: number;
+  byDay?: boolean;
+  /** Much else of the page scrolls above them. */
+  isLow?: boolean;
 }
 
 /** A feed as a list of cards, of which only those in sight and near it are drawn. */
 export const PostRows = observer(function PostRows(props: PostRowsProps) {
-  const { list, scroller, withAds = false, followedAbove } = props;
+  const { list, scroller, withAds = false, followedAbove, byDay, isLow = false } = props;
+  const box = useRef<HTMLDivElement>(null);
+  const start = useStart(box, scroller, isLow);
   const rows = withAds ? addAds(list.ids) : list.ids;
   const isScrolled = (scroller.current?.scrollTop ?? 0) > 0;
   const hasNewTop = useHasNewTop(rows);
   return (
-    <div className={styles.rows}>
-      <Virtualizer data={rows} scrollRef={scroller} shift={hasNewTop && isScrolled}>
+    <div ref={box} className={styles.rows} data-low={isLow}>
+      <Virtualizer data={rows} scrollRef={scroller} startMargin={start} shift={hasNewTop && isScrolled}>
         {(row) =>
           typeof row === 'number' ? (
-            <PostCard key={row} postId={row} keepsLikes followedAbove={followedAbove} />
+            <PostCard key={row} postId={row} keepsLikes followedAbove={followedAbove} byDay={byDay} />
           ) : (
             <AdSlot key={row} />
           )

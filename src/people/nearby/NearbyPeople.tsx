@@ -26,11 +26,13 @@ interface NearbyPeopleProps {
   scroller: RefObject<HTMLElement | null>;
   /** People are blurred and nameless; a tap on one does this instead of opening his page. */
   onLocked?: () => void;
+  /** In the grid names stand below distances. */
+  endsWithName?: boolean;
 }
 
 /** People around the user or in a city, as a grid of pictures or as rows; only those in sight are drawn. */
 export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeopleProps) {
-  const { isList, scroller, onLocked } = props;
+  const { isList, scroller, onLocked, endsWithName } = props;
   const store = usePeople();
   const people = props.people.filter(({ userId }) => !store.of(userId).isBlocking);
   if (isList) {
@@ -50,8 +52,8 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
       <Virtualizer key="grid" data={rows} scrollRef={scroller}>
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
-            {row.map((person) => (
-              <PersonCell key={person.userId} {...person} onLocked={onLocked} />
+            {row.map(({ userId, shadowNumber }) => (
+              <PersonCell key={userId} {...{ userId, shadowNumber, onLocked, endsWithName }} />
             ))}
           </div>
         )}
@@ -67,7 +69,9 @@ export const NearbyPeopleSkeleton = ({ isList }: { isList: boolean }) =>
     <GridSkeleton className={styles.grid} count={21} radius={10} />
   );
 
-interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps, 'onLocked'> {
+interface PersonCellProps
+  extends Partial<NearbyPerson>,
+    Pick<NearbyPeopleProps, 'onLocked' | 'endsWithName'> {
   userId: number;
   /** Shown where others have the dot of who is there now: his role. */
   role?: string;
@@ -78,6 +82,7 @@ interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps,
 /** Somebody's picture, a third of the screen wide, with what matters most. */
 export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
   const { userId, shadowNumber, onLocked, role, isHighlighted } = props;
+  const { endsWithName = role !== undefined } = props;
   const person = usePeople().of(userId);
   const { avatar, distance, vipLevel } = person;
   const name = person.alias || person.nickname;
@@ -97,7 +102,7 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
         <VerifiedBadge height={14} verified={person.isVerified} />
         {vipLevel > 0 && <VipBadge height={14} level={vipLevel} />}
       </span>
-      <span className={styles.caption} data-ends-with-name={role !== undefined}>
+      <span className={styles.caption} data-ends-with-name={endsWithName}>
         {!onLocked && (
           <span className={styles.name} data-member={vipLevel > 0}>
             {name}

@@ -52,7 +52,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
       {!home.isGone && (
         <div className={styles.figures} data-keeps-taps>
           {homepage && <Figure count={homepage.likedCount} label={t('likesReceived')} />}
-          {home.fans !== undefined && <Figure count={home.fans} label={t('fans')} />}
+          {home.follows && <Figure count={home.follows.followerCount} label={t('fans')} />}
           <Buttons home={home} />
         </div>
       )}

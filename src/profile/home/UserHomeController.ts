@@ -3,6 +3,7 @@ import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
 import { SnsRelation } from '@/api/client/sns';
 import { User, UserAlbumPermission } from '@/api/client/user';
+import type { GetRdStatisticsReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
@@ -30,7 +31,8 @@ const DEFAULT_TINT = '#003670';
 export class UserHomeController {
   /** What only this page shows of him; the rest lives in `people`. */
   homepage?: GetHomepageReply = undefined;
-  fans?: number = undefined;
+  /** How many people he follows, and how many follow him. */
+  follows?: GetRdStatisticsReply = undefined;
   /** The cover fades into its own colour, if that is a dark one. */
   tint = DEFAULT_TINT;
   /** The content has made way for the cover. */
@@ -60,6 +62,7 @@ export class UserHomeController {
         posts: false,
         postList: false,
         homepage: observableRef,
+        follows: observableRef,
       },
       { autoBind: true },
     );
@@ -112,7 +115,7 @@ export class UserHomeController {
     });
     if (!homepage) return;
     this.recordVisit(homepage).catch(this.services.reportError);
-    await Promise.all([this.countFans(), this.postList.start()]);
+    await Promise.all([this.countFollows(), this.postList.start()]);
   }
 
   openCover(isOpen: boolean): void {
@@ -171,20 +174,21 @@ export class UserHomeController {
   /** What the last visit showed, until the server answers. */
   private async restore(): Promise<void> {
     const { userId } = this;
-    const [homepage, statistics] = await Promise.all([
+    void this.postList.restore();
+    const [homepage, follows] = await Promise.all([
       keptReply(() => User.getHomepage(userId)),
       keptReply(() => SnsRelation.getStatistics(userId)),
     ]);
     runInAction(() => {
       if (homepage && !this.homepage) this.show(homepage, KEPT);
-      this.fans ??= statistics?.followerCount;
+      this.follows ??= follows;
     });
   }
 
-  private async countFans(): Promise<void> {
-    const statistics = await SnsRelation.getStatistics(this.userId);
+  async countFollows(): Promise<void> {
+    const follows = await SnsRelation.getStatistics(this.userId);
     runInAction(() => {
-      if (statistics) this.fans = statistics.followerCount;
+      this.follows = follows ?? this.follows;
     });
   }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, type UIEvent, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, type UIEvent, useRef, useState } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -28,6 +28,14 @@ const BAR_APPEARS = 140;
 /** From here on the bar has the page's colours. */
 const SOLID = 0.8;
 
+export interface BarAction {
+  label: string;
+  /** Its picture on a disc over the cover, and the one in the page's own colours. */
+  clear: string;
+  solid: string;
+  onClick: () => void;
+}
+
 interface CoverPageProps {
   /** The picture at the top of the page, behind everything. */
   cover: ReactNode;
@@ -39,13 +47,19 @@ interface CoverPageProps {
   headHeight: number;
   /** In the middle of the bar once the head has left. */
   title?: ReactNode;
+  /** In place of the way back. */
+  start?: BarAction;
   onMore?: () => void;
+  /** In place of the dots for more. */
+  end?: BarAction;
   /** Whether the cover shows alone. */
   isOpen: boolean;
   onOpenChange: (isOpen: boolean) => void;
   /** At the foot of the cover that shows alone. */
   panel: ReactNode;
   children: ReactNode;
+  /** The element that scrolls, for lists that draw only what is in sight. */
+  ref?: RefObject<HTMLDivElement | null>;
   testId?: string;
 }
 
@@ -55,8 +69,13 @@ interface CoverPageProps {
  */
 export function CoverPage(props: CoverPageProps) {
   const { cover, tint, head, headHeight, title, onMore, isOpen, onOpenChange, panel, children } = props;
+  const {
+    start = { label: t('back'), ...back, onClick: () => navigator.back() },
+    end = onMore && { label: t('more'), ...more, onClick: onMore },
+  } = props;
   const page = useRef<HTMLDivElement>(null);
-  const scroller = useRef<HTMLDivElement>(null);
+  const own = useRef<HTMLDivElement>(null);
+  const scroller = props.ref ?? own;
   const content = useRef<HTMLDivElement>(null);
   const [isSolid, setSolid] = useState(false);
   useStatusBar(isSolid && !isOpen ? 'theme' : 'light');
@@ -68,6 +87,8 @@ export function CoverPage(props: CoverPageProps) {
     page.current!.style.setProperty('--scrolled', share.toFixed(3));
     setSolid(share > SOLID);
   };
+  /** While the cover shows alone, both only bring the content back. */
+  const closing = ({ onClick }: BarAction) => (isOpen ? () => onOpenChange(false) : onClick);
   return (
     <div ref={page} className={styles.page} data-open={isOpen} data-testid={props.testId}>
       <button
@@ -98,36 +119,15 @@ export function CoverPage(props: CoverPageProps) {
         </div>
       </div>
       <div className={styles.bar} data-solid={isSolid}>
-        <BarButton
-          label={t('back')}
-          {...back}
-          isSolid={isSolid}
-          onClick={() => (isOpen ? onOpenChange(false) : navigator.back())}
-        />
+        <BarButton {...start} isSolid={isSolid} onClick={closing(start)} />
         {isSolid && <div className={styles.title}>{title}</div>}
-        {onMore && (
-          <BarButton
-            label={t('more')}
-            {...more}
-            isSolid={isSolid}
-            onClick={() => (isOpen ? onOpenChange(false) : onMore())}
-          />
-        )}
+        {end && <BarButton {...end} isSolid={isSolid} onClick={closing(end)} />}
       </div>
     </div>
   );
 }
 
-interface BarButtonProps {
-  label: string;
-  /** On a disc over the cover, and in the page's own colours. */
-  clear: string;
-  solid: string;
-  isSolid: boolean;
-  onClick: () => void;
-}
-
-const BarButton = ({ label, clear, solid, isSolid, onClick }: BarButtonProps) => (
+const BarButton = ({ label, clear, solid, isSolid, onClick }: BarAction & { isSolid: boolean }) => (
   <Pressable className={styles.button} label={label} onClick={onClick}>
     {isSolid ? (
       <Icon name={solid} width={44} color="var(--text)" />

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -15,7 +16,7 @@ export interface TipDialogOptions {
 }
 
 /** A card in the middle with one button. */
-export async function showTipDialog(message?: string, options: TipDialogOptions = {}): Promise<void> {
+export async function showTipDialog(message?: ReactNode, options: TipDialogOptions = {}): Promise<void> {
   const { barrierDismissible, ...shown } = options;
   await navigator.openLayer({
     kind: 'dialog',
@@ -26,7 +27,7 @@ export async function showTipDialog(message?: string, options: TipDialogOptions 
   });
 }
 
-type TipDialogProps = Omit<TipDialogOptions, 'barrierDismissible'> & { message?: string };
+type TipDialogProps = Omit<TipDialogOptions, 'barrierDismissible'> & { message?: ReactNode };
 
 const TipDialog = observer(function TipDialog(props: TipDialogProps) {
   const close = useClose();
@@ -35,7 +36,10 @@ const TipDialog = observer(function TipDialog(props: TipDialogProps) {
       <div className={styles.tip}>
         <h2 className={styles.title}>{props.title ?? t('tip')}</h2>
         {props.message && (
-          <p className={styles.message} data-long={props.message.includes('\n')}>
+          <p
+            className={styles.message}
+            data-long={typeof props.message === 'string' && props.message.includes('\n')}
+          >
             {props.message}
           </p>
         )}

@@ -1,0 +1,11 @@
+import { System } from '@/api/client/system';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { systemAccounts } from '@/im/client/systemAccounts';
+
+/** The chat with the customer service, which speaks first. It doesn't write to itself. */
+export async function openSupport({ currentUser, reportError }: Services): Promise<void> {
+  if (currentUser.profile.imUid === systemAccounts.support) return;
+  System.openingLines().catch(reportError);
+  await openNamedRoute('/convo_message_service');
+}

@@ -1,0 +1,59 @@
+import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
+import { System } from '@/api/client/system';
+import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
+import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { ofSession } from '@/app/session/Session';
+import { UserHomeController } from '@/profile/home/UserHomeController';
+
+const ACTIVE = 1;
+
+/** The Me tab: the user's own page with what only he sees of it. */
+export class Me implements PageController {
+  readonly home: UserHomeController;
+  /** There while its page is drawn. */
+  scrollToTop?: () => void;
+  private cooperation?: CooperationData = undefined;
+
+  constructor(private readonly services: Services) {
+    this.home = new UserHomeController(services, { userId: services.currentUser.userId });
+    makeAutoObservable<this, 'services' | 'cooperation'>(this, {
+      services: false,
+      home: false,
+      scrollToTop: false,
+      cooperation: observableRef,
+    });
+  }
+
+  ready(): Ending[] {
+    void this.loadPartner();
+    void this.services.currentUser.refreshMemberInfo();
+    return this.home.ready();
+  }
+
+  /** A company whose service is recommended just now. */
+  get partner(): CooperationData | undefined {
+    return this.cooperation?.status === ACTIVE ? this.cooperation : undefined;
+  }
+
+  private async loadPartner(): Promise<void> {
+    const { analytics, currentUser } = this.services;
+    const asked = System.getCooperationData();
+    const kept = await keptReply(System.getCooperationData);
+    runInAction(() => {
+      this.cooperation ??= kept;
+    });
+    const told = await asked;
+    if (!told) return;
+    runInAction(() => {
+      this.cooperation = told;
+    });
+    analytics.reportAnalyticsEvent('p_health_service', {
+      user_id: String(currentUser.userId),
+      os: 'Android',
+    });
+  }
+}
+
+export const meOf = ofSession((services) => new Me(services));

@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite';
+import { formatDate } from '@/app/dates';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useServices } from '@/app/services';
+import { t, texts } from '@/app/texts/texts';
+import { isUnderReview } from '@/feed/cards/postCover';
+import { usePeople } from '@/people/People';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { openUserPage } from '@/ui_kit/users/openUserPage';
+import { VerifiedBadge, VipBadge } from '@/ui_kit/users/VipBadge';
+import styles from './MeHead.module.css';
+
+/** Who the user is, on his cover, and the ways to his page and to the check of his face. */
+export const MeHead = observer(function MeHead() {
+  const { userId, profile } = useServices().currentUser;
+  const { nickname, avatar, vipLevel, isVerified } = usePeople().of(userId);
+  const isReviewed = !isUnderReview(avatar);
+  const openOwnPage = () => void openUserPage({ userId });
+  return (
+    <div className={styles.who} data-keeps-taps>
+      <Pressable className={styles.face} press="none" label={t('avatar')} onClick={openOwnPage}>
+        <UserAvatar avatar={avatar} size={70} seal={isVerified && isReviewed ? 15 : undefined} />
+        {!isReviewed && <span className={styles.review}>{t('avatarUnderReview')}</span>}
+      </Pressable>
+      <div className={styles.column}>
+        <h1 className={styles.name} data-member={vipLevel > 0}>
+          <span>{nickname}</span>
+          <VipBadge height={15} level={vipLevel} />
+        </h1>
+        <p className={styles.joined}>
+          <Icon name="assets/images/icon_calendar_16.svg" width={16} />
+          {t('joinedQuon', { x: dateOf(profile.registerDate) })}
+        </p>
+        <div className={styles.links}>
+          <Pressable className={styles.link} onClick={openOwnPage}>
+            {t('myProfile')}
+            <Icon name="assets/images/button_right_9.svg" width={8} />
+          </Pressable>
+          <Pressable className={styles.link} onClick={() => void openNamedRoute('/me_verify_face')}>
+            <VerifiedBadge height={10} verified={isVerified} showUnverified />
+            {t('meFaceVerified')}
+            <Icon name="assets/images/button_right_9.svg" width={8} />
+          </Pressable>
+        </div>
+      </div>
+    </div>
+  );
+});
+
+/** Empty when the server's text is none. */
+function dateOf(text: string): string {
+  const date = new Date(text.replace(' ', 'T'));
+  if (Number.isNaN(date.getTime())) return '';
+  if (texts.language === 'zh') return formatDate(date, 'yyyy年MM月dd日');
+  return date.toLocaleDateString(texts.language, { dateStyle: 'medium' });
+}

@@ -1,0 +1,61 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { onceOnline } from '@/device/connectivity';
+import { BackgroundPanel } from '@/profile/home/BackgroundPanel';
+import { Cover } from '@/profile/home/Cover';
+import { shareUser } from '@/profile/share/shareUser';
+import { CoverPage } from '@/ui_kit/cover/CoverPage';
+import { fetchAhead, fetchIconsAhead } from '@/ui_kit/images/assets';
+import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { meOf } from './Me';
+import { MeHead } from './MeHead';
+import { MePanel } from './MePanel';
+import { OwnPosts } from './OwnPosts';
+
+const drawer = {
+  clear: 'assets/images/button_func_44.svg',
+  solid: 'assets/svgs/button_pure_func_44.svg',
+};
+const share = {
+  clear: 'assets/images/button_share_circle_44.svg',
+  solid: 'assets/images/button_share_pure_44.svg',
+};
+fetchAhead(drawer.clear, share.clear);
+fetchIconsAhead(drawer.solid, share.solid);
+
+/** In design units. */
+const HEAD = 126;
+
+export default observer(function MePage() {
+  const me = usePageController(meOf);
+  const { root } = useServices();
+  const { home } = me;
+  const { person, tint, isCoverOpen } = home;
+  const scroller = useRef<HTMLDivElement>(null);
+  useEffect(() => (home.hasFailed ? onceOnline(home.load) : undefined), [home, home.hasFailed]);
+  useEffect(() => {
+    me.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
+  }, [me]);
+  return (
+    <CoverPage
+      ref={scroller}
+      cover={<Cover picture={person.backgroundImage} />}
+      tint={tint}
+      head={<MeHead />}
+      headHeight={HEAD}
+      title={<UserAvatar avatar={person.avatar} size={28} />}
+      start={{ label: t('more'), ...drawer, onClick: () => root?.drawer.toggle() }}
+      end={{ label: t('share'), ...share, onClick: () => void shareUser(person.userId) }}
+      isOpen={isCoverOpen}
+      onOpenChange={home.openCover}
+      panel={<BackgroundPanel isOwn onClose={() => home.openCover(false)} />}
+      testId="me_main"
+    >
+      <MePanel me={me} />
+      <OwnPosts list={home.postList} scroller={scroller} />
+    </CoverPage>
+  );
+});

@@ -1,0 +1,42 @@
+import { observer } from 'mobx-react-lite';
+import type { RefObject } from 'react';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
+import { PostRows } from '@/feed/page/PostRows';
+import type { PostList } from '@/feed/store/PostList';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { RefreshFooter } from '@/ui_kit/lists/RefreshFooter';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import styles from './OwnPosts.module.css';
+
+interface OwnPostsProps {
+  list: PostList;
+  scroller: RefObject<HTMLElement | null>;
+}
+
+/** What the user has posted, day by day, with the way to post more. */
+export const OwnPosts = observer(function OwnPosts({ list, scroller }: OwnPostsProps) {
+  return (
+    <section data-testid="me_post">
+      <header className={styles.head}>
+        <h2>{t('myPosts')}</h2>
+        <div className={styles.today}>
+          {t('today')}
+          <Pressable className={styles.publish} onClick={() => void openNamedRoute('/community_publish')}>
+            <Icon name="assets/images/me_post_add_13.svg" width={13} />
+            {t('postToMeetFriends')}
+          </Pressable>
+        </div>
+      </header>
+      {list.loaded ? (
+        <PostRows list={list} scroller={scroller} byDay isLow />
+      ) : (
+        <PostListSkeleton kind="ownPost" count={3} />
+      )}
+      {list.loaded && !list.empty && (
+        <RefreshFooter more={list.more} low onMore={() => void list.loadMore()} />
+      )}
+    </section>
+  );
+});

@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react';
+import styles from './TextCarousel.module.css';
+
+const SHOWN_FOR = 3000;
+
+/** One short text after the other, each coming from below. */
+export function TextCarousel({ texts }: { texts: readonly string[] }) {
+  const [turn, setTurn] = useState(0);
+  const shown = texts.filter(Boolean);
+  const rotates = shown.length > 1;
+  useEffect(() => {
+    if (!rotates) return;
+    const timer = setInterval(() => setTurn((last) => last + 1), SHOWN_FOR);
+    return () => clearInterval(timer);
+  }, [rotates]);
+  const textAt = (index: number) => shown[index % shown.length];
+  return (
+    <span className={styles.carousel}>
+      {turn > 0 && (
+        <span key={turn - 1} className={styles.last} aria-hidden>
+          {textAt(turn - 1)}
+        </span>
+      )}
+      <span key={turn} className={turn > 0 ? styles.next : undefined}>
+        {textAt(turn)}
+      </span>
+    </span>
+  );
+}

@@ -1,0 +1,11 @@
+import type { RootTab } from '@/app/navigation/RootTab';
+
+const loadMe = () => import('./main/Me');
+
+export const meTab: RootTab = {
+  label: 'meTab',
+  icon: 'me',
+  load: () => import('./main/MePage'),
+  onChosen: async (services) => (await loadMe()).meOf(services).home.countFollows(),
+  scrollToTop: async (services) => (await loadMe()).meOf(services).scrollToTop?.(),
+};

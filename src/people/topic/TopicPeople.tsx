@@ -1,0 +1,63 @@
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { Search } from '@/api/client/search';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { Icon } from '@/ui_kit/images/Icon';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { NearbyPeople, NearbyPeopleSkeleton, type NearbyPerson } from '../nearby/NearbyPeople';
+import { peopleOf } from '../People';
+import styles from './TopicPeople.module.css';
+
+const PAGE = 20;
+
+class TopicSearch {
+  readonly people: PagedList<NearbyPerson>;
+
+  constructor(services: Services, tag: string) {
+    const known = peopleOf(services);
+    this.people = new PagedList<NearbyPerson>({
+      ...pagesOf(
+        (page = 1) => known.learnAll(Search.queryUsersByTags(page, tag), ({ list }) => list),
+        ({ list }, page = 1) => ({ items: list, next: list.length < PAGE ? undefined : page + 1 }),
+      ),
+      key: ({ userId }) => userId,
+    });
+  }
+
+  ready(): void {
+    void this.people.start();
+  }
+}
+
+/** Everybody who writes about a topic. */
+export default observer(function TopicPeople({ tag }: { tag: string }) {
+  const { people } = usePageController((services) => new TopicSearch(services, tag));
+  const close = useClose();
+  const scroller = useRef<HTMLDivElement>(null);
+  return (
+    <section className={styles.sheet} data-testid="user_search">
+      <header className={styles.head}>
+        <Pressable className={styles.close} label={t('cancel')} onClick={() => close()}>
+          <Icon name="assets/images/button_down_14.svg" width={14} />
+        </Pressable>
+        <h2>#{tag}</h2>
+      </header>
+      <div className={styles.list}>
+        <RefreshListView
+          ref={scroller}
+          list={people}
+          refreshes={false}
+          skeleton={<NearbyPeopleSkeleton isList={false} />}
+          placeholder={<EmptyPlaceholder text={t('userNotFound')} />}
+        >
+          <NearbyPeople people={people.items} isList={false} endsWithName scroller={scroller} />
+        </RefreshListView>
+      </div>
+    </section>
+  );
+});
