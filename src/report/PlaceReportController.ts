@@ -54,8 +54,8 @@ export class PlaceReportController implements PageController {
     this.isSending = true;
     try {
       const [image] = await evidence.upload();
-      const link = `<uri=quonapp://club?id=${place.clubId}>${place.clubName}</uri>`;
-      if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${details}`, image))) return;
+      const link = `<uri=quonapp://club?id=${place.clubId}>${plain(place.clubName)}</uri>`;
+      if (!(await ClubClub.feedbackClub(`【${link}】【${t(issue)}】${plain(details)}`, image))) return;
       this.finish();
       showToast(t('reportPlaceSubmitted'));
     } catch (error) {
@@ -68,3 +68,6 @@ export class PlaceReportController implements PageController {
     }
   }
 }
+
+/** The report is markup, in which no word of a user may begin a link. */
+const plain = (text: string) => text.replace(/[<>]/g, '');

@@ -25,8 +25,16 @@ export const ShareSheet = observer(function ShareSheet({ children }: { children:
   );
 });
 
-export const ShareRow = ({ children }: { children: ReactNode }) => (
-  <div className={styles.row}>{children}</div>
+interface ShareRowProps {
+  /** None of its tiles can be used now. */
+  dimmed?: boolean;
+  children: ReactNode;
+}
+
+export const ShareRow = ({ dimmed = false, children }: ShareRowProps) => (
+  <div className={styles.row} data-dimmed={dimmed} inert={dimmed}>
+    {children}
+  </div>
 );
 
 interface ShareTileProps {

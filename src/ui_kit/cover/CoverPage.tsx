@@ -2,39 +2,16 @@ import { type ReactNode, type RefObject, type UIEvent, useRef, useState } from '
 import { navigator } from '@/app/navigation/Navigator';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { Pressable } from '../buttons/Pressable';
-import { AppImage } from '../images/AppImage';
-import { fetchAhead, fetchIconsAhead } from '../images/assets';
-import { Icon } from '../images/Icon';
 import { useStatusBar } from '../layout/statusBarTone';
 import { pixelsPerUnit, w } from '../layout/units';
+import { type BarAction, back, CoverBarButton, more } from './CoverBarButton';
 import styles from './CoverPage.module.css';
 import { usePullDown } from './usePullDown';
-
-const back = {
-  clear: 'assets/images/button_back_bg_44.svg',
-  solid: 'assets/images/button_white_back_44.svg',
-};
-const more = {
-  clear: 'assets/images/button_more_bg_44.svg',
-  solid: 'assets/images/button_more_horizontal_44.svg',
-};
-// The way back must be seen also when the network went.
-fetchAhead(back.clear, more.clear);
-fetchIconsAhead(back.solid, more.solid);
 
 /** In design units: over this way the bar's ground appears. */
 const BAR_APPEARS = 140;
 /** From here on the bar has the page's colours. */
 const SOLID = 0.8;
-
-export interface BarAction {
-  label: string;
-  /** Its picture on a disc over the cover, and the one in the page's own colours. */
-  clear: string;
-  solid: string;
-  onClick: () => void;
-}
 
 interface CoverPageProps {
   /** The picture at the top of the page, behind everything. */
@@ -119,20 +96,10 @@ export function CoverPage(props: CoverPageProps) {
         </div>
       </div>
       <div className={styles.bar} data-solid={isSolid}>
-        <BarButton {...start} isSolid={isSolid} onClick={closing(start)} />
+        <CoverBarButton {...start} isSolid={isSolid} onClick={closing(start)} />
         {isSolid && <div className={styles.title}>{title}</div>}
-        {end && <BarButton {...end} isSolid={isSolid} onClick={closing(end)} />}
+        {end && <CoverBarButton {...end} isSolid={isSolid} onClick={closing(end)} />}
       </div>
     </div>
   );
 }
-
-const BarButton = ({ label, clear, solid, isSolid, onClick }: BarAction & { isSolid: boolean }) => (
-  <Pressable className={styles.button} label={label} onClick={onClick}>
-    {isSolid ? (
-      <Icon name={solid} width={44} color="var(--text)" />
-    ) : (
-      <AppImage source="asset" path={clear} width={44} />
-    )}
-  </Pressable>
-);

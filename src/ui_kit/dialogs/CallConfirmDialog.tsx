@@ -11,7 +11,8 @@ import styles from './CallConfirmDialog.module.css';
 export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: { phone: string }) {
   const close = useClose();
   const call = async () => {
-    const number = `tel:${phone}`;
+    // Who wrote the number may have put anything there.
+    const number = `tel:${phone.replace(/[^\d+]/g, '')}`;
     if (outsideApps.canOpen(number)) {
       close();
       outsideApps.open(number);

@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { control, controlList, newUser } from './support/backEnd';
+import { drag } from './support/drag';
+import { signedInPhone } from './support/signIn';
+
+const soon = { timeout: 20_000 };
+const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
+
+async function openCity(page: Page) {
+  await page.getByTestId('tab_near').tap();
+  const notice = page.getByTestId('permission_notice');
+  const city = page.getByTestId('nearby_main');
+  await notice.or(city.getByTestId('city')).first().waitFor(soon);
+  if (await notice.isVisible()) await notice.getByRole('button').first().tap();
+  await city.getByTestId('city').waitFor(soon);
+  return city;
+}
+
+async function openNearbyPlaces(page: Page) {
+  const city = await openCity(page);
+  await city.getByRole('button', { name: '更多' }).first().tap();
+}
+
+const phoneAt = async (latitude: number, longitude: number) =>
+  signedInPhone({ geolocation: { latitude, longitude }, permissions: ['geolocation'] }, await newUser());
+
+/** Chooses a picture, the first time after the app has explained itself, and takes it as the frame has it. */
+async function choosePicture(page: Page, box: string, file: string) {
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: box, exact: true }).tap();
+  const notice = page.getByTestId('permission_notice');
+  await Promise.race([chooser, notice.waitFor()]);
+  if (await notice.isVisible()) await notice.getByRole('button').first().tap();
+  await (await chooser).setFiles(file);
+  await page.getByTestId('crop').getByText('确定').tap();
+  await page.getByTestId('crop').waitFor({ state: 'detached' });
+}
+
+it('a place is told of in two goes, approved, and checked in at by a post', async () => {
+  // No other place is so near: the list begins with the new one.
+  const { page, restart } = await phoneAt(30.1 + Math.random() / 10, 120 + Math.random() / 10);
+  await openNearbyPlaces(page);
+  await page.getByTestId('guide_create').getByRole('button').tap();
+  await page.getByText('创建地点').tap();
+  const form = page.getByTestId('club_create');
+  await form.getByText('请选择地点类型').tap();
+  await page.getByTestId('choose_type').getByText('酒吧').tap();
+  const name = `河谷酒馆${Date.now() % 100_000}`;
+  await form.getByTestId('place_name').fill(name);
+  await choosePicture(page, 'LOGO', photo('autumn-hills'));
+  await form.getByRole('button', { name: '删除' }).waitFor();
+  await form.getByRole('button', { name: '返回' }).tap();
+  await restart();
+
+  await openNearbyPlaces(page);
+  await page.getByText('创建地点').tap();
+  await expect.poll(() => form.getByTestId('place_name').inputValue()).toBe(name);
+  await form.locator('img[src^="blob:"]').waitFor();
+  await form.getByText('提交').tap();
+  await page.getByText('请输入地点简介').waitFor();
+  await form.getByPlaceholder('向大家介绍一下这个地点吧').fill('一条河，六张桌子。');
+  await form.getByRole('button', { name: '请选择位置' }).tap();
+  await page.getByTestId('map_chooser').getByText('确定').tap();
+  const address = form.getByRole('textbox', { name: '位置' });
+  await address.fill('河边第一座桥');
+  await form.getByText('提交').tap();
+  await page.getByTestId('club_submitted').waitFor(soon);
+  await page.getByText('返回').tap();
+  const list = page.getByTestId('club_list_page');
+  await list.getByRole('button', { name: '返回' }).tap();
+  await list.waitFor({ state: 'detached' });
+
+  const waiting: { kind: string; id: string }[] = await controlList('reviews');
+  const place = waiting.findLast(({ kind }) => kind === 'place')!;
+  await control('review', { kind: 'place', id: place.id, approved: true });
+  await drag(page, [180, 300], [180, 600]);
+  await page.getByTestId('club_list').getByText(name).tap(soon);
+  await page.getByText('来过这里？打个卡吧！').tap();
+  const publish = page.getByTestId('publish');
+  await publish.getByTestId('publish_text').tap();
+  await page.keyboard.type('第一个来的人');
+  await publish.getByRole('button', { name: '发布' }).tap();
+  await page.getByTestId('club_index').getByText('第一个来的人').waitFor(soon);
+});
+
+it('another region stays until the app starts again', async () => {
+  const { page, restart } = await phoneAt(30.27, 120.15);
+  const city = await openCity(page);
+  const shown = (name: string) => city.getByRole('button', { name, exact: true });
+  await shown('浙江').tap();
+  const switcher = page.getByTestId('change_city');
+  await switcher.getByRole('textbox').fill('bj');
+  await switcher.getByRole('button', { name: '北京' }).tap();
+  await shown('北京').waitFor();
+  await city.getByTestId('user_list').getByRole('button').first().waitFor(soon);
+  await page.getByTestId('tab_post').tap();
+  await page.getByTestId('tab_near').tap();
+  await shown('北京').waitFor();
+  await restart();
+  await openCity(page);
+  await shown('浙江').waitFor();
+});

@@ -1,0 +1,8 @@
+import { observer } from 'mobx-react-lite';
+import { type TextKey, t } from '@/app/texts/texts';
+import styles from './CategoryTag.module.css';
+
+/** What a place is, beside its name. */
+export const CategoryTag = observer(function CategoryTag({ label }: { label: TextKey | undefined }) {
+  return label && <span className={styles.tag}>{t(label)}</span>;
+});

@@ -1,0 +1,168 @@
+import { create, type MessageInitShape } from '@bufbuild/protobuf';
+import { makeAutoObservable, runInAction } from 'mobx';
+import { messageToJsonMap } from '@/api/client/protoJson';
+import {
+  type ApplyClubReq,
+  ApplyClubReqSchema,
+  type ContactExtra,
+  ContactExtraSchema,
+  PlaceCategory,
+} from '@/api/schema/gen/club/v1/club_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { Services } from '@/app/services';
+import { type TextKey, t } from '@/app/texts/texts';
+import { isLocalPath, type LocalPath } from '@/device/files';
+import { cropImageForUpload } from '@/media/cropImageForUpload';
+import { pickImages } from '@/media/pickImages';
+import { uploadImage } from '@/media/upload/uploadImage';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { explainPermission } from '@/ui_kit/permissions/askPermission';
+
+export type Picture = 'logoUrl' | 'coverUrl';
+
+/** In pixels: each picture has its shape. */
+const largest = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225, height: 450 } };
+
+const MOST_CONTACTS = 5;
+
+/** What users tell of a place. Its pictures stay on the phone until it is sent. */
+export class PlaceForm {
+  /** As the back end is asked; new pictures go by their paths on the phone. */
+  place: ApplyClubReq;
+  /** What has arrived already needn't go again when the rest was refused. */
+  private readonly uploaded = new Map<LocalPath, string>();
+
+  constructor(
+    private readonly services: Services,
+    filled: MessageInitShape<typeof ApplyClubReqSchema> = {},
+  ) {
+    this.place = withRow(filled);
+    makeAutoObservable<this, 'services' | 'uploaded'>(
+      this,
+      { services: false, uploaded: false },
+      { autoBind: true },
+    );
+  }
+
+  /** Without the rows that hold nothing. */
+  get filled(): ApplyClubReq {
+    const contactExtra = this.place.contactExtra.filter(({ type, id }) => type.trim() || id.trim());
+    return { ...this.place, contactExtra };
+  }
+
+  /** To keep it, and to see whether it has changed. */
+  get json() {
+    return messageToJsonMap(ApplyClubReqSchema, this.filled);
+  }
+
+  get hasPosition(): boolean {
+    return this.place.lat !== 0 && this.place.lng !== 0;
+  }
+
+  /** What to ask for first before it can be sent. */
+  get missing(): TextKey | undefined {
+    const { placeCategory, name, logoUrl, description, locationAddress } = this.place;
+    if (placeCategory === PlaceCategory.UNSPECIFIED) return 'placeTypeMissing';
+    if (!name.trim()) return 'placeNameMissing';
+    if (!logoUrl) return 'placeLogoMissing';
+    if (!description.trim()) return 'placeDescriptionMissing';
+    return locationAddress.trim() && this.hasPosition ? undefined : 'placeLocationMissing';
+  }
+
+  get hasRoomForContact(): boolean {
+    return this.place.contactExtra.length < MOST_CONTACTS;
+  }
+
+  fill(filled: MessageInitShape<typeof ApplyClubReqSchema>): void {
+    this.place = withRow(filled);
+  }
+
+  change(values: Partial<ApplyClubReq>): void {
+    Object.assign(this.place, values);
+  }
+
+  addContact(): void {
+    this.place.contactExtra.push(create(ContactExtraSchema));
+  }
+
+  changeContact(row: number, values: Partial<ContactExtra>): void {
+    Object.assign(this.place.contactExtra[row]!, values);
+  }
+
+  async pickPicture(picture: Picture): Promise<void> {
+    const [chosen] = await pickImages(this.services, { max: 1 });
+    const cropped = chosen && (await cropImageForUpload({ picture: chosen, most: largest[picture] }));
+    if (!cropped) return;
+    this.clearPicture(picture);
+    this.change({ [picture]: cropped.path });
+  }
+
+  clearPicture(picture: Picture): void {
+    const path = this.place[picture];
+    if (isLocalPath(path)) void this.services.device.files.remove(path);
+    this.change({ [picture]: '' });
+  }
+
+  /** A new point keeps the address that is written already. */
+  async pickLocation(): Promise<void> {
+    const start = this.hasPosition ? this.position : await this.locate();
+    if (!start) return showToast(t('placeEnableLocation'));
+    const chosen = await openNamedRoute('/other_common_map_choose', {
+      latCode: start.latitude,
+      lngCode: start.longitude,
+    });
+    if (!chosen?.latitude || !chosen.longitude) return;
+    const { latitude: lat, longitude: lng, name, address } = chosen;
+    const found = address === t('unknownLocation') ? '' : address || name;
+    this.change({ lat, lng, locationAddress: this.place.locationAddress || found });
+  }
+
+  /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */
+  async upload(): Promise<Pick<ApplyClubReq, Picture>> {
+    const { logoUrl, coverUrl } = this.place;
+    const [logo, cover] = await Promise.all([this.uploadOne(logoUrl), this.uploadOne(coverUrl)]);
+    return { logoUrl: logo, coverUrl: cover };
+  }
+
+  /** It has been sent, or given up: the phone needn't keep its pictures. */
+  removeFiles(): void {
+    void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
+  }
+
+  /** A draft may be older than its pictures. */
+  async dropLostPictures(): Promise<void> {
+    for (const picture of ['logoUrl', 'coverUrl'] as const) {
+      const path = this.place[picture];
+      if (!isLocalPath(path) || (await this.services.device.files.find(path))) continue;
+      runInAction(() => this.change({ [picture]: '' }));
+    }
+  }
+
+  private get position() {
+    return { latitude: this.place.lat, longitude: this.place.lng };
+  }
+
+  private async locate() {
+    const { location } = this.services;
+    if (location.position) return location.position;
+    return (await explainPermission(this.services, 'nearbySpots')) ? location.locate() : undefined;
+  }
+
+  private async uploadOne(path: string): Promise<string> {
+    if (!isLocalPath(path)) return '';
+    const known = this.uploaded.get(path);
+    if (known) return known;
+    const file = await this.services.device.files.find(path);
+    if (!file) throw new Error('A picture has left the phone');
+    const object = await uploadImage(file, 'place');
+    this.uploaded.set(path, object);
+    return object;
+  }
+}
+
+/** There is always a row to fill in. */
+function withRow(filled: MessageInitShape<typeof ApplyClubReqSchema>): ApplyClubReq {
+  const place = create(ApplyClubReqSchema, filled);
+  if (place.contactExtra.length === 0) place.contactExtra.push(create(ContactExtraSchema));
+  return place;
+}

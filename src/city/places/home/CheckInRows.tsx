@@ -1,0 +1,66 @@
+import { observer } from 'mobx-react-lite';
+import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { t } from '@/app/texts/texts';
+import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
+import { openPostPage } from '@/feed/store/postHelpers';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { RefreshFooter } from '@/ui_kit/lists/RefreshFooter';
+import { formatCount } from '@/ui_kit/text/formatCount';
+import styles from './CheckInRows.module.css';
+import type { CheckIn, CheckIns } from './CheckIns';
+
+/** The posts that people wrote in a place. */
+export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIns: CheckIns }) {
+  const { posts, more, loadMore } = checkIns;
+  if (posts.length === 0) return null;
+  return (
+    <section>
+      <h2 className={styles.title}>{t('checkInPosts')}</h2>
+      {posts.map((post) => (
+        <CheckInRow key={post.postId} post={post} />
+      ))}
+      <RefreshFooter more={more} low onMore={() => void loadMore()} />
+    </section>
+  );
+});
+
+const CheckInRow = observer(function CheckInRow({ post }: { post: CheckIn }) {
+  const { postId, type, authorId, content, cover, releaseTime, commentCount } = post;
+  const isVideo = type === PostType.VIDEO;
+  return (
+    <article className={styles.row} data-testid={`check_in_${postId}`}>
+      <button
+        type="button"
+        className={styles.open}
+        aria-label={content || t('posts')}
+        onClick={() => void openPostPage(postId, type)}
+      />
+      <span className={styles.comments}>
+        <Icon name="assets/images/list_comment.svg" width={14} height={12} color="var(--faint)" />
+        {formatCount(commentCount)}
+      </span>
+      <div className={styles.post}>
+        <p>{content || `[${t(isVideo ? 'placePostVideo' : 'placePostPhoto')}]`}</p>
+        <div className={styles.author}>
+          <AuthorAvatar userId={authorId} size={17} />
+          <AuthorName className={styles.name} userId={authorId} badgeHeight={12} maxWidth={120} />
+          {releaseTime}
+        </div>
+      </div>
+      {cover && (
+        <span className={styles.cover}>
+          <AppImage source="network" path={cover} width={70} height={46} radius={5} />
+          {isVideo && (
+            <AppImage
+              className={styles.play}
+              source="asset"
+              path="assets/images/video_play_44.svg"
+              width={20}
+            />
+          )}
+        </span>
+      )}
+    </article>
+  );
+});

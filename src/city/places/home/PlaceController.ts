@@ -1,0 +1,76 @@
+import { makeAutoObservable, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
+import { ClubClub } from '@/api/client/club';
+import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { addFootprint } from '@/app/stores/footprints';
+import { openPlaceShare } from '../share/openPlaceShare';
+import { CheckIns } from './CheckIns';
+
+/** A place's own page. */
+export class PlaceController implements PageController {
+  detail?: GetClubDetailReply = undefined;
+  failed = false;
+  readonly checkIns: CheckIns;
+
+  constructor(
+    private readonly services: Services,
+    readonly clubId: number,
+  ) {
+    this.checkIns = new CheckIns(services, clubId);
+    makeAutoObservable<this, 'services'>(
+      this,
+      { services: false, clubId: false, checkIns: false },
+      { autoBind: true },
+    );
+  }
+
+  ready(): void {
+    void this.load();
+    void this.checkIns.start();
+  }
+
+  async load(): Promise<void> {
+    this.failed = false;
+    const ask = () => ClubClub.getClubDetail(this.clubId);
+    const asked = ask();
+    const kept = await keptReply(ask);
+    runInAction(() => {
+      this.detail ??= kept;
+    });
+    const detail = await asked.catch(this.services.reportError);
+    runInAction(() => {
+      if (detail) this.detail = detail;
+      this.failed = !detail;
+    });
+    if (detail) await this.recordVisit(detail);
+  }
+
+  get isOffline(): boolean {
+    return this.detail?.status === ClubStatus.OFFLINE;
+  }
+
+  async share(): Promise<void> {
+    if (!this.detail) return;
+    const isEdited = await openPlaceShare(this.clubId, this.detail);
+    if (!isEdited) return;
+    // What was changed shows once it has been approved.
+    runInAction(() => {
+      this.detail = { ...this.detail!, status: ClubStatus.UPDATE_AUDITING };
+    });
+  }
+
+  private recordVisit({ logoUrl, name, locationAddress, lng, lat }: GetClubDetailReply): Promise<void> {
+    return addFootprint(this.services, 'club', {
+      club_id: this.clubId,
+      icon: logoUrl,
+      name,
+      address: locationAddress,
+      longitude: lng,
+      latitude: lat,
+      timestamp: Date.now(),
+    });
+  }
+}

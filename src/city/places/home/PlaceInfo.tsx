@@ -1,0 +1,51 @@
+import { observer } from 'mobx-react-lite';
+import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import { type TextKey, t } from '@/app/texts/texts';
+import { openNavigationSheet } from '@/map/navigation/openNavigationSheet';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { CallConfirmDialog } from '@/ui_kit/dialogs/CallConfirmDialog';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { Icon } from '@/ui_kit/images/Icon';
+import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
+import styles from './PlaceInfo.module.css';
+
+interface PlaceInfoProps {
+  place: GetClubDetailReply;
+  onCheckIn: () => void;
+}
+
+/** Where a place is, how to get or call there, and what it is like. */
+export const PlaceInfo = observer(function PlaceInfo({ place, onCheckIn }: PlaceInfoProps) {
+  const { locationAddress, distance, contactPhone, description, lat, lng } = place;
+  const navigate = () => openNavigationSheet({ title: locationAddress, latitude: lat, longitude: lng });
+  const call = () => showRoundedBottomSheet(<CallConfirmDialog phone={contactPhone} />);
+  return (
+    <>
+      <div className={styles.where}>
+        <p className={styles.address}>
+          {locationAddress}
+          {distance && <small>{t('placeDistance', { x: distance })}</small>}
+        </p>
+        <Way icon="club_navi" text="placeMap" onClick={navigate} />
+        {contactPhone && <Way icon="club_phone" text="placePhone" onClick={call} />}
+      </div>
+      <section className={styles.about}>
+        <h2>{t('placeDescription')}</h2>
+        <ExpandableText className={styles.description} text={description} />
+      </section>
+      <Pressable className={styles.checkIn} onClick={onCheckIn}>
+        <Icon name="assets/images/icon_camera_26.svg" width={26} />
+        {t('checkInInvitation')}
+      </Pressable>
+    </>
+  );
+});
+
+const Way = observer(function Way(props: { icon: string; text: TextKey; onClick: () => void }) {
+  return (
+    <Pressable className={styles.way} onClick={props.onClick}>
+      <Icon name={`assets/images/${props.icon}.svg`} width={20} color="var(--violet)" />
+      {t(props.text)}
+    </Pressable>
+  );
+});

@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite';
+import { type UIEvent, useRef, useState } from 'react';
+import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { PageProps } from '@/app/navigation/routeTable';
+import { usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { back, CoverBarButton, more } from '@/ui_kit/cover/CoverBarButton';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
+import { Page } from '@/ui_kit/layout/Page';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { pixelsPerUnit } from '@/ui_kit/layout/units';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { InfoPageSkeleton } from '@/ui_kit/placeholders/InfoPageSkeleton';
+import { CategoryTag } from '../CategoryTag';
+import { categoryLabels } from '../categories';
+import { CheckInRows } from './CheckInRows';
+import { PlaceController } from './PlaceController';
+import { PlaceInfo } from './PlaceInfo';
+import styles from './PlacePage.module.css';
+
+/** In design units: scrolled so far, the name stands in the bar. */
+const COLLAPSED = 193;
+
+export default observer(function PlacePage({ clubId }: PageProps<'/nearby_club_index'>) {
+  const place = usePageController((services) => new PlaceController(services, clubId));
+  const { detail, failed } = place;
+  if (detail) return <PlaceView place={place} detail={detail} />;
+  if (!failed) return <InfoPageSkeleton />;
+  return (
+    <Page>
+      <FailedPlaceholder retriesOnline onRetry={place.load} />
+    </Page>
+  );
+});
+
+interface PlaceViewProps {
+  place: PlaceController;
+  detail: GetClubDetailReply;
+}
+
+const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps) {
+  const { clubId, checkIns, isOffline } = place;
+  const page = useRef<HTMLDivElement>(null);
+  const [isSolid, setSolid] = useState(false);
+  const [isFar, setFar] = useState(false);
+  useStatusBar(isSolid ? 'theme' : 'light');
+  const follow = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    const { scrollTop, clientHeight } = currentTarget;
+    const share = Math.min(scrollTop / (COLLAPSED * pixelsPerUnit(currentTarget)), 1);
+    page.current!.style.setProperty('--collapsed', share.toFixed(3));
+    setSolid(share > 0.5);
+    setFar(scrollTop > clientHeight / 2);
+  };
+  const checkIn = () => openNamedRoute('/community_publish', { clubId });
+  return (
+    <div ref={page} className={styles.page} data-testid="club_index">
+      <div className={styles.scroller} data-scroller onScroll={follow}>
+        <div className={styles.ground} />
+        <div className={styles.cover}>
+          <AppImage source="network" path={detail.coverUrl || detail.logoUrl} width={375} height={205} />
+        </div>
+        <main className={styles.sheet}>
+          <span className={styles.logo}>
+            <AppImage source="network" path={detail.logoUrl} width={67} radius={100} />
+          </span>
+          <div className={styles.title} data-offline={isOffline}>
+            {isOffline && <span className={styles.offline}>{t('placeOffline')}</span>}
+            <h1>{detail.name}</h1>
+            <CategoryTag label={categoryLabels.get(detail.placeCategory)} />
+          </div>
+          <PlaceInfo place={detail} onCheckIn={checkIn} />
+          <CheckInRows checkIns={checkIns} />
+        </main>
+      </div>
+      <div className={styles.bar}>
+        <CoverBarButton label={t('back')} {...back} isSolid={isSolid} onClick={() => navigator.back()} />
+        <CoverBarButton label={t('more')} {...more} isSolid={isSolid} onClick={place.share} />
+      </div>
+      <Pressable className={styles.floating} data-shown={isFar} inert={!isFar} onClick={checkIn}>
+        <Icon name="assets/images/icon_camera_26.svg" width={22} />
+        {t('checkIn')}
+      </Pressable>
+    </div>
+  );
+});

@@ -1,0 +1,80 @@
+import { observer } from 'mobx-react-lite';
+import { ClubClub } from '@/api/client/club';
+import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { t } from '@/app/texts/texts';
+import { isUnderReview } from '@/feed/cards/postCover';
+import { ShareClubContent } from '@/im/contents';
+import { ShareController } from '@/share/ShareController';
+import { AppTiles, ChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';
+import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { showToast } from '@/ui_kit/feedback/overlay';
+
+interface PlaceProps {
+  clubId: number;
+  place: GetClubDetailReply;
+}
+
+/** All ways in which a place can reach others, and what can be said about it. True when it was edited. */
+export const openPlaceShare = async (clubId: number, place: GetClubDetailReply): Promise<boolean> =>
+  (await showRoundedBottomSheet<boolean>(<PlaceShareSheet clubId={clubId} place={place} />)) === true;
+
+const PlaceShareSheet = observer(function PlaceShareSheet({ clubId, place }: PlaceProps) {
+  const share = usePageController(
+    (services) =>
+      new ShareController(services, {
+        card: cardOf(clubId, place),
+        askLink: () => ClubClub.shareClub(clubId),
+        mayLeave: ({ image }) => !isUnderReview(image),
+      }),
+  );
+  return (
+    <ShareSheet>
+      <ShareRow dimmed={!share.mayLeave}>
+        <ChatTiles share={share} />
+      </ShareRow>
+      <ShareRow>
+        <AppTiles share={share} />
+      </ShareRow>
+      <PlaceTiles clubId={clubId} place={place} />
+    </ShareSheet>
+  );
+});
+
+const PlaceTiles = observer(function PlaceTiles({ clubId, place }: PlaceProps) {
+  const close = useClose<boolean>();
+  const report = () => {
+    close();
+    void openNamedRoute('/nearby_club_feedback', { clubId, clubName: place.name });
+  };
+  const edit = async () => {
+    if (place.status !== ClubStatus.NORMAL) return explainStatus(place.status);
+    const answer = await openNamedRoute('/nearby_club_update', { clubInfo: place });
+    if (answer?.edit) close(true);
+  };
+  return (
+    <ShareRow>
+      <ShareTile
+        icon="edit"
+        label={t('updatePlace')}
+        dimmed={place.status !== ClubStatus.NORMAL}
+        onClick={edit}
+      />
+      <ShareTile icon="feedback" label={t('reportPlace')} onClick={report} />
+    </ShareRow>
+  );
+});
+
+/** Why a place can't be edited now. */
+function explainStatus(status: ClubStatus): void {
+  if (status === ClubStatus.UPDATE_AUDITING) void showTipDialog(t('placeUpdateInReview'));
+  else if (status === ClubStatus.OFFLINE)
+    void showTipDialog(t('placeClosedHint'), { title: t('placeClosed') });
+  else showToast(t('placeStatusUnknown'));
+}
+
+const cardOf = (id: number, { logoUrl, name, locationAddress }: GetClubDetailReply) =>
+  ShareClubContent.create({ id, logo: logoUrl, name, address: locationAddress });
