@@ -60,13 +60,14 @@ export class HomeController implements PageController {
     void this.pins.load();
     const { location, device } = this.services;
     if (this.isExplained) void location.check();
-    // Whoever comes back from the phone's settings may have changed his mind there.
-    const checkAgain = (state: AppState) => {
+    const follow = (state: AppState) => {
+      if (state === 'hidden') void this.pins.flush();
+      // Whoever comes back from the phone's settings may have changed his mind there.
       if (state === 'resumed' && this.access === 'refused') void location.check({ mayAsk: false });
     };
     return [
       ...this.map.ready(),
-      device.lifecycle.listen(checkAgain),
+      device.lifecycle.listen(follow),
       // The filter can be changed on any page that shows people nearby, and a pin comes once it has been paid.
       reaction(
         () => this.filter.changes,

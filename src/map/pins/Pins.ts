@@ -53,7 +53,11 @@ export class Pins {
   }
 
   /** The account leaves: what was switched last still counts. */
-  async end(): Promise<void> {
+  end(): Promise<void> {
+    return this.flush();
+  }
+
+  async flush(): Promise<void> {
     await Promise.all(this.list.map((pin) => pin.flush()));
   }
 
