@@ -86,6 +86,24 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await bens.screenshot('chat-media');
 });
 
+it('photos chosen without a network wait for one and go by themselves', async () => {
+  const { anns, annsList, bensList } = await openTwoPhones();
+  const { page, errors } = anns;
+  // What a chat needs without a network comes when it has come to rest.
+  await page.waitForTimeout(2000);
+  await page.context().setOffline(true);
+  const files = [await picture('1.jpg', '#18b590'), await picture('2.jpg', '#b51890')];
+  await choose(page, () => page.getByRole('button', { name: '相册' }).tap(), files);
+  await page.getByText('完成 (2)').tap();
+  await annsList.getByRole('button', { name: '图片' }).nth(1).waitFor();
+  await page.waitForTimeout(4000);
+  expect(await annsList.getByRole('button', { name: '重新发送消息' }).count()).toBe(0);
+  await anns.screenshot('chat-waiting');
+  await page.context().setOffline(false);
+  await bensList.getByRole('button', { name: '图片' }).nth(1).locator(arrived).first().waitFor();
+  errors.length = 0;
+});
+
 it('a snap is seen once, and then is nowhere any more', async () => {
   const { anns, annsList, bens, bensList, ann } = await openTwoPhones();
   const { page } = anns;

@@ -1,6 +1,7 @@
 import { when } from 'mobx';
 import { useEffect } from 'react';
 import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
+import { fetchScreensAhead } from '@/media/fetchScreensAhead';
 import type { ChatModel } from '../model/ChatModel';
 import type { ChatKind } from '../model/chatKinds';
 import { openChat } from '../model/prepareChat';
@@ -13,7 +14,10 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
   useEffect(() => {
     const stopWaiting = when(
       () => layer.settled,
-      () => chat.onPageShown(true),
+      () => {
+        chat.onPageShown(true);
+        fetchScreensAhead();
+      },
     );
     return () => {
       stopWaiting();
