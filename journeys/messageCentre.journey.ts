@@ -1,0 +1,66 @@
+import { createClient } from '@connectrpc/connect';
+import { expect, it } from 'vitest';
+import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { control, gateway, newUser } from './support/backEnd';
+import { newPost } from './support/posts';
+import { expectSeen } from './support/seen';
+import { signedInPhone } from './support/signIn';
+
+const soon = { timeout: 20_000 };
+
+it('a search leads to what was said long ago', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  const say = (text: string) => control('say', { from: bob.userId, to: ann.userId, text });
+  const { page, screenshot } = await signedInPhone({}, ann);
+  await page.getByTestId('tab_chat').tap();
+  await say('山路在湖的北边');
+  for (let number = 1; number <= 70; number++) await say(`第${number}句`);
+  await page.getByTestId(`convo_item_quon-${bob.userId}`).getByText('第70句').waitFor(soon);
+  await page.getByText('搜索', { exact: true }).tap();
+  await page.getByTestId('message_search').getByRole('textbox').fill('湖的');
+  const found = page.getByTestId('found_chat');
+  await found.getByText('湖的').waitFor();
+  expect(await found.innerText()).toContain('阿泽');
+  await screenshot('search');
+  await found.tap();
+  await expectSeen(page.getByRole('log').getByText('山路在湖的北边'));
+});
+
+it('a fan is followed back, and is no news any more', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  const { page } = await signedInPhone({}, ann);
+  await page.getByTestId('tab_chat').tap();
+  await control('follow', { from: bob.userId, to: ann.userId });
+  const row = page.getByTestId('convo_item_QUON_PUSH_FOLLOW');
+  await row.getByTestId('unread').waitFor(soon);
+  await row.tap();
+  const fan = page.getByTestId(`fans_${bob.userId}`);
+  await fan.getByText('回关').tap();
+  await fan.getByText('已关注').waitFor();
+  const headers = { Authorization: `Bearer ${bob.token}` };
+  const fansOfBob = () => createClient(Relation, gateway()).getFollower({ size: 20 }, { headers });
+  await expect.poll(async () => (await fansOfBob()).list.map(({ userId }) => userId)).toEqual([ann.userId]);
+  await page.goBack();
+  await expect.poll(() => row.getByTestId('unread').count(), soon).toBe(0);
+});
+
+it('a reply leads to its post, and is answered where it is listed', async () => {
+  const { author, postId, comments } = await newPost('有人周末去看海吗');
+  const bob = await newUser({ nickname: '阿泽' });
+  const headers = { Authorization: `Bearer ${bob.token}` };
+  await createClient(Comment, gateway()).publish({ postId, content: '我去' }, { headers });
+  const { page } = await signedInPhone({}, author);
+  await page.getByTestId('tab_chat').tap();
+  await page.getByTestId('convo_item_QUON_PUSH_REPLY').tap(soon);
+  const reply = page.getByTestId(new RegExp(`^reply_${postId}_`));
+  await reply.getByText('回复', { exact: true }).tap();
+  await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
+  await page.getByTestId('fast_reply').getByText('完成').tap();
+  await reply.waitFor();
+  await expect
+    .poll(async () => (await comments())[0]?.subList.map(({ content }) => content))
+    .toEqual(['几点出发']);
+  await reply.getByRole('button', { name: '阿泽' }).tap();
+  await page.getByTestId('post_image').getByText('我去').waitFor();
+});

@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { FeedComment } from '@/api/client/feed';
+import type { PageController } from '@/app/navigation/Layer';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { follow } from '../../../backend/deeds';
+import { newFans } from './newFans';
+import { Replies } from './Replies';
+import { SystemNotices } from './SystemNotices';
+
+let world: AppWorld;
+let ann: Person;
+let app: TestApp;
+const endings: (() => unknown)[] = [];
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  world = await AppWorld.start();
+  ann = world.person('安');
+  app = await world.startApp(ann);
+});
+afterEach(async () => {
+  for (const end of endings.splice(0)) end();
+  vi.restoreAllMocks();
+  await world.end();
+});
+
+/** As its page does. */
+function open<Page extends PageController>(page: Page): Page {
+  endings.push(...(page.ready!() as (() => unknown)[]));
+  return page;
+}
+
+const unreadIn = async (channelId: string) =>
+  (await app.im.conversations.getConversation({ channelId, channelType: 1 }))?.unreadCount;
+
+it('new fans stay marked while the page is open, and count as read in the conversations', async () => {
+  const [ben, gone] = [world.person('本'), world.person('走了')];
+  for (const { id } of [ben, gone]) follow(world.backend, id, ann.id);
+  await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(2));
+  world.backend.users.patch(gone.id, { deletedAt: Date.now() });
+  const fans = open(newFans(app.services));
+  const shown = () => fans.list.items.map((fan) => [fan.nickname, fans.isUnread(fan)]);
+  await eventually(() => expect(shown()).toEqual([['本', true]]));
+  await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
+  await eventually(() => expect(world.backend.relations.follows.has(gone.id, ann.id)).toBe(false));
+
+  follow(world.backend, world.person('晨').id, ann.id);
+  await eventually(() =>
+    expect(shown()).toEqual([
+      ['晨', true],
+      ['本', true],
+    ]),
+  );
+  await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
+});
+
+it('the house’s notices come page by page, and new ones on top', async () => {
+  const write = (text: string) =>
+    world.backend.messenger.write(systemAccounts.house, ann.id, { type: 11, text: { content: text } });
+  for (let number = 1; number <= 45; number++) write(`${number}`);
+  await eventually(async () => expect(await unreadIn(systemAccounts.house)).toBe(45));
+  const { list } = open(new SystemNotices(app.services, systemAccounts.house));
+  const texts = () => list.items.map(({ body }) => ('text' in body ? body.text : ''));
+  await eventually(() => expect(texts()).toHaveLength(20));
+  await list.loadMore();
+  await list.loadMore();
+  expect(texts()).toEqual(Array.from({ length: 45 }, (_, index) => `${45 - index}`));
+  expect(list.more).toBe('ended');
+  write('46');
+  await eventually(() => expect(texts()[0]).toBe('46'));
+  await eventually(async () => expect(await unreadIn(systemAccounts.house)).toBe(0));
+});
+
+it('a like that the server refuses is taken back', async () => {
+  const replies = new Replies(app.services);
+  const reply = { postId: 1, commentId: 2, userId: 3, isLiking: false } as Parameters<typeof replies.like>[0];
+  const like = vi.spyOn(FeedComment, 'likeComment').mockResolvedValue(false);
+  const liking = replies.like(reply);
+  expect(replies.isLiked(reply)).toBe(true);
+  await liking;
+  expect(replies.isLiked(reply)).toBe(false);
+  like.mockResolvedValue(true);
+  await replies.like(reply);
+  await replies.like(reply);
+  expect(replies.isLiked(reply)).toBe(true);
+  expect(like).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,72 @@
+import { create } from '@bufbuild/protobuf';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Search } from '@/api/client/search';
+import { SearchUserByKeywordReplySchema, UserInfoSchema } from '@/api/schema/gen/search/v1/search_pb';
+import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { MessageSearch } from './MessageSearch';
+
+let world: AppWorld;
+let ann: Person;
+let app: TestApp;
+
+vi.setConfig({ testTimeout: 30_000 });
+
+beforeEach(async () => {
+  world = await AppWorld.start();
+  ann = world.person('安');
+  app = await world.startApp(ann);
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await world.end();
+});
+
+const peopleNamed = (...names: string[]) =>
+  create(SearchUserByKeywordReplySchema, {
+    list: names.map((nickname, index) => create(UserInfoSchema, { userId: 100 + index, nickname })),
+  });
+
+const search = async (search: MessageSearch, word: string) => {
+  search.write(word);
+  await search.search();
+};
+
+it('shows what was found for the newest word, whichever answer comes first', async () => {
+  const answers = new Map<string, (reply: ReturnType<typeof peopleNamed> | undefined) => void>();
+  vi.spyOn(Search, 'searchUserByKeyword').mockImplementation(
+    (word) => new Promise((resolve) => answers.set(word, resolve)),
+  );
+  const page = new MessageSearch(app.services);
+  const found = () => page.people?.results.items.map(({ nickname }) => nickname);
+  const first = search(page, '山');
+  const second = search(page, '山野');
+  answers.get('山野')!(peopleNamed('山野来信'));
+  await second;
+  answers.get('山')!(peopleNamed('小山'));
+  await first;
+  expect([page.people?.keyword, found()]).toEqual(['山野', ['山野来信']]);
+
+  // Nobody of another name stands under a word that could not be asked for, and it can be asked for again.
+  const third = search(page, '海');
+  expect(found()).toEqual(['山野来信']);
+  answers.get('海')!(undefined);
+  await third;
+  expect(page.people).toBeUndefined();
+  const again = page.search();
+  answers.get('海')!(peopleNamed());
+  await again;
+  expect(page.hasNothing).toBe(true);
+});
+
+it('finds what was said without the server, and names who said it', async () => {
+  const ben = world.person('本');
+  world.say(ben, ann, '周六那条山路我走过一次');
+  await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
+  vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
+  const page = new MessageSearch(app.services);
+  await search(page, '山路');
+  expect(page.chats).toMatchObject({
+    keyword: '山路',
+    results: [{ channel: { channelId: ben.uid }, searchableWord: '周六那条山路我走过一次' }],
+  });
+});
