@@ -35,6 +35,8 @@ interface PersonRowProps {
   isNew?: boolean;
   /** Who it is can't be seen, and a tap does nothing. */
   isLocked?: boolean;
+  /** The face stands beside the name, however much is written below it. */
+  isText?: boolean;
   /** By default a tap opens his page. */
   onClick?: () => void;
   testId?: string;
@@ -44,12 +46,18 @@ const SMALL = 44;
 
 /** Somebody in a list: face, name, badges, facts. */
 export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
-  const { person, size = 52, height = 74, isNew = false, isLocked = false, children } = props;
+  const { person, size = 52, height = 74, isNew = false, isLocked = false, isText = false } = props;
   const { userId, avatar, vipLevel, isVerified, isOnline, hiddenOnline, distance } = person;
   const { onClick = () => void openUserPage({ userId, distance }) } = props;
   const isSmall = size <= SMALL;
   return (
-    <div className={styles.row} data-small={isSmall} data-locked={isLocked} data-testid={props.testId}>
+    <div
+      className={styles.row}
+      data-small={isSmall}
+      data-locked={isLocked}
+      data-text={isText}
+      data-testid={props.testId}
+    >
       {isNew && <i className={styles.new} />}
       <Pressable
         press="row"
@@ -81,7 +89,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
             />
             {props.corner && <span className={styles.corner}>{props.corner}</span>}
           </span>
-          {children}
+          {props.children}
         </span>
       </Pressable>
       {props.end && <span className={styles.end}>{props.end}</span>}

@@ -34,7 +34,7 @@ export const PlaceInfo = observer(function PlaceInfo({ place, onCheckIn }: Place
         <ExpandableText className={styles.description} text={description} />
       </section>
       <Pressable className={styles.checkIn} onClick={onCheckIn}>
-        <Icon name="assets/images/icon_camera_26.svg" width={26} />
+        <Icon name="assets/images/icon_camera_26.svg" width={23} />
         {t('checkInInvitation')}
       </Pressable>
     </>

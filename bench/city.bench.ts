@@ -1,0 +1,71 @@
+import type { Page } from 'playwright-core';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers } from '../scripts/trialServers';
+import { median } from './median';
+import { openPostsTab } from './openPostsTab';
+import { timeTap } from './timeTap';
+
+const SLOWER = 4;
+const ROUNDS = 7;
+/** A finger rests that long on what it taps. */
+const tap = { delay: 60 };
+
+export const name = `The City tab, on a processor ${SLOWER} times slower`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const page = await openPostsTab(servers);
+  await page.getByTestId('tab_near').click();
+  await page.getByTestId('permission_notice').getByRole('button').last().click();
+  const region = page.getByTestId('nearby_main').getByRole('button', { name: 'Select Region' }).first();
+  await region.waitFor();
+  await page.waitForTimeout(2000);
+  const phone = await page.context().newCDPSession(page);
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+
+  const openings: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    if (round > 0) {
+      await page.goBack();
+      await page.getByTestId('change_city').waitFor({ state: 'detached' });
+    }
+    openings.push(await timeTap(page, '[data-testid=change_city] [data-letter]', () => region.click(tap)));
+    await page.waitForTimeout(1000);
+  }
+  await page.getByRole('tab', { name: 'Overseas' }).click();
+  const jumps = await timeLetters(page);
+  await page.context().close();
+  servers.stop();
+  return [
+    { what: 'a tap on the region to the list of regions', value: median(openings), unit: 'ms', limit: 150 },
+    {
+      what: 'a finger on another letter to its regions, median',
+      value: median(jumps),
+      unit: 'ms',
+      limit: 34,
+    },
+    { what: 'the longest of them', value: Math.max(...jumps), unit: 'ms' },
+  ];
+}
+
+/** A finger goes down the letters; each time, how long it takes until the list has been drawn in its new place. */
+function timeLetters(page: Page): Promise<number[]> {
+  return page.getByTestId('change_city').evaluate(async (switcher) => {
+    const letters = [...switcher.querySelectorAll('[aria-hidden] span')].filter(
+      ({ textContent }) => textContent?.length === 1,
+    );
+    const times: number[] = [];
+    for (const letter of letters) {
+      const { x, y, height } = letter.getBoundingClientRect();
+      const touch = { bubbles: true, buttons: 1, clientX: x, clientY: y + height / 2 };
+      await new Promise(requestAnimationFrame);
+      const start = performance.now();
+      letter.dispatchEvent(new PointerEvent('pointermove', touch));
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      times.push(performance.now() - start);
+    }
+    return times;
+  });
+}
