@@ -29,7 +29,7 @@ export const ImageBubble = observer(function ImageBubble({ chat, message, conten
         isExpired={isPhotoExpired(message)}
         {...chatPhotoSize(content)}
       />
-      <UploadRing clientMsgNo={message.clientMsgNo} />
+      <UploadRing message={message} />
     </Pressable>
   );
 });
@@ -55,7 +55,7 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
         width={25}
         className={styles.play}
       />
-      <UploadRing clientMsgNo={message.clientMsgNo} />
+      <UploadRing message={message} />
     </Pressable>
   );
 });

@@ -24,7 +24,7 @@ interface Sender {
   sendContent(content: MessageContent): Promise<unknown>;
 }
 
-type Needed = Pick<Services, 'store'>;
+type Needed = Pick<Services, 'store' | 'location'>;
 
 /** So many photos go at once. */
 const MOST = 9;
@@ -62,6 +62,7 @@ export function chatFunctions(services: Needed, sender: Sender, isWithPerson: bo
       icon: 'assets/svgs/convo_location.svg',
       run: run(() => choosePlace(services)),
     },
+    { place: 'panel', title: 'profileCard', icon: 'assets/svgs/convo_func_card.svg', run: run(chooseCard) },
     {
       place: 'panel',
       title: 'photoSwap',
@@ -69,7 +70,6 @@ export function chatFunctions(services: Needed, sender: Sender, isWithPerson: bo
       isNew: true,
       run: run(() => choosePhotoToSwap(services)),
     },
-    { place: 'panel', title: 'profileCard', icon: 'assets/svgs/convo_func_card.svg', run: run(chooseCard) },
   ];
 }
 
@@ -119,9 +119,10 @@ async function chooseCard(): Promise<MessageContent[]> {
 
 async function choosePlace(services: Needed): Promise<MessageContent[]> {
   if (!(await explainPermission(services, 'nearbySpots'))) return [];
+  const here = await services.location.locate();
   const place = await openNamedRoute('/other_common_map_choose', {
-    latCode: services.store.getDouble('location_latitude'),
-    lngCode: services.store.getDouble('location_longtitude'),
+    latCode: here?.latitude,
+    lngCode: here?.longitude,
   });
   if (!place?.longitude || !place.latitude) return [];
   const { longitude: lng, latitude: lat, name, address } = place;

@@ -5,6 +5,7 @@ import { SysTextContent, TextContent } from '@/im/contents';
 import { refusalText } from '@/im/service/refusals';
 import { ListAvatar } from '@/ui_kit/images/ListAvatar';
 import { Bubble } from '../bubbles/Bubble';
+import { hasUploadRing } from '../bubbles/UploadRing';
 import { BubbleMenuHandle } from '../menu/BubbleMenuHandle';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './MessageRow.module.css';
@@ -48,7 +49,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
         <ListAvatar size={32} {...sender} />
         <div className={styles.column}>
           <div className={styles.line}>
-            {isMine && message.status !== MessageStatus.sent && (
+            {isMine && showsMark(message) && (
               <SendStatusMark status={message.status} onResend={() => void chat.resend(message)} />
             )}
             <BubbleMenuHandle menu={chat.menu} clientMsgNo={clientMsgNo} label={t('more')}>
@@ -63,6 +64,9 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
     </article>
   );
 });
+
+const showsMark = (message: MessageRecord) =>
+  message.status === MessageStatus.sending ? !hasUploadRing(message) : message.status !== MessageStatus.sent;
 
 /** Of the other side's messages only those that break the rules arrive like this. */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
