@@ -25,6 +25,7 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   like          {from, post}              lets "from" like a post
   offline       {place}                   takes a place off the map
   sparks        {userId, amount}          gives Sparks, or takes them when negative
+  member        {userId, months}          gives a membership
   end           {userId, what: sparkle|membership}   ends it at once
   more-messages {from, to, count}         repeats what the two have said, for a chat of years
   characters    {on}                      whether the people of the seed data answer chat messages
@@ -121,6 +122,12 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
     if (!purses.move(userId, amount, { zh: '系统调整', en: 'Adjustment' }))
       throw new WebError(409, 'Not enough Sparks');
     messenger.command(userId, CmdType.PayCoin);
+  },
+
+  member({ memberships, messenger }, body) {
+    const userId = number(body, 'userId');
+    memberships.extend(userId, number(body, 'months'), 1, 'gift');
+    messenger.command(userId, CmdType.PayMember);
   },
 
   end({ sparkles, memberships, messenger }, body) {

@@ -5,12 +5,9 @@ import type { Services } from '@/app/services';
 import { PostList } from '@/feed/store/PostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 
-export const POSTS = 0;
-export const LIKES = 1;
-
 /** Everything that somebody has posted and, unless he hides it, what he likes. */
 export class UserPostsController {
-  tab = POSTS;
+  tab = 0;
   readonly posts: PostList;
   readonly likes: PostList;
 

@@ -10,40 +10,28 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
+import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { toggleFollow } from '../home/toggleFollow';
-import { LIKES, POSTS, UserPostsController } from './UserPostsController';
+import { UserPostsController } from './UserPostsController';
 import styles from './UserPostsPage.module.css';
 
 export default observer(function UserPostsPage(props: PageProps<'/user_user_post'>) {
   const page = usePageController((services) => new UserPostsController(services, props));
   const { hasLikes, tab, posts, likes } = page;
-  const tabs = (
-    <div className={styles.tabs} role="tablist">
-      {[POSTS, ...(hasLikes ? [LIKES] : [])].map((name) => (
-        <Pressable
-          key={name}
-          className={styles.tab}
-          press="none"
-          role="tab"
-          aria-selected={tab === name}
-          data-single={!hasLikes}
-          onClick={() => page.select(name)}
-        >
-          {t(name === POSTS ? 'hisPosts' : 'hisLikes')}
-        </Pressable>
-      ))}
-    </div>
-  );
+  const labels = [t('hisPosts'), ...(hasLikes ? [t('hisLikes')] : [])];
   return (
-    <Page title={tabs} end={<FollowButton userId={props.userId} />} scrolls={false} testId="user_post">
-      <div className={styles.lists}>
-        <SwipeTabs selected={tab} onSelect={page.select}>
-          <Posts list={posts} empty={t('heHasNoPosts')} authorId={props.userId} />
-          {hasLikes && <Posts list={likes} empty={t('heHasNoLikes')} authorId={props.userId} />}
-        </SwipeTabs>
-      </div>
+    <Page
+      title={<TabLabels labels={labels} selected={tab} onSelect={page.select} />}
+      end={<FollowButton userId={props.userId} />}
+      scrolls={false}
+      testId="user_post"
+    >
+      <SwipeTabs selected={tab} onSelect={page.select}>
+        <Posts list={posts} empty={t('heHasNoPosts')} authorId={props.userId} />
+        {hasLikes && <Posts list={likes} empty={t('heHasNoLikes')} authorId={props.userId} />}
+      </SwipeTabs>
     </Page>
   );
 });

@@ -17,17 +17,25 @@ export function useStart(
       );
     };
     measure();
-    // Whatever grows above the rows makes all of it grow.
     let frame = 0;
     const observer = new ResizeObserver(() => {
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(measure);
     });
-    observer.observe(view.firstElementChild!);
+    for (const part of partsAbove(rows, view)) observer.observe(part);
     return () => {
       cancelAnimationFrame(frame);
       observer.disconnect();
     };
   }, [list, scroller, isOn]);
   return start;
+}
+
+/** Only these: the rows themselves tell of every change, too, and would be measured without end. */
+function partsAbove(rows: Element, view: Element): Element[] {
+  const above: Element[] = [];
+  for (let part = rows; part !== view; part = part.parentElement!) {
+    for (let one = part.previousElementSibling; one; one = one.previousElementSibling) above.push(one);
+  }
+  return above;
 }

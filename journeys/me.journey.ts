@@ -1,0 +1,84 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { control, newUser } from './support/backEnd';
+import { signedInPhone } from './support/signIn';
+
+const openLink = (page: Page, link: string) =>
+  page.evaluate((to) => {
+    location.hash = to;
+  }, link);
+
+async function openMe(page: Page) {
+  await page.getByRole('button', { name: '我的', exact: true }).tap();
+  const me = page.getByTestId('me_main');
+  await me.getByText('粉丝').waitFor();
+  return me;
+}
+
+it('a follow, its end and a block show on every list at once', async () => {
+  const account = await newUser({ nickname: '小满' });
+  const fan = await newUser({ nickname: '南风' });
+  await control('follow', { from: fan.userId, to: account.userId });
+  const { page, screenshot } = await signedInPhone({}, account);
+  const me = await openMe(page);
+  await me.getByRole('button', { name: '1 粉丝' }).tap();
+  const friends = page.getByTestId('friend_list');
+  const row = friends.getByTestId('friend').filter({ hasText: '南风' });
+  await row.getByText('回关').tap();
+  await row.getByText('互相关注').waitFor();
+
+  await row.getByRole('button', { name: '南风' }).tap();
+  const home = page.getByTestId('user_home');
+  await home.getByTestId('follow').getByText('互相关注').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
+  await page.goBack();
+  await row.getByText('回关').waitFor();
+  await screenshot('friends');
+
+  await row.getByRole('button', { name: '南风' }).tap();
+  await home.getByRole('button', { name: '更多' }).tap();
+  await page.getByTestId('share_sheet').getByText('拉黑').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  await home.getByText('对方已被你拉黑').waitFor();
+  await page.goBack();
+  await friends.getByText('暂无粉丝').waitFor();
+  await page.goBack();
+  await me.getByRole('button', { name: '0 粉丝' }).waitFor();
+});
+
+it('a visit shows on the other phone, and an incognito one without a name', async () => {
+  const [host, member] = await Promise.all([newUser({ nickname: '小满' }), newUser({ nickname: '阿澈' })]);
+  await control('member', { userId: member.userId, months: 1 });
+  const [{ page: his }, { page }] = await Promise.all([signedInPhone({}, member), signedInPhone({}, host)]);
+  const visit = async () => {
+    await openLink(his, `quonapp://user?id=${host.userId}`);
+    await his.getByTestId('user_home').getByText('小满').waitFor();
+    await his.goBack();
+  };
+  const visitors = page.getByTestId('me_visit');
+  const lookAtVisitors = async () => {
+    await (await openMe(page)).getByText('访客').tap();
+    return visitors.getByTestId('visitor').innerText();
+  };
+  await visit();
+  expect(await lookAtVisitors()).toContain('阿澈');
+  await page.goBack();
+
+  await (await openMe(his)).getByText('访客').tap();
+  const history = his.getByTestId('me_visit');
+  await history.getByRole('tab', { name: '查看' }).tap();
+  await history.getByTestId('visited_user').getByText('小满').waitFor();
+  await history.getByRole('switch').tap();
+  // It is true on the server two seconds later, or when the app is left.
+  await his.waitForTimeout(2500);
+  await his.goBack();
+  await visit();
+  await expect
+    .poll(async () => {
+      const seen = await lookAtVisitors();
+      await page.goBack();
+      return seen;
+    })
+    .toMatch(/对方已开启无痕访问/);
+});
