@@ -1,0 +1,81 @@
+import { when } from 'mobx';
+import { afterEach, expect, it, vi } from 'vitest';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Search } from '@/api/schema/gen/search/v1/search_pb';
+import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { startTestApp, type TestAppOptions } from '@/start/testApp';
+import { cityOf } from './CityTabController';
+
+const zhejiang = { name: '浙江', adminCode: '330000' };
+const beijing = { name: '北京', adminCode: '110000' };
+const located = { permission_location: true, location_latitude: 30.2, location_longtitude: 120.1 };
+
+/** A back end whose places are called after their region; those of a region that is held come when it is let go. */
+async function startCity(options: TestAppOptions & { region?: object } = {}) {
+  const held = new Map<string, Promise<void>>();
+  const { region = zhejiang } = options;
+  const { services, told } = await startTestApp({
+    ...options,
+    preferences: { token: crypto.randomUUID(), ...options.preferences },
+    backEnd: (router) => {
+      router.service(Online, { getAdminCodeByGeo: () => region });
+      router.service(Search, {
+        queryClubByCodeAndGeo: async ({ adminCode }) => {
+          await held.get(adminCode);
+          return { list: [{ id: 1, name: adminCode }] };
+        },
+        queryActiveUserByCode: () => ({ list: [] }),
+      });
+      router.service(Post, { getListByCodeNew: () => ({ last: 0, list: [] }) });
+    },
+  });
+  const hold = (adminCode: string) => {
+    let release = () => {};
+    held.set(
+      adminCode,
+      new Promise((resolve) => {
+        release = resolve;
+      }),
+    );
+    return release;
+  };
+  return { city: cityOf(services), told, hold };
+}
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+it('what comes late for a region that the user has left stays away from the next one', async () => {
+  const { city, hold } = await startCity({ preferences: located });
+  const release = hold('330000');
+  void city.arrive();
+  await when(() => city.content !== undefined);
+  city.choose(beijing);
+  const names = () => city.content!.places.items.map(({ name }) => name);
+  await when(() => names().length > 0);
+  release();
+  await city.arrive();
+  expect([city.content!.region.name, city.here?.name, ...names()]).toEqual(['北京', '浙江', '110000']);
+});
+
+it('begins with what the last visit showed, before anything is asked', async () => {
+  const { city, told } = await startCity({
+    replies: { my_area: zhejiang, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },
+  });
+  await city.restore();
+  expect(city.content!.places.items).toMatchObject([{ name: '月下酒窖' }]);
+  expect(told).toEqual([]);
+});
+
+it('asks twice where the user is, then offers to choose', async () => {
+  const { city, told } = await startCity({ preferences: located, region: {} });
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const arrived = city.arrive();
+  await vi.waitFor(() => expect(told).toHaveLength(1));
+  await vi.advanceTimersByTimeAsync(3000);
+  await vi.waitFor(() => expect(told.length).toBeGreaterThan(1));
+  await vi.advanceTimersByTimeAsync(3000);
+  await arrived;
+  expect([city.content, city.isLocating]).toEqual([undefined, false]);
+});

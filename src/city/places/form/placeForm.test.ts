@@ -1,0 +1,139 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { type ApplyClubReq, Club, PlaceCategory, type UpdateClubReq } from '@/api/schema/gen/club/v1/club_pb';
+import type { Services } from '@/app/services';
+import { uploadImage } from '@/media/upload/uploadImage';
+import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { PlaceCreateController } from './PlaceCreateController';
+import { PlaceEditController } from './PlaceEditController';
+
+vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
+
+const soon = () => new Promise((resolve) => setTimeout(resolve, 20));
+const told = () => overlay.toast?.text;
+
+beforeEach(() => {
+  vi.mocked(uploadImage).mockImplementation(async (file) => `quon-audit-test/li/${await file.text()}`);
+});
+
+async function startPhone() {
+  const sent: (ApplyClubReq | UpdateClubReq)[] = [];
+  let refuses = false;
+  const take = (request: ApplyClubReq | UpdateClubReq) => {
+    if (refuses) throw new ConnectError('名称已存在', Code.InvalidArgument);
+    sent.push(request);
+    return {};
+  };
+  const { services } = await startTestApp({
+    preferences: { token: crypto.randomUUID() },
+    backEnd: (router) => router.service(Club, { applyClub: take, updateClub: take }),
+  });
+  const refuse = (next: boolean) => {
+    refuses = next;
+  };
+  return { services, sent, refuse };
+}
+
+/** Another visit to the page. */
+async function openForm(services: Services) {
+  const page = new PlaceCreateController(services);
+  const endings = page.ready();
+  await soon();
+  const leave = async () => {
+    for (const end of endings) end();
+    page.close();
+    await soon();
+  };
+  return { page, form: page.form, leave };
+}
+
+const addPicture = async (services: Services, name: string) =>
+  (await services.device.files.add(new Blob([name]))).path;
+
+const bar = {
+  placeCategory: PlaceCategory.BAR,
+  name: '月下酒窖',
+  description: '四十个座位',
+  locationAddress: '梧桐里23号',
+  lat: 30.2,
+  lng: 120.1,
+};
+
+it('a new place waits with its pictures until the back end has taken it', async () => {
+  const { services, sent, refuse } = await startPhone();
+  const first = await openForm(services);
+  const [logoUrl, coverUrl] = [await addPicture(services, 'logo'), await addPicture(services, 'cover')];
+  first.form.change({ ...bar, logoUrl, coverUrl });
+  first.form.addContact();
+  first.form.changeContact(1, { type: '小红书', id: 'moon_cellar' });
+  await first.leave();
+
+  const { page, form } = await openForm(services);
+  expect(form.place).toMatchObject({ ...bar, logoUrl, coverUrl });
+  // A place without its cover would be told as complete.
+  vi.mocked(uploadImage).mockImplementationOnce(async () => 'quon-audit-test/li/logo');
+  vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
+  await page.submit();
+  expect([sent.length, told()]).toEqual([0, '提交失败，请重试']);
+  refuse(true);
+  await page.submit();
+  expect([page.isSubmitted, sent.length]).toEqual([false, 0]);
+  refuse(false);
+  await page.submit();
+  expect(page.isSubmitted).toBe(true);
+  expect(sent).toMatchObject([
+    {
+      ...bar,
+      logoUrl: 'quon-audit-test/li/logo',
+      coverUrl: 'quon-audit-test/li/cover',
+      contactExtra: [{ type: '小红书', id: 'moon_cellar' }],
+    },
+  ]);
+  // What had arrived didn't go again.
+  expect(uploadImage).toHaveBeenCalledTimes(3);
+  expect(Object.keys((await openForm(services)).form.json)).toEqual([]);
+  expect(await services.device.files.find(logoUrl)).toBeUndefined();
+});
+
+it('a draft whose logo has left the phone asks for another one', async () => {
+  const { services } = await startPhone();
+  const first = await openForm(services);
+  const logoUrl = await addPicture(services, 'logo');
+  first.form.change({ ...bar, logoUrl });
+  await first.leave();
+  await services.device.files.remove(logoUrl);
+  const { page, form } = await openForm(services);
+  expect(form.missing).toBe('placeLogoMissing');
+  await page.submit();
+  expect(told()).toBe('请上传地点图标');
+});
+
+it('a correction sends new pictures only, and can take back a phone number', async () => {
+  const { services, sent } = await startPhone();
+  const place = {
+    ...bar,
+    clubId: 7,
+    status: 2,
+    distance: '',
+    contactPhone: '0571-8801',
+    contactWechat: '',
+    contactExtra: [
+      { type: '', id: 'no platform' },
+      { type: '微博', id: 'moon' },
+    ],
+    logoUrl: 'https://img.example/logo.jpg',
+    coverUrl: 'https://img.example/cover.jpg',
+  };
+  const finish = vi.fn();
+  const page = new PlaceEditController(services, place as never, finish);
+  await page.save();
+  expect([page.isChanged, sent.length]).toEqual([false, 0]);
+  page.form.change({ contactPhone: '', coverUrl: await addPicture(services, 'cover') });
+  await page.save();
+  expect(finish).toHaveBeenCalled();
+  expect(sent).toMatchObject([
+    { clubId: 7, logoUrl: '', coverUrl: 'quon-audit-test/li/cover', contactPhone: '' },
+  ]);
+  expect(sent[0]!.contactExtra).toHaveLength(2);
+});

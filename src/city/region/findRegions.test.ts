@@ -1,0 +1,25 @@
+import { expect, it, vi } from 'vitest';
+import { texts } from '@/app/texts/texts';
+import { regionName } from '@/regions/regionName';
+import { findRegions, groupRegions, mainland, overseas } from './findRegions';
+
+const find = (text: string) => findRegions(text, [...mainland(), ...overseas()]).map(({ name }) => name);
+
+it('regions are found by name, sound, initials and code', () => {
+  expect(find('北')).toEqual(['北京', '河北', '湖北', '北马里亚纳群岛', '北马其顿']);
+  expect(find('Bei j')).toEqual(['北京']);
+  expect(find('zj')).toContain('浙江');
+  expect(find('392')).toEqual(['日本']);
+  expect(find('qq')).toEqual([]);
+});
+
+it('an English reader finds them under their English names, each once', async () => {
+  await texts.use('en');
+  regionName('日本');
+  await vi.waitFor(() => expect(find('japan')).toEqual(['Japan']));
+  const groups = groupRegions(overseas());
+  expect(groups.get('J')?.map(({ name }) => name)).toEqual(['Jamaica', 'Japan', 'Jordan']);
+  const names = overseas().map(({ name }) => name);
+  expect([new Set(names).size, names.filter((name) => /[一-龥]/.test(name))]).toEqual([names.length, []]);
+  await texts.use('zh');
+});
