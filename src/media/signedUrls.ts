@@ -15,6 +15,10 @@ function needsSigning(url: string): boolean {
   return isOurs && !url.includes('x-oss-signature');
 }
 
+/** A picture that nobody has approved, or that was refused. Whoever uploaded it has an address with a signature. */
+export const isHeldBack = (url: string): boolean =>
+  url.startsWith(mediaHosts.underReview) && needsSigning(url);
+
 /** The address under which a picture, voice or video can be fetched now; undefined when the back end gives none. */
 export async function signUrlIfNeeded(url: string): Promise<string | undefined> {
   if (!needsSigning(url)) return url;

@@ -1,8 +1,22 @@
+import { isHeldBack } from '@/media/signedUrls';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { r, w } from '@/ui_kit/layout/units';
+import styles from './PlaceLogo.module.css';
 
-/** Place logos have softer corners the larger they are. */
-const CORNER = 0.4;
+interface PlaceLogoProps {
+  url: string;
+  size: number;
+  /** Of its side: half makes it round. */
+  corner?: number;
+}
 
-export const PlaceLogo = ({ url, size }: { url: string; size: number }) => (
-  <AppImage source="network" path={url} width={size} radius={size * CORNER} />
-);
+export function PlaceLogo({ url, size, corner = 0.4 }: PlaceLogoProps) {
+  if (url && !isHeldBack(url))
+    return <AppImage source="network" path={url} width={size} radius={size * corner} />;
+  const box = { width: w(size), height: w(size), borderRadius: r(size * corner) };
+  return (
+    <span className={styles.none} style={box}>
+      <AppImage source="asset" path="assets/images/icon_pub_15.svg" width={size * 0.6} />
+    </span>
+  );
+}

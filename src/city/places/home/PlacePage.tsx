@@ -6,6 +6,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { isHeldBack } from '@/media/signedUrls';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { back, CoverBarButton, more } from '@/ui_kit/cover/CoverBarButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -17,6 +18,7 @@ import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { InfoPageSkeleton } from '@/ui_kit/placeholders/InfoPageSkeleton';
 import { CategoryTag } from '../CategoryTag';
 import { categoryLabels } from '../categories';
+import { PlaceLogo } from '../PlaceLogo';
 import { CheckInRows } from './CheckInRows';
 import { PlaceController } from './PlaceController';
 import { PlaceInfo } from './PlaceInfo';
@@ -55,17 +57,18 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
     setSolid(share > 0.5);
     setFar(scrollTop > clientHeight / 2);
   };
+  const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isHeldBack(url));
   const checkIn = () => openNamedRoute('/community_publish', { clubId });
   return (
     <div ref={page} className={styles.page} data-testid="club_index">
       <div className={styles.scroller} data-scroller onScroll={follow}>
         <div className={styles.ground} />
         <div className={styles.cover}>
-          <AppImage source="network" path={detail.coverUrl || detail.logoUrl} width={375} height={205} />
+          {cover && <AppImage source="network" path={cover} width={375} height={205} />}
         </div>
         <main className={styles.sheet}>
           <span className={styles.logo}>
-            <AppImage source="network" path={detail.logoUrl} width={67} radius={100} />
+            <PlaceLogo url={detail.logoUrl} size={67} corner={0.5} />
           </span>
           <div className={styles.title} data-offline={isOffline}>
             {isOffline && <span className={styles.offline}>{t('placeOffline')}</span>}
