@@ -5,7 +5,8 @@ import { apiEnvironment } from './environment';
 export const ThirdOss = {
   /** The web address of a stored file, for a while. An empty bucket or a width of 0 leaves the choice to the server. */
   getSignedURL: async (bucketName: string, objectKey: string, width: number) =>
-    (await callApi(Oss.method.getSignedURL, { objectKey, width, bucketName }))?.signedUrl,
+    // The place where the file would show says that there is none.
+    (await callApi(Oss.method.getSignedURL, { objectKey, width, bucketName }, { onMissing() {} }))?.signedUrl,
 };
 
 export const ThirdSms = {

@@ -12,6 +12,8 @@ type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expi
 
 /** A photo, or the first picture of a video: fetched in its first days, and shown later if the phone has kept it. */
 export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps) {
+  if (!local && !url)
+    return <AppImage {...rest} source="asset" path="assets/source/image_broken.svg" fit="cover" />;
   const expired = isExpired && <ExpiredMark isSmall={Number(rest.width) < 100} />;
   return (
     <AppImage source="network" path={local || url} origin={url} fit="cover" expired={expired} {...rest} />
