@@ -3,6 +3,7 @@ import type { Services } from '@/app/services';
 import { isLocalPath, type LocalPath } from '@/device/files';
 import { pickImages } from '@/media/pickImages';
 import { compressForUpload, uploadCompressed } from '@/media/upload/uploadImage';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 
 /** Screenshots that go with a report. What has been uploaded isn't sent a second time. */
 export class Evidence {
@@ -11,7 +12,7 @@ export class Evidence {
   private readonly uploaded = new Map<LocalPath, string>();
 
   constructor(
-    private readonly services: Pick<Services, 'store' | 'device'>,
+    private readonly services: Pick<Services, 'store' | 'device' | 'reportError'>,
     readonly most = 3,
   ) {
     makeAutoObservable<this, 'services' | 'uploaded'>(
@@ -28,9 +29,13 @@ export class Evidence {
   async add(): Promise<void> {
     const { files } = this.services.device;
     const chosen = await pickImages(this.services, { max: this.most - this.pictures.length });
-    for (const { file } of chosen) {
-      const { path } = await files.add(await compressForUpload(file, 'report').catch(() => file));
-      runInAction(() => this.pictures.push(path));
+    try {
+      for (const { file } of chosen) {
+        const { path } = await files.add(await compressForUpload(file, 'report').catch(() => file));
+        runInAction(() => this.pictures.push(path));
+      }
+    } catch (error) {
+      tellFailure(error, this.services.reportError);
     }
   }
 

@@ -11,6 +11,7 @@ import type { MessageContent } from '@/im/contents';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { type ChatShares, chatSharesOf } from './ChatShares';
 
 /** What others read outside of the app; the back end words it. */
@@ -118,8 +119,7 @@ export class ShareController implements PageController {
   }
 
   private fail(error: unknown): void {
-    showToast(t('errorOccurred'));
-    this.services.reportError(error);
+    tellFailure(error, this.services.reportError);
   }
 
   private async loadLink(): Promise<void> {

@@ -6,6 +6,7 @@ import { camera, type Lens } from '@/device/camera';
 import type { GalleryAsset } from '@/device/gallery';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { CameraLook } from './CameraLook';
 import { Shutter } from './Shutter';
 
@@ -139,8 +140,7 @@ export class CameraController implements PageController {
         if (!this.closed) this.taken = taken;
       });
     } catch (error) {
-      showToast(t('errorOccurred'));
-      this.services.reportError(error);
+      tellFailure(error, this.services.reportError);
     } finally {
       this.busy = false;
     }

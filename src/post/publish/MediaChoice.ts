@@ -8,6 +8,7 @@ import { captureWithCamera } from '@/media/captureWithCamera';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { MOST_PHOTOS, type PostDraft } from './PostDraft';
 
 /** With the camera's cell they fill five rows. */
@@ -86,9 +87,15 @@ export class MediaChoice {
   async crop(photo: GalleryAsset): Promise<void> {
     const cut = await cropImageForUpload({ picture: photo });
     if (!cut) return;
-    const cropped = await this.services.device.gallery.add(cut.file);
-    this.draft.setMedia(this.draft.media.map((one) => (one === photo ? cropped : one)));
-    await this.services.device.files.remove(cut.path);
+    const { device, reportError } = this.services;
+    try {
+      const cropped = await device.gallery.add(cut.file);
+      this.draft.setMedia(this.draft.media.map((one) => (one === photo ? cropped : one)));
+    } catch (error) {
+      tellFailure(error, reportError);
+    } finally {
+      await device.files.remove(cut.path);
+    }
   }
 
   remove(asset: GalleryAsset): void {

@@ -40,7 +40,7 @@ export interface KeptVideo {
 export class PostDrafts {
   private readonly sending = observable.set<number>();
 
-  constructor(private readonly services: Pick<Services, 'store' | 'device' | 'currentUser'>) {
+  constructor(private readonly services: Pick<Services, 'store' | 'device' | 'currentUser' | 'reportError'>) {
     makeAutoObservable<this, 'services' | 'sending'>(this, { services: false, sending: false });
   }
 
@@ -49,10 +49,12 @@ export class PostDrafts {
     return this.all.findLast(({ id }) => !this.sending.has(id));
   }
 
-  async keep(post: KeptPost): Promise<void> {
+  /** False when the phone is full: the post is a draft only until the app ends. */
+  async keep(post: KeptPost): Promise<boolean> {
     const before = this.find(post.id);
-    await this.write([...this.all.filter(({ id }) => id !== post.id), post]);
-    if (before) await this.removeFiles(before, filesOf(post));
+    const isKept = await this.write([...this.all.filter(({ id }) => id !== post.id), post]);
+    if (before && isKept) await this.removeFiles(before, filesOf(post));
+    return isKept;
   }
 
   async remove(id: number): Promise<void> {
@@ -88,9 +90,15 @@ export class PostDrafts {
     return JSON.parse(this.services.store.getString(this.key) || '[]');
   }
 
-  private async write(posts: KeptPost[]): Promise<void> {
-    const { store } = this.services;
-    await (posts.length > 0 ? store.setString(this.key, JSON.stringify(posts)) : store.remove(this.key));
+  private async write(posts: KeptPost[]): Promise<boolean> {
+    const { store, reportError } = this.services;
+    try {
+      await (posts.length > 0 ? store.setString(this.key, JSON.stringify(posts)) : store.remove(this.key));
+      return true;
+    } catch (error) {
+      reportError(error);
+      return false;
+    }
   }
 }
 

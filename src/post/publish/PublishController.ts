@@ -7,6 +7,7 @@ import { pickLocation } from '@/map/places/pickLocation';
 import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { findBlockedWord } from '../writing/blockedWords';
 import { MediaChoice } from './MediaChoice';
 import { PostDraft } from './PostDraft';
@@ -99,7 +100,10 @@ export class PublishController implements PageController {
       return;
     }
     const choice = await this.page.askToKeep();
-    if (choice === 'save') await this.settle(() => this.drafts.keep(draft.kept));
+    if (choice === 'save') {
+      if (await this.drafts.keep(draft.kept)) await this.settle();
+      else showToast(t('phoneFull'));
+    }
     if (choice === 'discard') await this.settle(() => this.drafts.remove(draft.id));
   }
 
@@ -116,10 +120,10 @@ export class PublishController implements PageController {
     void postPublisherOf(services).publish({ post, media: draft.media, prepared: this.prepared });
   }
 
-  private async settle(end: () => Promise<void>): Promise<void> {
+  private async settle(end?: () => Promise<unknown>): Promise<void> {
     this.prepared.stop();
     this.settled = true;
-    await end();
+    await end?.();
     this.page.close();
   }
 

@@ -151,6 +151,21 @@ it('a post that is left unsent is kept or thrown away as the user says', async (
   expect((await open()).draft.isEmpty).toBe(true);
 });
 
+it('a full phone keeps no draft, and says so, but sends the post', async () => {
+  const { services, published, photo, open } = await startPhone();
+  const { page, draft, close, leave } = await open('save');
+  draft.input.reset('没地方了');
+  draft.setMedia([await photo('a')]);
+  vi.spyOn(services.store, 'setString').mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  await leave();
+  expect(close).not.toHaveBeenCalled();
+  expect(overlay.toast?.text).toContain('空间不足');
+  await page.submit();
+  (await nextUpload()).answer(200);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  await idle();
+});
+
 it('nothing is sent that is empty or holds a blocked word, and nobody who is banned writes', async () => {
   const { open } = await startPhone();
   const { page, draft, close } = await open();

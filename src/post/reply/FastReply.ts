@@ -3,6 +3,7 @@ import { FeedComment } from '@/api/client/feed';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 
 /** One answer, which stays until the back end has it. */
 export class FastReply {
@@ -37,8 +38,7 @@ export class FastReply {
       this.finish();
       showToast(t('replySent'));
     } catch (error) {
-      showToast(t('errorOccurred'));
-      this.services.reportError(error);
+      tellFailure(error, this.services.reportError);
     } finally {
       runInAction(() => {
         this.isSending = false;

@@ -1,7 +1,7 @@
 import { navigator } from '@/app/navigation/Navigator';
 import type { ReportError } from '@/app/phone/reportErrors';
-import { t } from '@/app/texts/texts';
-import { hideLoading, showLoading, showToast } from './overlay';
+import { hideLoading, showLoading } from './overlay';
+import { tellFailure } from './tellFailure';
 
 /**
  * The work that a button starts. The app waits for it behind the loading sign: a second tap meanwhile does nothing,
@@ -21,8 +21,7 @@ export class ButtonWork {
     try {
       await work();
     } catch (error) {
-      showToast(t('errorOccurred'));
-      this.reportError(error);
+      tellFailure(error, this.reportError);
     } finally {
       this.running = false;
       releaseBack?.();

@@ -47,7 +47,8 @@ export async function explainPermission({ store }: Needed, kind: PermissionNotic
     barrierCloses: false,
     backCloses: false,
   });
-  if (agreed) await store.setBool(consent, true);
+  // A phone that is too full to remember it asks again next time.
+  if (agreed) void store.setBool(consent, true);
   return agreed === true;
 }
 
