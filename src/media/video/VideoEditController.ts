@@ -3,11 +3,10 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import { type PostVideo, PostVideoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
-import { showToast } from '@/ui_kit/feedback/overlay';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { Clip, LONGEST_CLIP } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
 
@@ -88,8 +87,7 @@ export class VideoEditController implements PageController {
       });
       void this.readFrames();
     } catch (error) {
-      showToast(t('errorOccurred'));
-      this.services.reportError(error);
+      tellFailure(error, this.services.reportError);
     } finally {
       runInAction(() => {
         this.processing = false;

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
-import { useBackHandler } from '@/app/navigation/useLayer';
+import { useBackHandler, useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -15,7 +15,8 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
   const { asset, clip, playing, processing, cutClip } = editor;
   const address = useFileAddress(asset.file);
   const video = useRef<HTMLVideoElement>(null);
-  // A finger that misses a handle at the screen's edge must not cost the work.
+  const close = useClose();
+  // A finger that misses a handle at the screen's edge must not cost the work: only the arrow leaves.
   useBackHandler(ignore);
   useEffect(() => {
     const player = video.current!;
@@ -26,6 +27,7 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
   return (
     <Page
       title={t('selectClip')}
+      onBack={() => close()}
       scrolls={false}
       testId="video_trim"
       end={
