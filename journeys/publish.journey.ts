@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { demoAccounts } from '../backend/demoAccounts';
 import { drag } from './support/drag';
 import { ownPosts, postWithVideo } from './support/posts';
+import { repeatVideo } from './support/repeatVideo';
 import { signedInPhone } from './support/signIn';
 
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
@@ -17,7 +18,7 @@ async function openPublish(page: Page) {
 }
 
 /** From the phone's files into its library, and chosen there. */
-async function choose(page: Page, ...files: string[]) {
+async function choose(page: Page, ...files: string[] | [{ name: string; mimeType: string; buffer: Buffer }]) {
   const chooser = page.waitForEvent('filechooser');
   await page.getByTestId('publish').getByRole('button', { name: '相册' }).tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
@@ -56,13 +57,26 @@ it('photos in the order into which they were dragged reach another phone, and ar
   await expect.poll(likes, { timeout: 15_000 }).toBe(1);
 });
 
-it('a video is given a cover, published and played', async () => {
+it('a long video is cut to half a minute, given a cover, published and played', async () => {
   const { page, screenshot } = await signedInPhone({}, demoAccounts[1]);
   const { publish, post } = await openPublish(page);
-  await choose(page, 'backend/seed/videos/brook.mp4');
+  const buffer = await repeatVideo('backend/seed/videos/brook.mp4', 5);
+  await choose(page, { name: 'brook.mp4', mimeType: 'video/mp4', buffer });
+  const trim = page.getByTestId('video_trim');
+  await trim.getByRole('button', { name: '返回' }).tap();
+  await trim.waitFor({ state: 'detached' });
+  await publish.getByRole('button', { name: '相册' }).tap();
+  await page.getByTestId('album').getByRole('checkbox').tap();
+  await page.getByTestId('album').getByRole('button', { name: '完成 (1)' }).tap();
+  const handle = trim.locator('[data-handle=end]');
+  await handle.hover();
+  const { x, y } = (await handle.boundingBox())!;
+  await drag(page, [x + 7, y + 20], [370, y + 20]);
+  await trim.getByText('00:15').waitFor();
+  await trim.getByRole('button', { name: '下一步' }).tap();
   const cover = page.getByTestId('video_cover');
   const strip = cover.getByTestId('cover_strip');
-  await strip.locator('img').nth(8).waitFor();
+  await strip.locator('img').nth(14).waitFor();
   await strip.tap({ position: { x: 200, y: 25 } });
   await screenshot('video_cover');
   await cover.getByRole('button', { name: '下一步' }).tap();
@@ -73,7 +87,7 @@ it('a video is given a cover, published and played', async () => {
   await post.tap();
   await page.getByText('发布成功').waitFor();
   const { video, postId } = (await ownPosts(demoAccounts[1]!)).withText(text);
-  expect(video).toMatchObject({ coverWidth: 720, coverHeight: 1280, videoDuration: 9 });
+  expect(video).toMatchObject({ coverWidth: 720, coverHeight: 1280, videoDuration: 30 });
   await page.evaluate((id) => {
     location.hash = `quonapp://post/video?id=${id}`;
   }, postId);

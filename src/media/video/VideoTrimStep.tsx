@@ -4,8 +4,8 @@ import { useBackHandler, useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { useFileAddress } from '@/ui_kit/images/useFileAddress';
 import { Page } from '@/ui_kit/layout/Page';
+import { useVideo } from '@/ui_kit/video/useVideo';
 import { TrimBar } from './TrimBar';
 import type { VideoEditController } from './VideoEditController';
 import styles from './VideoTrimStep.module.css';
@@ -13,7 +13,7 @@ import styles from './VideoTrimStep.module.css';
 /** The first step of a long video: which part of it is taken. */
 export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { editor: VideoEditController }) {
   const { asset, clip, playing, processing, cutClip } = editor;
-  const address = useFileAddress(asset.file);
+  const { address } = useVideo(asset.path);
   const video = useRef<HTMLVideoElement>(null);
   const close = useClose();
   // A finger that misses a handle at the screen's edge must not cost the work: only the arrow leaves.
