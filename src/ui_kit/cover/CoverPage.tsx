@@ -10,6 +10,8 @@ import { usePullDown } from './usePullDown';
 
 /** In design units: over this way the bar's ground appears. */
 const BAR_APPEARS = 140;
+/** In design units: of a head that is lower, so little text lies on the cover that it can stay bright. */
+const LOW = 150;
 /** From here on the bar has the page's colours. */
 const SOLID = 0.8;
 
@@ -67,7 +69,13 @@ export function CoverPage(props: CoverPageProps) {
   /** While the cover shows alone, both only bring the content back. */
   const closing = ({ onClick }: BarAction) => (isOpen ? () => onOpenChange(false) : onClick);
   return (
-    <div ref={page} className={styles.page} data-open={isOpen} data-testid={props.testId}>
+    <div
+      ref={page}
+      className={styles.page}
+      data-open={isOpen}
+      data-low={headHeight < LOW}
+      data-testid={props.testId}
+    >
       <button
         type="button"
         className={styles.cover}
