@@ -28,7 +28,7 @@ type Needed = Pick<Services, 'store' | 'location'>;
 
 /** So many photos go at once. */
 const MOST = 9;
-/** In seconds: a longer video is cut first. */
+/** In seconds: a longer video has to be cut. */
 const LONGEST_VIDEO = 29;
 
 /** What a chat offers beside texts: in the bar and the panel with a person, all in the panel elsewhere. */
@@ -80,9 +80,12 @@ export async function choosePhotoToSwap(services: Needed, id = ''): Promise<Mess
   return shown ? [ExchangeContent.create({ id, localPath: shown.picture.path })] : [];
 }
 
+/** Whoever has just recorded a short video knows it: it goes as it is. */
 async function shoot(services: Needed): Promise<MessageContent[]> {
-  const taken = await captureWithCamera(services);
-  return taken ? [photo(taken)] : [];
+  const taken = await captureWithCamera(services, { allowVideo: true });
+  if (!taken) return [];
+  if (taken.kind === 'image') return [photo(taken)];
+  return taken.duration > LONGEST_VIDEO ? cutVideo(taken) : [videoOf(taken)];
 }
 
 /** A single photo is looked at first, and may become one that is seen once. */
@@ -90,18 +93,13 @@ async function choose(services: Needed, offersSnap: boolean): Promise<MessageCon
   const picked = await pickImages(services, { max: MOST, videos: true });
   const [first] = picked;
   if (!first || picked.length > 1) return picked.map(photo);
-  if (first.kind === 'video') return chooseVideo(first);
+  if (first.kind === 'video') return cutVideo(first);
   const shown = await previewImage({ picture: first, offersSnap });
   if (!shown) return [];
   return [shown.isSnap ? FlameContent.create({ localPath: shown.picture.path }) : photo(shown.picture)];
 }
 
-async function chooseVideo(asset: GalleryAsset): Promise<MessageContent[]> {
-  const { path: localPath, thumbnail: coverLocalPath, duration, width, height } = asset;
-  if (duration <= LONGEST_VIDEO) {
-    const cover = { coverLocalPath, coverWidth: width, coverHeight: height };
-    return [VideoContent.create({ localPath, second: Math.max(duration, 1), ...cover })];
-  }
+async function cutVideo(asset: GalleryAsset): Promise<MessageContent[]> {
   const video = (await openNamedRoute('/other_common_video_edit', { asset }))?.video;
   if (!video) return [];
   const { videoUrl, videoDuration: second, coverUrl, coverWidth, coverHeight } = video;
@@ -109,6 +107,15 @@ async function chooseVideo(asset: GalleryAsset): Promise<MessageContent[]> {
     VideoContent.create({ localPath: videoUrl, second, coverLocalPath: coverUrl, coverWidth, coverHeight }),
   ];
 }
+
+const videoOf = ({ path: localPath, thumbnail: coverLocalPath, duration, width, height }: GalleryAsset) =>
+  VideoContent.create({
+    localPath,
+    second: Math.max(duration, 1),
+    coverLocalPath,
+    coverWidth: width,
+    coverHeight: height,
+  });
 
 async function chooseCard(): Promise<MessageContent[]> {
   const contact = await chooseContact();
