@@ -21,7 +21,7 @@ export const SwapBubble = observer(function SwapBubble({ chat, message, content,
     else if (!isMine) void chat.answerSwap(content.id);
   };
   return (
-    <Pressable className={`${media.frame} ${styles.swap}`} onClick={onTap} data-picture>
+    <Pressable className={`${media.frame} ${styles.swap}`} onClick={onTap} data-picture data-veiled={!isOpen}>
       {hasPicture && (
         <ChatPicture
           local={content.localPath}

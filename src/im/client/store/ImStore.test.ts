@@ -212,6 +212,14 @@ describe('the conversation sync', () => {
     expect(store.getSyncKey()).toBe(`${ANN}:1:6`);
   });
 
+  it('tells at once which of the new messages were recalled meanwhile', () => {
+    const extra = { messageId: '1002', revoke: true };
+    const { messages } = store.saveConversationSync([
+      conversation([], { messages: [info(1), info(2, { extra })], lastMsgSeq: 2 }),
+    ]);
+    expect(messages.map((message) => message.extra.revoke)).toEqual([false, true]);
+  });
+
   const synced = { unread: 9, version: 5n };
   it.each([
     ['a newer answer wins', [10], conversation([12], synced), { lastMsgSeq: 12, unreadCount: 9, version: 5 }],

@@ -3,7 +3,7 @@ import { CmdContent } from '@/im/contents';
 import { MessageFlag, type RecvPacket } from '../wire/packets';
 import type { ChannelDao } from './ChannelDao';
 import { type ConversationDao, parentOf } from './ConversationDao';
-import { extraFromServer, messageFromPacket, messageFromServer } from './incoming';
+import { extraFromServer, hasExtra, messageFromPacket, messageFromServer } from './incoming';
 import type { MessageDao } from './MessageDao';
 import { mergeConversation } from './mergeConversation';
 import {
@@ -67,11 +67,7 @@ export class Inbox {
     const messages = infos
       .map((info) => messageFromServer(info, this.uid))
       .sort((one, other) => one.messageSeq - other.messageSeq);
-    this.messages.saveExtras(
-      infos.flatMap((info) =>
-        info.extra && info.extra.messageId !== '0' ? [extraFromServer(info.extra, info)] : [],
-      ),
-    );
+    this.messages.saveExtras(infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info)));
     return messages.map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
   }
 

@@ -39,6 +39,11 @@ export function messageFromPacket(packet: RecvPacket, uid: string): MessageRecor
   });
 }
 
+/** Whether the server says what became of the message since it was sent. */
+export function hasExtra(info: MessageInfo): info is MessageInfo & { extra: MessageExtra } {
+  return info.extra !== undefined && info.extra.messageId !== '0';
+}
+
 /** A message out of a sync reply. */
 export function messageFromServer(info: MessageInfo, uid: string): MessageRecord {
   return readPayload(uid, {
@@ -52,6 +57,9 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
     timestamp: info.timestamp,
     isDeleted: info.isDeleted,
     content: info.payloadJson,
+    extra: hasExtra(info)
+      ? { ...extraColumns.empty, ...extraFromServer(info.extra, info) }
+      : extraColumns.empty,
   });
 }
 
