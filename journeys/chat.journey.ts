@@ -172,22 +172,21 @@ it.each([
 
 it('years of messages scroll back without losing the place, and a quote leads to its original', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
-  await say(ben, ann, '你好');
+  const { message } = await say(ben, ann, '你好');
   await control('more-messages', { from: ben.userId, to: ann.userId, count: 300 });
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
   const list = await openChat(phone, ben);
   await list.locator('article').first().waitFor();
-  const placeOf = async (row: Locator) => (await row.boundingBox())?.y ?? Number.NaN;
+  const original = page.getByTestId(`message_bubble_${message.clientMsgNo}`);
+  const placeOf = async (row: Locator) => ((await row.count()) ? (await row.boundingBox())!.y : Number.NaN);
 
   await expect
     .poll(async () => {
       await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
-      return list.getByRole('time').count();
+      return original.count();
     }, soon)
     .toBe(1);
-  const oldest = list.locator('article').first();
-  const original = page.getByTestId((await oldest.getAttribute('data-testid'))!);
   const place = await placeOf(original);
   await say(ben, ann, '还在吗？');
   await page.waitForTimeout(1000);
@@ -199,6 +198,7 @@ it('years of messages scroll back without losing the place, and a quote leads to
   await type(page, '那时候真好');
   const answer = list.locator('article').filter({ hasText: '那时候真好' });
   await expect.poll(() => placeOf(answer), soon).toBeLessThan(812);
+  await expect.poll(() => original.count(), soon).toBe(0);
   await answer.getByRole('button', { name: '引用' }).tap();
   await expect.poll(() => placeOf(original), soon).toBeGreaterThan(0);
 });

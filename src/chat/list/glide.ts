@@ -5,12 +5,12 @@ const easeOut = (share: number) => 1 - (1 - share) ** 3;
 
 /**
  * Scrolls a list to where `distance`, in pixels, is 0. It is asked again for each frame: rows that come or grow
- * meanwhile lead nowhere else. What is far away is first brought to the edge of the list, where it stays drawn. A finger
- * or a wheel stops it.
+ * meanwhile lead nowhere else. What is more than a screen away comes in from the edge, where it stays
+ * drawn. A finger or a wheel stops it.
  */
 export function glide(list: HTMLElement, distance: () => number): void {
   const far = distance();
-  const near = Math.sign(far) * Math.min(Math.abs(far), list.clientHeight / 2);
+  const near = Math.abs(far) > list.clientHeight ? (Math.sign(far) * list.clientHeight) / 2 : far;
   list.scrollTop += display.prefersLessMotion ? far : far - near;
   if (display.prefersLessMotion) return;
   const listening = new AbortController();

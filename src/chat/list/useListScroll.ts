@@ -30,12 +30,15 @@ export function useListScroll(
       followSoon();
     };
     list.addEventListener('scroll', onScroll, { passive: true });
+    // Whoever asks may be in the middle of a change of the chat: nothing can be drawn before its end.
     chat.scroller = {
-      showNewest() {
+      async showNewest() {
+        await undefined;
         flushSync(() => drawn.showNewest());
         glide(list, () => -list.scrollTop);
       },
-      showMessage(clientMsgNo) {
+      async showMessage(clientMsgNo) {
+        await undefined;
         const block = chat.messages.blocks.findLast(({ numbers }) => numbers.includes(clientMsgNo));
         if (!block) return;
         flushSync(() => drawn.show(block));

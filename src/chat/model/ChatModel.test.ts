@@ -1,6 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
@@ -34,9 +35,11 @@ afterEach(async () => {
 /** The chat as its page opens it. */
 function openChat({ services }: TestApp, channelId = ben.uid, kind: ChatKind = personChat) {
   const leave = vi.fn();
-  const chat = new ChatModel(services, kind, { channelId, leave });
+  const page = new Layer({ kind: 'page' }, () => {});
+  const chat = page.controller('', () => new ChatModel(services, kind, { channelId, leave }));
+  page.show('');
   chat.onPageShown(true);
-  return Object.assign(chat, { leave });
+  return Object.assign(chat, { leave, end: () => page.finish(undefined) });
 }
 
 const say = ({ composer }: ChatModel, text: string) => {
@@ -132,14 +135,13 @@ describe('two people', () => {
     const app = await world.startApp(ann);
     world.say(ben, ann, 'hi');
     const isWarned = () => app.services.store.getBool(`safety_tip_showed_${ben.uid}`);
-    const brushed = openChat(app);
+    const brushed = new ChatModel(app.services, personChat, { channelId: ben.uid, leave() {} });
+    brushed.prepare();
     await eventually(() => expect(brushed.showsSafetyTip).toBe(true));
     await brushed.history.loadMore();
     brushed.close();
-    const chat = openChat(app);
-    await eventually(() => expect(chat.showsSafetyTip).toBe(true));
     expect(isWarned()).toBe(false);
-    chat.ready();
+    const chat = openChat(app);
     await eventually(() => expect(isWarned()).toBe(true));
     expect(chat.showsSafetyTip).toBe(true);
     expect(openChat(app).showsSafetyTip).toBe(false);
@@ -247,7 +249,7 @@ describe('what is written', () => {
     const app = await world.startApp(ann);
     const first = openChat(app);
     first.composer.draft.reset('half a sent');
-    first.close();
+    first.end();
     const chat = openChat(app);
     await eventually(() => expect(chat.composer.draft.text).toBe('half a sent'));
 
@@ -265,7 +267,7 @@ describe('what is written', () => {
     await chat.composer.sendText();
     expect(chat.composer.quote).toBeUndefined();
     expect(chat.messages.newest?.body.reply).toMatchObject({ payload: { text: 'question' } });
-    chat.close();
+    chat.end();
     await eventually(async () => {
       const stored = await app.im.channels.getChannel({ channelId: ben.uid, channelType: 1 });
       expect(stored?.extra).toBeNull();
@@ -306,9 +308,9 @@ it('a banner leaves when its chat opens, and no other', async () => {
   const app = await world.startApp(ann);
   world.say(ben, ann, 'hi');
   await eventually(() => expect(banners.message).toBeDefined());
-  openChat(app, 'quon-9').ready();
+  openChat(app, 'quon-9');
   expect(banners.message).toBeDefined();
-  openChat(app).ready();
+  openChat(app);
   expect(banners.message).toBeUndefined();
 });
 
@@ -317,7 +319,7 @@ it("somebody's alias stays when the phone has lost its messages", async () => {
   world.backend.relations.setRemark(ann.id, ben.id, '小本');
   const first = openChat(app);
   await eventually(() => expect(first.title).toBe('小本(本)'));
-  first.close();
+  first.end();
   await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, channelRemark: '' });
   const chat = openChat(app);
   await chat.partner!.refresh();

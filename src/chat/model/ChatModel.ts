@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef, when } from 'mobx';
 import { ImChannel, ImMessage } from '@/api/client/im';
 import { UserAlbumPermission } from '@/api/client/user';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -76,7 +76,8 @@ export class ChatModel implements OpenChat, PageController {
   private readonly context: ChatContext;
   private readonly isNewChat: boolean;
   private readonly riskWords: readonly string[];
-  private readonly stopFollowing: () => void;
+  /** There once its messages are read. */
+  private stopFollowing?: Ending;
   private isStarted = false;
   private isClosed = false;
 
@@ -85,7 +86,7 @@ export class ChatModel implements OpenChat, PageController {
     readonly kind: ChatKind,
     private readonly options: ChatOptions,
   ) {
-    const { store, currentUser, reportError } = services;
+    const { store, currentUser } = services;
     const { channelId } = options;
     const im = imOf(services);
     const context = { services, im, kind, channel: { channelId, channelType: kind.channelType } };
@@ -131,14 +132,23 @@ export class ChatModel implements OpenChat, PageController {
       onPageShown: false,
       close: false,
     });
-    this.stopFollowing = im.openChats.add(context.channel, this);
-    this.open().catch(reportError);
   }
 
-  /** The page has been drawn. */
-  ready(): void {
-    this.reads.isOpened = true;
-    this.context.im.announcer.onChatOpened(this.context.channel);
+  /** Has its messages there, for a page that is about to open or has just been drawn. */
+  prepare(): void {
+    const { im, channel, services } = this.context;
+    if (this.stopFollowing) return;
+    this.stopFollowing = im.openChats.add(channel, this);
+    this.open().catch(services.reportError);
+  }
+
+  ready(): Ending[] {
+    const { im, channel, services } = this.context;
+    this.prepare();
+    im.announcer.onChatOpened(channel);
+    // A phone may end an app that was left, without a word.
+    const keepDraft = services.device.lifecycle.listen(() => void this.composer.saveDraft());
+    return [keepDraft, ...this.reads.start()];
   }
 
   /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */
@@ -152,7 +162,7 @@ export class ChatModel implements OpenChat, PageController {
 
   close(): void {
     this.isClosed = true;
-    this.stopFollowing();
+    this.stopFollowing?.();
     this.composer.close();
     this.reads.close();
     this.stopVoice();

@@ -92,8 +92,13 @@ export class ChatPartner {
 
   // Each shows everywhere at once, and goes back when the server refuses.
 
-  block = () => this.people.block(this.userId);
-  unblock = () => this.people.unblock(this.userId);
+  block(): Promise<boolean> {
+    return this.people.block(this.userId);
+  }
+
+  unblock(): Promise<boolean> {
+    return this.people.unblock(this.userId);
+  }
 
   /** A choice that still waits is sent before the page is gone. */
   async flush(): Promise<void> {

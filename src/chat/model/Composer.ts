@@ -16,7 +16,6 @@ import {
 } from '../input/ChatInputTarget';
 import { chatFunctions } from '../input/chatFunctions';
 import { InputPanels } from '../input/InputPanels';
-
 import { VoiceInput } from '../voice/VoiceInput';
 import type { ChatContext } from './ChatContext';
 
@@ -30,7 +29,6 @@ export class Composer implements ChatInputTarget {
   private quotedNumber?: string = undefined;
   private savedDraft = '';
   private isClosed = false;
-  private readonly stopFollowing: () => void;
 
   constructor(
     private readonly context: ChatContext,
@@ -44,9 +42,7 @@ export class Composer implements ChatInputTarget {
     this.functions = chatFunctions(context.services, this, context.kind.hasPartner);
     if (context.kind.hasPartner)
       this.voice = new VoiceInput(context.services, (voice) => this.sendContent(voice));
-    // A phone may end an app that was left, without a word.
-    this.stopFollowing = context.services.device.lifecycle.listen(() => void this.saveDraft());
-    makeAutoObservable<this, 'context' | 'options' | 'savedDraft' | 'isClosed' | 'stopFollowing'>(
+    makeAutoObservable<this, 'context' | 'options' | 'savedDraft' | 'isClosed'>(
       this,
       {
         draft: false,
@@ -57,7 +53,6 @@ export class Composer implements ChatInputTarget {
         options: false,
         savedDraft: false,
         isClosed: false,
-        stopFollowing: false,
       },
       { autoBind: true },
     );
@@ -164,7 +159,6 @@ export class Composer implements ChatInputTarget {
   close(): void {
     this.isClosed = true;
     void this.voice?.interrupt();
-    this.stopFollowing();
     void this.saveDraft();
     this.panels.close();
   }

@@ -1,5 +1,7 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import { ImMessage } from '@/api/client/im';
+import type { Ending } from '@/app/navigation/Layer';
+import type { AppState } from '@/device/lifecycle';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
@@ -12,35 +14,36 @@ export class ReadReports {
   private isAtNewest = true;
   /** How many came from others while the user was reading further up. */
   missed = 0;
-  private isAppShown: boolean;
+  private isAppShown = true;
   /** The last message of which the server was told. */
   private reported = '';
   private isReporting = false;
-  private readonly endings: (() => void)[];
 
   constructor(
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
   ) {
-    const { lifecycle } = context.services.device;
-    this.isAppShown = lifecycle.state === 'resumed';
-    makeAutoObservable<this, 'context' | 'messages' | 'isReporting' | 'endings'>(this, {
+    makeAutoObservable<this, 'context' | 'messages' | 'isReporting'>(this, {
       context: false,
       messages: false,
       isReporting: false,
-      endings: false,
       clearUnread: false,
     });
-    const followApp = lifecycle.listen((state) =>
-      runInAction(() => {
-        this.isAppShown = state === 'resumed';
-      }),
-    );
-    const followMessages = reaction(
-      () => this.seen,
-      () => void this.report(),
-    );
-    this.endings = [followApp, followMessages];
+  }
+
+  /** The chat's page is there: from now on the user sees what comes. */
+  start(): Ending[] {
+    const { lifecycle } = this.context.services.device;
+    this.isOpened = true;
+    this.onAppState(lifecycle.state);
+    return [
+      lifecycle.listen((state) => this.onAppState(state)),
+      reaction(
+        () => this.seen,
+        () => void this.report(),
+        { fireImmediately: true },
+      ),
+    ];
   }
 
   /** Whether the page lies under no other one. */
@@ -61,7 +64,6 @@ export class ReadReports {
 
   /** What the user leaves behind counts as read, also when it came while he was reading further up. */
   close(): void {
-    for (const end of this.endings) end();
     if (this.isOpened && this.unread) void this.clearUnread();
   }
 
@@ -78,6 +80,10 @@ export class ReadReports {
 
   private get seen(): MessageRecord | undefined {
     return this.isPageShown && this.isAppShown && this.isAtNewest ? this.unread : undefined;
+  }
+
+  private onAppState(state: AppState): void {
+    this.isAppShown = state === 'resumed';
   }
 
   /** Reading a message reads all before it: of many at once, only the last is told. */

@@ -17,11 +17,9 @@ let prepared: PreparedChat | undefined;
 export function prepareChat(services: Services, channelId: string, kind = personChat): void {
   forget();
   const options: ChatOptions = { channelId, leave() {} };
-  prepared = {
-    chat: new ChatModel(services, kind, options),
-    options,
-    timer: setTimeout(forget, FINGER_LEAVES),
-  };
+  const chat = new ChatModel(services, kind, options);
+  chat.prepare();
+  prepared = { chat, options, timer: setTimeout(forget, FINGER_LEAVES) };
 }
 
 /** The chat of a page that opens: the prepared one, if it is that. */
