@@ -20,6 +20,8 @@ export class CityTabController implements PageController {
   content?: RegionContent;
   /** Nobody knows yet whether there is a region to show. */
   isLocating = true;
+  /** The phone knows where it is, but nobody could be asked which region that is. */
+  hasFailed = false;
   /** The shown region is where the user is; one that he chose stays until he chooses again. */
   private follows = true;
   private restoring?: Promise<void>;
@@ -124,6 +126,9 @@ export class CityTabController implements PageController {
       await new Promise((resolve) => setTimeout(resolve, NEXT_ATTEMPT));
       region = await ask();
     }
+    runInAction(() => {
+      this.hasFailed = !region;
+    });
     if (!region?.adminCode) return;
     this.enter(region);
     void this.open();

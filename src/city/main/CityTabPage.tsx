@@ -4,17 +4,21 @@ import { t } from '@/app/texts/texts';
 import { regionName } from '@/regions/regionName';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { fetchIconsAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { type CityTabController, cityOf } from './CityTabController';
 import styles from './CityTabPage.module.css';
 import { RegionSkeleton, RegionView } from './RegionView';
+
+fetchIconsAhead('assets/images/button_down_14.svg', 'assets/images/arrow_right_10.svg');
 
 /** The City tab: places, people and posts of one region. */
 export default observer(function CityTabPage() {
   const city = usePageController(cityOf);
   useStatusBar('theme');
-  const { content, isLocating } = city;
+  const { content, isLocating, hasFailed, arrive } = city;
   return (
     <div className={styles.page} data-testid="nearby_main">
       <header className={styles.bar}>
@@ -27,6 +31,10 @@ export default observer(function CityTabPage() {
         <RegionView key={content.region.adminCode} content={content} />
       ) : isLocating ? (
         <RegionSkeleton />
+      ) : hasFailed ? (
+        <section className={styles.none}>
+          <FailedPlaceholder retriesOnline onRetry={() => void arrive()} />
+        </section>
       ) : (
         <NoRegionView city={city} />
       )}

@@ -6,21 +6,26 @@ import { openPostPage } from '@/feed/store/postHelpers';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshFooter } from '@/ui_kit/lists/RefreshFooter';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import styles from './CheckInRows.module.css';
 import type { CheckIn, CheckIns } from './CheckIns';
 
 /** The posts that people wrote in a place. */
 export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIns: CheckIns }) {
-  const { posts, more, loadMore } = checkIns;
-  if (posts.length === 0) return null;
+  const { posts, loaded, more, loadMore } = checkIns;
+  if (loaded && posts.length === 0) return null;
   return (
     <section>
       <h2 className={styles.title}>{t('checkInPosts')}</h2>
       {posts.map((post) => (
         <CheckInRow key={post.postId} post={post} />
       ))}
-      <RefreshFooter more={more} low onMore={() => void loadMore()} />
+      {loaded || more === 'failed' ? (
+        <RefreshFooter more={more} low onMore={() => void loadMore()} />
+      ) : (
+        <PostListSkeleton className={styles.skeleton} kind="comment" count={4} />
+      )}
     </section>
   );
 });

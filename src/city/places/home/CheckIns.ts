@@ -74,8 +74,8 @@ export class CheckIns {
     return this.pages.start();
   }
 
-  loadMore(): Promise<void> {
-    return this.pages.loadMore();
+  async loadMore(): Promise<void> {
+    await (this.pages.loaded ? this.pages.loadMore() : this.pages.refresh());
   }
 
   private readInfo(info: LocalFeedInfo): CheckIn {

@@ -29,11 +29,11 @@ export class PlaceController implements PageController {
 
   ready(): void {
     void this.load();
-    void this.checkIns.start();
   }
 
   async load(): Promise<void> {
     this.failed = false;
+    if (!this.checkIns.loaded) void this.checkIns.start();
     const ask = () => ClubClub.getClubDetail(this.clubId);
     const asked = ask();
     const kept = await keptReply(ask);
