@@ -8,4 +8,5 @@ export const cityTab: RootTab = {
   load: () => import('./main/CityTabPage'),
   prepare: async (services) => (await loadController()).cityOf(services).restore(),
   onChosen: async (services) => (await loadController()).cityOf(services).arrive(),
+  scrollToTop: async (services) => (await loadController()).cityOf(services).scrollToTop?.(),
 };

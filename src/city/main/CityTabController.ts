@@ -22,6 +22,8 @@ export class CityTabController implements PageController {
   isLocating = true;
   /** The phone knows where it is, but nobody could be asked which region that is. */
   hasFailed = false;
+  /** Of the view, while there is one. */
+  scrollToTop?: () => void;
   /** The shown region is where the user is; one that he chose stays until he chooses again. */
   private follows = true;
   private restoring?: Promise<void>;
@@ -30,7 +32,14 @@ export class CityTabController implements PageController {
   constructor(private readonly services: Services) {
     makeAutoObservable<this, 'services' | 'restoring' | 'arriving'>(
       this,
-      { here: observableRef, content: observableRef, services: false, restoring: false, arriving: false },
+      {
+        here: observableRef,
+        content: observableRef,
+        scrollToTop: false,
+        services: false,
+        restoring: false,
+        arriving: false,
+      },
       { autoBind: true },
     );
   }

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type TextKey, t } from '@/app/texts/texts';
@@ -15,6 +15,7 @@ import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { WaterfallSkeleton } from '@/ui_kit/placeholders/WaterfallSkeleton';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { PlaceLogo } from '../places/PlaceLogo';
+import { useCity } from './CityTabController';
 import type { RegionContent } from './RegionContent';
 import styles from './RegionView.module.css';
 
@@ -25,6 +26,10 @@ interface ContentProps {
 export const RegionView = observer(function RegionView({ content }: ContentProps) {
   const { posts, refresh } = content;
   const scroller = useRef<HTMLDivElement>(null);
+  const city = useCity();
+  useEffect(() => {
+    city.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
+  }, [city]);
   const hasPosts = posts.loaded && !posts.empty;
   return (
     <RefreshListView

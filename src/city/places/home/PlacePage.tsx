@@ -23,6 +23,7 @@ import { CheckInRows } from './CheckInRows';
 import { PlaceController } from './PlaceController';
 import { PlaceInfo } from './PlaceInfo';
 import styles from './PlacePage.module.css';
+import { useStretch } from './useStretch';
 
 /** In design units: scrolled so far, the name stands in the bar. */
 const COLLAPSED = 193;
@@ -47,6 +48,8 @@ interface PlaceViewProps {
 const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps) {
   const { clubId, checkIns, isOffline } = place;
   const page = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
+  useStretch(page, scroller);
   const [isSolid, setSolid] = useState(false);
   const [isFar, setFar] = useState(false);
   useStatusBar(isSolid ? 'theme' : 'light');
@@ -61,7 +64,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
   const checkIn = () => openNamedRoute('/community_publish', { clubId });
   return (
     <div ref={page} className={styles.page} data-testid="club_index">
-      <div className={styles.scroller} data-scroller onScroll={follow}>
+      <div ref={scroller} className={styles.scroller} data-scroller onScroll={follow}>
         <div className={styles.ground} />
         <div className={styles.cover}>
           {cover && <AppImage source="network" path={cover} width={375} height={205} />}
