@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import type { RouteName } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
 import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -17,6 +18,17 @@ import { SettingsPanel } from './SettingsPanel';
 import { scrollerOf } from './scrollerOf';
 import { SparkleHeader } from './sparkle/SparkleHeader';
 
+/** Where taps on this page lead. */
+const opened: RouteName[] = [
+  '/convo_convo_person',
+  '/convo_message_search',
+  '/convo_message_visit',
+  '/convo_message_fans',
+  '/convo_message_belike',
+  '/convo_message_reply',
+  '/convo_message_admin',
+];
+
 export default observer(function MessagesPage() {
   const messages = useMessages();
   const scroller = useRef<HTMLDivElement>(null);
@@ -24,7 +36,9 @@ export default observer(function MessagesPage() {
     messages.scroller = scrollerOf(scroller.current!);
   }, [messages]);
   useEffect(() => {
-    requestIdleCallback(() => navigator.preload('/convo_convo_person'));
+    requestIdleCallback(() => {
+      for (const page of opened) navigator.preload(page);
+    });
   }, []);
   return (
     <Page

@@ -25,6 +25,8 @@ export class MessageSearch implements PageController {
   /** What was found last stays until something newer is there. */
   chats?: Found<readonly MessageSearchHit[]> = undefined;
   people?: Found<PagedList<UserInfo>> = undefined;
+  /** The people could not be asked for. */
+  hasFailed = false;
   private keyword = '';
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -52,6 +54,7 @@ export class MessageSearch implements PageController {
     const { text } = this;
     if (text === '' || text === this.keyword) return;
     this.keyword = text;
+    this.hasFailed = false;
     await Promise.all([this.searchChats(text), this.searchPeople(text)]);
   }
 
@@ -93,6 +96,7 @@ export class MessageSearch implements PageController {
     // The next try may be with the same word. Those found for another one would pass for this one's.
     if (!isFound) this.keyword = '';
     runInAction(() => {
+      this.hasFailed = !isFound;
       this.people = isFound ? { keyword, results } : undefined;
     });
   }

@@ -7,7 +7,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { Page } from '@/ui_kit/layout/Page';
-import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { FoundChat } from './FoundChat';
 import { FoundChatsPage, FoundPeoplePage } from './FoundPages';
 import { FoundPerson } from './FoundPerson';
@@ -20,7 +20,7 @@ const SHOWN = 3;
 export default observer(function MessageSearchPage() {
   const search = usePageController((services) => new MessageSearch(services));
   const close = useClose();
-  const { chats, people, hasNothing } = search;
+  const { chats, people, hasNothing, hasFailed } = search;
   return (
     <Page
       testId="message_search"
@@ -43,6 +43,7 @@ export default observer(function MessageSearchPage() {
       }
     >
       {hasNothing && <EmptyPlaceholder />}
+      {hasFailed && !chats?.results.length && <FailedPlaceholder retriesOnline onRetry={search.search} />}
       {chats && chats.results.length > 0 && (
         <Section title="chatHistory" more={() => <FoundChatsPage {...chats} />}>
           {chats.results.slice(0, SHOWN).map((hit) => (
