@@ -7,9 +7,8 @@ import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { KEPT } from '@/people/moments';
 import { peopleOf, usePeople } from '@/people/People';
-import { bodyFacts } from '@/ui_kit/users/bodyFacts';
+import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
-import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 
 type Visited = Footprint<'user'>;
 
@@ -36,15 +35,12 @@ export const VisitedPeople = ({ visited, scroller }: VisitedPeopleProps) => (
 );
 
 const VisitedRow = observer(function VisitedRow({ visit }: { visit: Visited }) {
-  const { age, height, weight, role, timestamp } = visit;
   const person = usePeople().of(visit.user_id);
   return (
     // Whether he is here now was not asked.
     <PersonRow person={{ ...person, isOnline: false }} height={76} testId="visited_user">
-      <PersonFact>
-        {[bodyFacts({ age, height, weight }), userRoleLabel(role)].filter(Boolean).join(' - ')}
-      </PersonFact>
-      <PersonFact>{t('sawHimAt', { x: relativeTimeText(timestamp) })}</PersonFact>
+      <PersonFact>{bodyAndRole(visit, ' - ')}</PersonFact>
+      <PersonFact>{t('sawHimAt', { x: relativeTimeText(visit.timestamp) })}</PersonFact>
     </PersonRow>
   );
 });

@@ -22,7 +22,8 @@ export default observer(function RepliesPage() {
 });
 
 const ReplyRow = observer(function ReplyRow({ replies, reply }: { replies: Replies; reply: SdReply }) {
-  const { postId, commentId, postType, content, image, mentions } = reply;
+  const { postId, commentId, postType, image, mentions, commentImage } = reply;
+  const content = reply.content || (commentImage && `[${t('image')}]`);
   const isLiked = replies.isLiked(reply);
   const openPost = () => void openPostPage(postId, postType, commentId);
   return (

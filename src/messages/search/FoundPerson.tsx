@@ -2,15 +2,14 @@ import { observer } from 'mobx-react-lite';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
-import { bodyFacts } from '@/ui_kit/users/bodyFacts';
+import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
-import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import styles from './Found.module.css';
 
 export const FoundPerson = observer(function FoundPerson({ userId }: { userId: number }) {
   const person = usePeople().of(userId);
-  const { avatar, alias, nickname, vipLevel, isVerified, distance, role } = person;
+  const { avatar, alias, nickname, vipLevel, isVerified, distance } = person;
   return (
     <Pressable
       className={styles.row}
@@ -32,9 +31,7 @@ export const FoundPerson = observer(function FoundPerson({ userId }: { userId: n
           />
           <small className={styles.distance}>{distance}</small>
         </span>
-        <span className={styles.line}>
-          {[bodyFacts({ ...person, role: 0 }), userRoleLabel(role)].filter(Boolean).join(' - ')}
-        </span>
+        <span className={styles.line}>{bodyAndRole(person, ' - ')}</span>
       </span>
     </Pressable>
   );

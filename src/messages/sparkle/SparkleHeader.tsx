@@ -47,7 +47,7 @@ export const SparkleHeader = observer(function SparkleHeader() {
 /** Begins one, or counts down how long it still runs. */
 const OwnSparkle = observer(function OwnSparkle() {
   const services = useServices();
-  const { countdownText, isRunning } = useCallCountdown();
+  const { isRunning } = useCallCountdown();
   const { userId, avatar } = services.currentUser.profile;
   return (
     <Pressable
@@ -61,9 +61,14 @@ const OwnSparkle = observer(function OwnSparkle() {
           <Icon name="assets/images/me_call_17.svg" width={19} color="#fff" />
         </span>
       </Ring>
-      <span className={styles.pill}>{countdownText || t('start')}</span>
+      <StartPill />
     </Pressable>
   );
+});
+
+/** Of what lies above the conversations, the passing seconds draw only this. */
+const StartPill = observer(function StartPill() {
+  return <span className={styles.pill}>{useCallCountdown().countdownText || t('start')}</span>;
 });
 
 interface CallerProps {

@@ -8,7 +8,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
-import { bodyFacts } from '@/ui_kit/users/bodyFacts';
+import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { usePeople } from '../People';
 import styles from './VisitorRows.module.css';
@@ -53,7 +53,7 @@ const VisitorRow = observer(function VisitorRow({ visit, isLocked }: { visit: Sd
       isLocked={isLocked || stealthMode}
       testId="visitor"
     >
-      {!stealthMode && <PersonFact>{bodyFacts(visit)}</PersonFact>}
+      {!stealthMode && <PersonFact>{bodyAndRole(visit)}</PersonFact>}
       <PersonFact>
         {stealthMode
           ? t('heVisitsIncognito')

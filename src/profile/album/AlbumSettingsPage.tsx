@@ -14,8 +14,8 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeRow } from '@/ui_kit/lists/SwipeRow';
+import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
-import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import styles from './AlbumSettingsPage.module.css';
 import { AllowedPeople } from './AllowedPeople';
 import { usePrivateAlbum } from './PrivateAlbum';
@@ -102,13 +102,12 @@ interface AllowedRowProps {
 
 const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRowProps) {
   const person = usePeople().of(userId);
-  const { age, height, weight, role, intro, distance, onlineTime, hiddenOnline } = person;
-  const size = [age, height && `${height}cm`, weight && `${weight}kg`].filter(Boolean).join('/');
+  const { intro, distance, onlineTime, hiddenOnline } = person;
   const corner = [distance, !hiddenOnline && onlineTime].filter(Boolean).join(' ');
   return (
     <SwipeRow onDelete={onRevoke}>
       <PersonRow person={person} height={78} corner={corner} testId="allowed_user">
-        <PersonFact>{[size, userRoleLabel(role)].filter(Boolean).join(' - ')}</PersonFact>
+        <PersonFact>{bodyAndRole(person, ' - ')}</PersonFact>
         {intro && <PersonFact>{intro}</PersonFact>}
       </PersonRow>
     </SwipeRow>

@@ -9,6 +9,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
+import { bodyFacts } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { BlacklistController } from './BlacklistController';
 
@@ -37,8 +38,7 @@ export default observer(function BlacklistPage() {
 
 const BlockedRow = observer(function BlockedRow(props: { user: UserBlacklist; onClick: () => void }) {
   const { user, onClick } = props;
-  const { age, height, weight, district, time } = user;
-  const facts = [age, height && `${height}cm`, weight && `${weight}kg`].filter(Boolean).join('/');
+  const { district, time } = user;
   return (
     <PersonRow
       person={usePeople().of(user.userId)}
@@ -46,7 +46,7 @@ const BlockedRow = observer(function BlockedRow(props: { user: UserBlacklist; on
       onClick={onClick}
       testId="blocked_user"
     >
-      <PersonFact>{facts}</PersonFact>
+      <PersonFact>{bodyFacts(user)}</PersonFact>
       <PersonFact>{district}</PersonFact>
     </PersonRow>
   );
