@@ -24,10 +24,18 @@ export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: Bu
       <p>{t('wantsToSeeAlbum')}</p>
       {content.status === 0 ? (
         <div className={styles.answers}>
-          <AppButton {...primary} width={108} onClick={() => void chat.answerAlbumRequest(message, true)}>
+          <AppButton
+            {...primary}
+            width={108}
+            onClick={() => void chat.actions.answerAlbumRequest(message, true)}
+          >
             {t('agree')}
           </AppButton>
-          <AppButton {...outlined} width={108} onClick={() => void chat.answerAlbumRequest(message, false)}>
+          <AppButton
+            {...outlined}
+            width={108}
+            onClick={() => void chat.actions.answerAlbumRequest(message, false)}
+          >
             {t('ignore')}
           </AppButton>
         </div>

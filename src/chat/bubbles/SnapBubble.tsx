@@ -18,7 +18,7 @@ export const SnapBubble = observer(function SnapBubble({ chat, message, content,
   const open = () =>
     openScreen<SnapViewerOptions, void>(() => import('../snap/SnapViewer'), {
       url: content.localPath || content.url,
-      onSeen: () => void (isMine || chat.burn(message)),
+      onSeen: () => void (isMine || chat.actions.burn(message)),
     });
   return (
     <Pressable className={styles.snap} disabled={!canOpen} onClick={() => void open()}>

@@ -18,7 +18,7 @@ export const SwapBubble = observer(function SwapBubble({ chat, message, content,
   const hasPicture = isOpen || isMine;
   const onTap = () => {
     if (isOpen) void openChatViewer(chat, message);
-    else if (!isMine) void chat.answerSwap(content.id);
+    else if (!isMine) void chat.actions.answerSwap(content.id);
   };
   return (
     <Pressable className={`${media.frame} ${styles.swap}`} onClick={onTap} data-picture data-veiled={!isOpen}>

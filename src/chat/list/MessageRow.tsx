@@ -50,7 +50,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
         <div className={styles.column}>
           <div className={styles.line}>
             {isMine && showsMark(message) && (
-              <SendStatusMark status={message.status} onResend={() => void chat.resend(message)} />
+              <SendStatusMark status={message.status} onResend={() => void chat.actions.resend(message)} />
             )}
             <BubbleMenuHandle menu={chat.menu} clientMsgNo={clientMsgNo} label={t('more')}>
               <Bubble chat={chat} message={message} />

@@ -33,7 +33,7 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = Date.
     ...(isSent && chat.kind.hasPartner
       ? [action('quote', 'reply', () => chat.composer.quoteMessage(message))]
       : []),
-    action('deleteIt', 'delete', () => chat.delete(message)),
-    ...(canRecall ? [action('recall', 'revoke', () => chat.recall(message))] : []),
+    action('deleteIt', 'delete', () => chat.actions.delete(message)),
+    ...(canRecall ? [action('recall', 'revoke', () => chat.actions.recall(message))] : []),
   ];
 }

@@ -1,5 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImMessage } from '@/api/client/im';
 import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
@@ -49,6 +50,12 @@ const say = ({ composer }: ChatModel, text: string) => {
 const textOf = (body: MessageContent) => ('text' in body ? body.text : `${body.type}`);
 const shown = ({ messages }: ChatModel) =>
   messages.blocks.flatMap(({ numbers }) => numbers.map((number) => messages.get(number)!));
+/** What another visit to the chat finds. */
+const history = async (app: TestApp) => {
+  const chat = openChat(app);
+  await eventually(() => expect(chat.history.noMore).toBe(true));
+  return texts(chat);
+};
 const texts = (chat: ChatModel) => shown(chat).map(({ body }) => textOf(body));
 
 describe('two people', () => {
@@ -152,11 +159,11 @@ describe('two people', () => {
     await say(chat, 'oops');
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
     const late = vi.spyOn(world.backend, 'now').mockReturnValue(Date.now() + 121_000);
-    await chat.recall(chat.messages.newest!);
+    await chat.actions.recall(chat.messages.newest!);
     expect(chat.messages.newest?.extra.revoke).toBe(false);
     expect(overlay.toast?.text).toBe('发送超过2分钟的消息不能撤回');
     late.mockRestore();
-    await chat.recall(chat.messages.newest!);
+    await chat.actions.recall(chat.messages.newest!);
     expect(chat.messages.newest?.extra.revoke).toBe(true);
   });
 
@@ -169,10 +176,10 @@ describe('two people', () => {
     vi.spyOn(world.backend.messenger.actions, 'deleteMessages').mockImplementationOnce(() => {
       throw notNow('稍后再试', 'Try again later');
     });
-    await chat.delete(chat.messages.newest!);
+    await chat.actions.delete(chat.messages.newest!);
     expect(texts(chat)).toEqual(['first', 'second']);
     expect(overlay.toast?.text).toBe('稍后再试');
-    await chat.delete(chat.messages.newest!);
+    await chat.actions.delete(chat.messages.newest!);
     expect(texts(chat)).toEqual(['first']);
     const again = openChat(app);
     await eventually(() => expect(texts(again)).toEqual(['first']));
@@ -188,6 +195,21 @@ describe('history', () => {
     await eventually(() => expect(texts(chat)).toHaveLength(20));
     while (!chat.history.noMore) await chat.history.loadMore();
     expect(texts(chat)).toEqual(Array.from({ length: 250 }, (_, n) => String(n + 1)));
+  });
+
+  it('goes when the user clears it, but not without the server', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    for (const text of ['one', 'two']) world.say(ben, ann, text);
+    await eventually(() => expect(texts(chat)).toEqual(['one', 'two']));
+    vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
+    await chat.clearHistory();
+    expect(texts(chat)).toEqual(['one', 'two']);
+    await chat.clearHistory();
+    expect([texts(chat), overlay.toast?.text]).toEqual([[], '已清空']);
+    world.say(ben, ann, 'three');
+    await eventually(() => expect(texts(chat)).toEqual(['three']));
+    expect(await history(app)).toEqual(['three']);
   });
 
   it('closes the gap that a long time away leaves in an open chat', async () => {
@@ -231,7 +253,7 @@ describe('what is written', () => {
     expect(chat.messages.newest?.status).toBe(MessageStatus.failed);
     app.phone.network = ['wifi'];
     await eventually(() => expect(app.im.connection.isSessionReady()).toBe(true));
-    const sent = chat.resend(chat.messages.newest!);
+    const sent = chat.actions.resend(chat.messages.newest!);
     navigator.close(navigator.top, true);
     await sent;
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));

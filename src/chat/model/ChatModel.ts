@@ -1,20 +1,16 @@
 import { makeAutoObservable, observableRef, when } from 'mobx';
-import { ImChannel, ImMessage } from '@/api/client/im';
-import { UserAlbumPermission } from '@/api/client/user';
+import { ImMessage } from '@/api/client/im';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { type ChannelRecord, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
-import { choosePhotoToSwap } from '../input/chatFunctions';
 import { MenuState } from '../menu/MenuState';
 import { voicePlayerOf } from '../voice/VoicePlayer';
 import type { ChatContext } from './ChatContext';
@@ -23,6 +19,7 @@ import { ChatMessages } from './ChatMessages';
 import { ChatPartner } from './ChatPartner';
 import { Composer } from './Composer';
 import type { ChatKind } from './chatKinds';
+import { MessageActions } from './MessageActions';
 import { ReadReports } from './ReadReports';
 import { TakeOver } from './TakeOver';
 
@@ -66,6 +63,7 @@ export class ChatModel implements OpenChat, PageController {
   readonly composer: Composer;
   readonly menu = new MenuState();
   readonly reads: ReadReports;
+  readonly actions: MessageActions;
   /** Whoever is on the other side, where that is one person. */
   readonly partner?: ChatPartner;
   /** Only in the support's own chats. */
@@ -103,6 +101,7 @@ export class ChatModel implements OpenChat, PageController {
       this.partner = new ChatPartner(context);
       if (currentUser.profile.imUid === systemAccounts.support) this.takeOver = new TakeOver(channelId);
     }
+    this.actions = new MessageActions(context, this);
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
     this.riskWords = store
       .getStringList(currentUser.userKey('_risk_word_list'))
@@ -114,6 +113,7 @@ export class ChatModel implements OpenChat, PageController {
       composer: false,
       menu: false,
       reads: false,
+      actions: false,
       partner: false,
       takeOver: false,
       channel: observableRef,
@@ -240,59 +240,6 @@ export class ChatModel implements OpenChat, PageController {
   onListTouched(): void {
     this.menu.close();
     this.composer.panels.close();
-  }
-
-  // What the user does with a message
-
-  /** The message stays until the server has agreed. */
-  async recall(message: MessageRecord): Promise<void> {
-    const { im, channel } = this.context;
-    const { messageId } = message;
-    if (!messageId || !(await ImMessage.revoke(channel.channelId, messageId))) return;
-    await im.messages.saveMessageExtras([{ ...channel, messageId, revoke: true }]);
-  }
-
-  /** For this user only. It stays until the server has agreed, unless that never had it. */
-  async delete({ messageId, clientMsgNo }: MessageRecord): Promise<void> {
-    const { im, channel } = this.context;
-    if (messageId && !(await ImMessage.delete(channel.channelId, [messageId]))) return;
-    await im.messages.deleteWithClientMsgNo(clientMsgNo);
-  }
-
-  /** The private album opens before the other one is told so. */
-  async answerAlbumRequest({ body, clientMsgNo }: MessageRecord, isAgreed: boolean): Promise<void> {
-    const userId = this.partner?.userId;
-    if (!userId || body.type !== AlbumApplyContent.type) return;
-    if (isAgreed && !(await UserAlbumPermission.addAllowedUser(userId))) return;
-    const answered = { ...body, status: isAgreed ? 1 : 2 };
-    await this.context.im.messages.updateContent(clientMsgNo, answered, true);
-    if (isAgreed) await this.composer.sendContent(AlbumUnlockedContent.create());
-  }
-
-  /** The user is looking at a picture that is seen once. */
-  burn(message: MessageRecord): Promise<void> {
-    return this.context.im.snaps.burn(message);
-  }
-
-  /** A photo for the one that was offered; nothing when the offer doesn't hold any more. */
-  async answerSwap(id: string): Promise<void> {
-    const offer = await ImChannel.prepareImageExchange({ exchangeId: id });
-    if (!offer) return;
-    if (!offer.canSend) return showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
-    for (const photo of await choosePhotoToSwap(this.context.services, id))
-      await this.composer.sendContent(photo);
-  }
-
-  async resend({ clientMsgNo }: MessageRecord): Promise<void> {
-    const failed = () => {
-      const message = this.messages.get(clientMsgNo);
-      return message?.status === MessageStatus.failed ? message : undefined;
-    };
-    if (!failed() || !(await showConfirmDialog({ title: t('resendMessage') }))) return;
-    if (!(await this.composer.mayWrite())) return;
-    const message = failed();
-    if (!message) return;
-    await this.context.im.messages.resend(message);
   }
 
   // What happens in the chat

@@ -1,0 +1,77 @@
+import { ImChannel, ImMessage } from '@/api/client/im';
+import { UserAlbumPermission } from '@/api/client/user';
+import { t } from '@/app/texts/texts';
+import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showToast } from '@/ui_kit/feedback/overlay';
+import { choosePhotoToSwap } from '../input/chatFunctions';
+import type { ChatContext } from './ChatContext';
+import type { ChatMessages } from './ChatMessages';
+import type { ChatPartner } from './ChatPartner';
+import type { Composer } from './Composer';
+
+interface ActedChat {
+  readonly messages: ChatMessages;
+  readonly composer: Composer;
+  readonly partner?: ChatPartner;
+}
+
+/** What the user does with a message. */
+export class MessageActions {
+  constructor(
+    private readonly context: ChatContext,
+    private readonly chat: ActedChat,
+  ) {}
+
+  /** The message stays until the server has agreed. */
+  async recall(message: MessageRecord): Promise<void> {
+    const { im, channel } = this.context;
+    const { messageId } = message;
+    if (!messageId || !(await ImMessage.revoke(channel.channelId, messageId))) return;
+    await im.messages.saveMessageExtras([{ ...channel, messageId, revoke: true }]);
+  }
+
+  /** For this user only. It stays until the server has agreed, unless that never had it. */
+  async delete({ messageId, clientMsgNo }: MessageRecord): Promise<void> {
+    const { im, channel } = this.context;
+    if (messageId && !(await ImMessage.delete(channel.channelId, [messageId]))) return;
+    await im.messages.deleteWithClientMsgNo(clientMsgNo);
+  }
+
+  /** The private album opens before the other one is told so. */
+  async answerAlbumRequest({ body, clientMsgNo }: MessageRecord, isAgreed: boolean): Promise<void> {
+    const userId = this.chat.partner?.userId;
+    if (!userId || body.type !== AlbumApplyContent.type) return;
+    if (isAgreed && !(await UserAlbumPermission.addAllowedUser(userId))) return;
+    const answered = { ...body, status: isAgreed ? 1 : 2 };
+    await this.context.im.messages.updateContent(clientMsgNo, answered, true);
+    if (isAgreed) await this.chat.composer.sendContent(AlbumUnlockedContent.create());
+  }
+
+  /** The user is looking at a picture that is seen once. */
+  burn(message: MessageRecord): Promise<void> {
+    return this.context.im.snaps.burn(message);
+  }
+
+  /** A photo for the one that was offered; nothing when the offer doesn't hold any more. */
+  async answerSwap(id: string): Promise<void> {
+    const offer = await ImChannel.prepareImageExchange({ exchangeId: id });
+    if (!offer) return;
+    if (!offer.canSend) return showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
+    for (const photo of await choosePhotoToSwap(this.context.services, id))
+      await this.chat.composer.sendContent(photo);
+  }
+
+  async resend({ clientMsgNo }: MessageRecord): Promise<void> {
+    const failed = () => {
+      const message = this.chat.messages.get(clientMsgNo);
+      return message?.status === MessageStatus.failed ? message : undefined;
+    };
+    if (!failed() || !(await showConfirmDialog({ title: t('resendMessage') }))) return;
+    if (!(await this.chat.composer.mayWrite())) return;
+    const message = failed();
+    if (!message) return;
+    await this.context.im.messages.resend(message);
+  }
+}
