@@ -5,10 +5,9 @@ import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 import { memoryOf } from './memoryOf';
 import { openPostsTab } from './openPostsTab';
+import { timeScroll } from './timeScroll';
 
 const POSTS = 3000;
-/** Pixels a frame: 2,400 a second, a brisk finger. */
-const SPEED = 40;
 const FRAMES = 1800;
 const SLOWDOWN = 4;
 
@@ -27,7 +26,7 @@ export async function measure(): Promise<Measurement[]> {
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
   // Else the browser clears up after the way to the end while this one runs.
   await cdp.send('HeapProfiler.collectGarbage');
-  const frames = await scrollThrough(page);
+  const frames = await timeScroll(page.getByTestId('public'), FRAMES);
   const redrawn = await redrawnByLike(page);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   await scrollToEnd(page);
@@ -58,25 +57,6 @@ async function scrollToEnd(page: Page): Promise<void> {
       await new Promise(requestAnimationFrame);
     }
   });
-}
-
-/** From the top again; answers how long each frame took. */
-async function scrollThrough(page: Page): Promise<number[]> {
-  const list = page.getByTestId('public');
-  await list.evaluate((element) => element.scrollTo(0, 0));
-  await page.waitForTimeout(2000);
-  const times = await list.evaluate(
-    async (element, { speed, frames }) => {
-      const starts: number[] = [];
-      while (starts.length <= frames) {
-        starts.push(await new Promise<number>(requestAnimationFrame));
-        element.scrollTop += speed;
-      }
-      return starts;
-    },
-    { speed: SPEED, frames: FRAMES },
-  );
-  return times.slice(1).map((time, index) => time - times[index]!);
 }
 
 /** Likes a post in sight, and counts the other posts and parts of the page that change with it. */

@@ -4,10 +4,12 @@ import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
+import { timeScroll } from './timeScroll';
 import { timeTap } from './timeTap';
 
 const SLOWER = 4;
 const ROUNDS = 7;
+const FRAMES = 300;
 /** A finger rests that long on what it taps. */
 const tap = { delay: 60 };
 
@@ -21,12 +23,21 @@ export async function measure(): Promise<Measurement[]> {
   const phone = await page.context().newCDPSession(page);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
   const homes = await timeHomes(page);
+  const posts = await timePosts(page);
   const regions = await timeRegions(page);
+  const countries = await timePicker(page, 'Live in', 'choose_region');
+  const languages = await timePicker(page, 'I Speak', 'language_picker');
   await page.context().close();
   servers.stop();
   return [
     { what: 'a tap on a face to his name on his page', value: median(homes), unit: 'ms', limit: 100 },
     { what: 'a tap on "Live in" to the countries', value: median(regions), unit: 'ms', limit: 150 },
+    ...Object.entries({ 'his posts': posts, countries, languages }).map(([list, frames]) => ({
+      what: `a frame while ${list} scroll, median`,
+      value: median(frames),
+      unit: 'ms',
+      limit: 17,
+    })),
   ];
 }
 
@@ -41,6 +52,28 @@ async function timeHomes(page: Page): Promise<number[]> {
     await page.getByTestId('user_home').waitFor({ state: 'detached' });
   }
   return times;
+}
+
+async function timePosts(page: Page): Promise<number[]> {
+  await page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]').first().click(tap);
+  await page.getByTestId('his_posts').click(tap);
+  const posts = page.getByTestId('user_post');
+  await posts.locator('[data-testid^=list_post_]').first().waitFor();
+  const frames = await timeScroll(posts.locator('[data-scroller]').first(), FRAMES);
+  for (const name of ['user_post', 'user_home']) {
+    await page.goBack();
+    await page.getByTestId(name).waitFor({ state: 'detached' });
+  }
+  return frames;
+}
+
+/** The profile editor is open. */
+async function timePicker(page: Page, field: string, picker: string): Promise<number[]> {
+  await page.getByTestId('edit_profile').getByRole('button', { name: field }).click(tap);
+  const frames = await timeScroll(page.getByTestId(picker).locator('[data-scroller]'), FRAMES);
+  await page.goBack();
+  await page.getByTestId(picker).waitFor({ state: 'detached' });
+  return frames;
 }
 
 async function timeRegions(page: Page): Promise<number[]> {
