@@ -101,3 +101,26 @@ it('another region stays until the app starts again', async () => {
   await openCity(page);
   await shown('浙江').waitFor();
 });
+
+it('a filter that is set in the city holds for the people nearby, too', async () => {
+  const { page } = await phoneAt(30.27, 120.15);
+  const city = await openCity(page);
+  await city.getByTestId('user_list').waitFor(soon);
+  await city.getByRole('button', { name: '更多' }).nth(1).tap();
+  const users = page.getByTestId('nearby_users');
+  await users.getByTestId('near_user').first().waitFor(soon);
+  await users.getByRole('button', { name: '筛选' }).first().tap();
+  await users.getByText('未开启').tap();
+  await page.getByRole('switch', { name: '筛选开关' }).tap();
+  // Nobody is so tall.
+  const { x, y, width } = (await page.getByRole('slider', { name: '身高' }).first().boundingBox())!;
+  await drag(page, [x + width / 2, y + 10], [x + 300, y + 10]);
+  await page.waitForTimeout(300);
+  await page.getByText('保存').tap();
+  await users.getByTestId('empty_placeholder').waitFor(soon);
+
+  await users.getByRole('button', { name: '返回' }).tap();
+  await page.getByTestId('tab_map').tap();
+  await page.getByTestId('home_near').tap();
+  await page.getByTestId('near').getByTestId('empty_placeholder').waitFor(soon);
+});
