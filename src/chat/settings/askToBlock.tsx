@@ -16,7 +16,13 @@ const BlockSheet = observer(function BlockSheet() {
       <AppButton height={42} radius={21} onClick={() => close(true)}>
         {t('ok')}
       </AppButton>
-      <AppButton kind="secondary" height={42} radius={21} onClick={() => close()}>
+      <AppButton
+        kind="secondary"
+        height={42}
+        radius={21}
+        borderColor="var(--outline)"
+        onClick={() => close()}
+      >
         {t('cancel')}
       </AppButton>
     </div>

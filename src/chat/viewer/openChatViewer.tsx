@@ -40,11 +40,11 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   const known = { clientMsgNo, name: chat.senderOf(message).name };
   if (body.type === VideoContent.type) {
     const { localPath, url, coverLocalPath, coverUrl } = body;
-    return { ...known, isVideo: true, url: localPath || url, cover: coverLocalPath || coverUrl };
+    return { ...known, isVideo: true, url: localPath || url, origin: url, cover: coverLocalPath || coverUrl };
   }
   const isOpen =
     body.type === ImageContent.type || (body.type === ExchangeContent.type && extra.revoker !== '');
-  return isOpen ? { ...known, url: body.localPath || body.url } : undefined;
+  return isOpen ? { ...known, url: body.localPath || body.url, origin: body.url } : undefined;
 }
 
 const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<ChatItem> }) {

@@ -8,8 +8,11 @@ interface Video {
   failed?: boolean;
 }
 
-/** A video by its path on the phone, its web address, or its object path. What the phone hasn't kept plays while it loads. */
-export function useVideo(reference: string | undefined): Video {
+/**
+ * A video by its path on the phone, its web address, or its object path. What the phone has not kept plays while it
+ * loads; a file that has left the phone comes from `origin`.
+ */
+export function useVideo(reference: string | undefined, origin = reference): Video {
   const { device, openMedia, streamMedia } = useServices();
   const [shown, setShown] = useState<{ reference?: string; video: Video }>({ video: {} });
   useEffect(() => {
@@ -20,7 +23,7 @@ export function useVideo(reference: string | undefined): Video {
       openMedia(reference, true),
     );
     kept.loaded
-      .catch(() => streamMedia(reference))
+      .catch(() => streamMedia(origin!))
       .then(
         (address) => show({ address }),
         () => show({ failed: true }),
@@ -29,6 +32,6 @@ export function useVideo(reference: string | undefined): Video {
       isLeft = true;
       kept.release();
     };
-  }, [reference, device, openMedia, streamMedia]);
+  }, [reference, origin, device, openMedia, streamMedia]);
   return shown.reference === reference ? shown.video : {};
 }

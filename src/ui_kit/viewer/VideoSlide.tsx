@@ -19,10 +19,10 @@ interface VideoSlideProps {
 /** Plays as soon as it shows. A tap stops it and lets it go on. */
 export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   const { viewer, item, isShown } = props;
-  const { url, cover } = item;
+  const { url, origin, cover } = item;
   const [playback] = useState(() => new Playback());
   const picture = usePicture(cover || undefined);
-  const { address, failed } = useVideo(isShown ? url : undefined);
+  const { address, failed } = useVideo(isShown ? url : undefined, origin);
   useEffect(() => {
     if (isShown) viewer.playback = playback;
   }, [viewer, playback, isShown]);

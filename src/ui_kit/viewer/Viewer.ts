@@ -4,6 +4,8 @@ import type { Playback } from '../video/Playback';
 /** A picture or video however it is named: by its web address, its object path, or its path on the phone. */
 export interface ViewerItem {
   url: string;
+  /** Where a file comes from that may have left the phone. */
+  origin?: string;
   /** The picture in its full size; `url` shows until it is there. */
   full?: string;
   /** `url` is a video, and this the picture that it begins with. */
