@@ -64,3 +64,26 @@ it('a reply leads to its post, and is answered where it is listed', async () => 
   await reply.getByRole('button', { name: '阿泽' }).tap();
   await page.getByTestId('post_image').getByText('我去').waitFor();
 });
+
+it('a new contact stays typed when it is refused, and goes into the chat once it is there', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  const { page } = await signedInPhone({}, ann);
+  await page.getByTestId('tab_chat').tap();
+  await control('say', { from: bob.userId, to: ann.userId, text: '怎么找你？' });
+  await page.getByTestId(`convo_item_quon-${bob.userId}`).tap(soon);
+  await page.getByRole('button', { name: '更多' }).last().tap();
+  await page.getByText('个人名片').tap();
+  const wechat = page.getByTestId('contact_wechat');
+  await wechat.getByText('添加').tap();
+  const box = page.getByTestId('edit_contact');
+  await box.getByRole('textbox').fill('xiaoman_99');
+  const path = '/user.v1.User/UpdateUserContact';
+  await control('fault', { path, code: 9, message: '含有违规内容', count: 1 });
+  await box.getByText('添加').tap();
+  await page.getByText('含有违规内容').waitFor();
+  expect(await box.getByRole('textbox').inputValue()).toBe('xiaoman_99');
+  await box.getByText('添加').tap();
+  await box.waitFor({ state: 'detached' });
+  await wechat.getByText('发送').tap();
+  await expectSeen(page.getByRole('log').getByText('xiaoman_99'));
+});
