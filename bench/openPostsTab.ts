@@ -5,14 +5,17 @@ import { signInAt } from '../journeys/support/signIn';
 import type { TrialServers } from '../scripts/trialServers';
 
 /** A phone whose user looks at everybody's posts. */
-export async function openPostsTab({ app, gateway }: TrialServers): Promise<Page> {
+export async function openPostsTab(
+  { app, gateway }: TrialServers,
+  account = testAccounts[0]!,
+): Promise<Page> {
   const browser = await openBrowser();
   const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 });
   // The compiler names functions through this, also those that run in the page.
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
   await page.goto(app);
-  await signInAt(page, gateway, testAccounts[0]!);
+  await signInAt(page, gateway, account);
   await page.goto('about:blank');
   await page.goto(app);
   await page.getByTestId('tab_post').click();

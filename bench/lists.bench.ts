@@ -1,0 +1,52 @@
+import type { Page } from 'playwright-core';
+import { demoAccounts } from '../backend/demoAccounts';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers } from '../scripts/trialServers';
+import { median } from './median';
+import { openPostsTab } from './openPostsTab';
+import { timeScroll } from './timeScroll';
+
+const SLOWER = 4;
+const FRAMES = 300;
+
+const lists = [
+  { what: 'people whom the user follows', route: '/me_friend_list', page: 'friend_list' },
+  { what: 'people nearby', route: '/me_me_near', page: 'me_near' },
+  { what: 'visitors', route: '/me_me_visit', page: 'me_visit' },
+  { what: 'posts that he likes', route: '/me_me_like', page: 'me_like' },
+];
+
+export const name = `Lists of the Me tab, on a processor ${SLOWER} times slower: a frame while scrolling, median`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  const page = await openPostsTab(servers, demoAccounts[0]);
+  const phone = await page.context().newCDPSession(page);
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  const measured = [{ what: 'his own posts', frames: await scrollOwnPosts(page) }];
+  for (const list of lists) measured.push({ what: list.what, frames: await scrollPage(page, list) });
+  await page.context().close();
+  servers.stop();
+  return measured.map(({ what, frames }) => ({ what, value: median(frames), unit: 'ms', limit: 17 }));
+}
+
+async function scrollOwnPosts(page: Page): Promise<number[]> {
+  await page.getByTestId('tab_me').click();
+  await page.waitForTimeout(3000);
+  return timeScroll(page.getByTestId('me_main').locator('[data-scroller]'), FRAMES);
+}
+
+async function scrollPage(page: Page, { route, page: name }: (typeof lists)[number]): Promise<number[]> {
+  await page.evaluate((to) => {
+    location.hash = to;
+  }, route);
+  const opened = page.getByTestId(name);
+  await opened.waitFor();
+  await page.waitForTimeout(3000);
+  const frames = await timeScroll(opened.locator('[data-scroller]').first(), FRAMES);
+  await page.goBack();
+  await opened.waitFor({ state: 'detached' });
+  return frames;
+}
