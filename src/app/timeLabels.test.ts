@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { texts } from './texts/texts';
-import { conversationTimeLabel, formatChatTime } from './timeLabels';
+import { conversationTimeLabel, formatChatTime, relativeTimeText } from './timeLabels';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 6, 15, 20, 26) }); // a Wednesday
@@ -38,4 +38,23 @@ it('changes what is shown at midnight', async () => {
   vi.advanceTimersByTime(24 * 60 * 60 * 1000);
   stop();
   expect(shown).toEqual(['09:05', 'Yesterday']);
+});
+
+it('says how long ago something was, and after a week its date', async () => {
+  await texts.use('zh');
+  const [minute, hour] = [60_000, 3_600_000];
+  const ages = [
+    -minute,
+    59.9 * minute,
+    hour,
+    23.9 * hour,
+    24 * hour,
+    167 * hour,
+    168 * hour,
+    24 * 300 * hour,
+  ];
+  expect(ages.map((age) => relativeTimeText(Date.now() - age))).toEqual([
+    ...['0分钟前', '59分钟前', '1小时前', '23小时前', '1天前', '6天前', '07-08'],
+    expect.stringMatching(/^2025-09-18 \d\d:26:00$/),
+  ]);
 });

@@ -6,6 +6,7 @@ export const meTab: RootTab = {
   label: 'meTab',
   icon: 'me',
   load: () => import('./main/MePage'),
-  onChosen: async (services) => (await loadMe()).meOf(services).home.countFollows(),
+  prepare: loadMe,
+  onChosen: async (services) => (await loadMe()).meOf(services).arrive(),
   scrollToTop: async (services) => (await loadMe()).meOf(services).scrollToTop?.(),
 };

@@ -37,6 +37,11 @@ export class Me implements PageController {
     return this.cooperation?.status === ACTIVE ? this.cooperation : undefined;
   }
 
+  /** The user comes to this tab: what he has done elsewhere changes his figures. */
+  arrive(): Promise<void> {
+    return this.home.hasFailed ? this.home.load() : this.home.countFollows();
+  }
+
   private async loadPartner(): Promise<void> {
     const { analytics, currentUser } = this.services;
     const asked = System.getCooperationData();

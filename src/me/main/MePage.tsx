@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -23,8 +24,10 @@ const share = {
   clear: 'assets/images/button_share_circle_44.svg',
   solid: 'assets/images/button_share_pure_44.svg',
 };
-fetchAhead(drawer.clear, share.clear);
-fetchIconsAhead(drawer.solid, share.solid);
+const pictures = ['vip_bg', 'vip_icon', 'visit_17', 'like_17', 'call_17', 'near_17'];
+const icons = ['icon_calendar_16', 'button_right_9', 'me_post_add_13'];
+fetchAhead(drawer.clear, share.clear, ...pictures.map((name) => `assets/images/me_${name}.svg`));
+fetchIconsAhead(drawer.solid, share.solid, ...icons.map((name) => `assets/images/${name}.svg`));
 
 /** In design units. */
 const HEAD = 126;
@@ -38,6 +41,7 @@ export default observer(function MePage() {
   useEffect(() => (home.hasFailed ? onceOnline(home.load) : undefined), [home, home.hasFailed]);
   useEffect(() => {
     me.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
+    requestIdleCallback(() => navigator.preload('/me_friend_list'));
   }, [me]);
   return (
     <CoverPage
@@ -55,7 +59,7 @@ export default observer(function MePage() {
       testId="me_main"
     >
       <MePanel me={me} />
-      <OwnPosts list={home.postList} scroller={scroller} />
+      <OwnPosts home={home} scroller={scroller} />
     </CoverPage>
   );
 });

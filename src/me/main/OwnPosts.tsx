@@ -3,20 +3,22 @@ import type { RefObject } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { PostRows } from '@/feed/page/PostRows';
-import type { PostList } from '@/feed/store/PostList';
+import type { UserHomeController } from '@/profile/home/UserHomeController';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshFooter } from '@/ui_kit/lists/RefreshFooter';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import styles from './OwnPosts.module.css';
 
 interface OwnPostsProps {
-  list: PostList;
+  home: UserHomeController;
   scroller: RefObject<HTMLElement | null>;
 }
 
 /** What the user has posted, day by day, with the way to post more. */
-export const OwnPosts = observer(function OwnPosts({ list, scroller }: OwnPostsProps) {
+export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsProps) {
+  const { postList: list, hasFailed } = home;
   return (
     <section data-testid="me_post">
       <header className={styles.head}>
@@ -31,6 +33,8 @@ export const OwnPosts = observer(function OwnPosts({ list, scroller }: OwnPostsP
       </header>
       {list.loaded ? (
         <PostRows list={list} scroller={scroller} byDay isLow />
+      ) : hasFailed ? (
+        <FailedPlaceholder onRetry={home.load} />
       ) : (
         <PostListSkeleton kind="ownPost" count={3} />
       )}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { peopleOf } from '@/people/People';
+import { startTestApp } from '@/start/testApp';
+import { Friends } from './Friends';
+
+it('an account that has ended is left out, and the server is told so once', async () => {
+  const parted: string[] = [];
+  const part =
+    (how: string) =>
+    ({ sourceId }: { sourceId: number }) => {
+      parted.push(`${how} ${sourceId}`);
+      return {};
+    };
+  const list = [
+    { userId: 1, nickname: '南风', isFollower: true },
+    { userId: 2, isInvalid: true },
+  ];
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => {
+      router.service(Relation, {
+        getFollowing: () => ({ list, last: 0 }),
+        getFollower: ({ last }) => (last === 0 ? { list, last: 5 } : { list: [list[0]!, { userId: 3 }] }),
+        unfollow: part('unfollow'),
+        unfollowReverse: part('remove'),
+      });
+    },
+  });
+  const { following, fans } = new Friends(services, 0);
+  await Promise.all([following.start(), fans.start()]);
+  await fans.refresh();
+  expect([following.items, fans.items]).toEqual([[1], [1]]);
+  await fans.loadMore();
+  expect([fans.items, fans.more]).toEqual([[1, 3], 'ended']);
+  expect(parted.sort()).toEqual(['remove 2', 'unfollow 2']);
+  expect(peopleOf(services).of(1)).toMatchObject({ nickname: '南风', isFollower: true });
+});

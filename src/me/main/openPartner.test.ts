@@ -1,0 +1,28 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { startTestApp } from '@/start/testApp';
+import { openPartner } from './openPartner';
+
+afterEach(() => {
+  for (const layer of navigator.open) navigator.close(layer);
+});
+
+it.each([
+  ['success', true, true],
+  ['fail', true, false],
+  ['no_wechat', false, false],
+])('a partner’s pages end in %s, and who doesn’t see them learns whom to ask', async (result, has, takes) => {
+  const { services } = await startTestApp();
+  const report = vi.spyOn(services.analytics, 'reportAnalyticsEvent');
+  Object.assign(services.device.weChat, {
+    isWeChatInstalled: async () => has,
+    launchMiniProgram: async () => takes,
+  });
+  await openPartner(services, { miniProgramId: 'gh_1', jumpUrl: 'index' } as CooperationData);
+  expect(navigator.open.map(({ kind }) => kind)).toEqual(takes ? [] : ['dialog']);
+  expect(report.mock.calls.map(([name, { result }]) => result ?? name)).toEqual([
+    'c_health_service_click',
+    result,
+  ]);
+});
