@@ -16,8 +16,8 @@ const loadEnglish = () =>
   );
 
 /**
- * What a country, province or city is called in the app's language, as far as that is known; views that read it are
- * drawn anew when the names have come.
+ * What a country, province or city is called in the app's language; views that read it are drawn anew when the names
+ * have come.
  */
 export function regionName(name: string): string {
   if (texts.language === 'zh' || !name) return name;

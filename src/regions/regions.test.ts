@@ -73,6 +73,9 @@ it('regions are called as the reader calls them, once the names are there', asyn
   await texts.use('en');
   regionName('杭州');
   await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'));
-  expect(regionName('爱尔巴桑')).toBe('爱尔巴桑');
+  const named = (areas: readonly Area[]): boolean =>
+    areas.every(({ name, children }) => /^[^一-龥]+$/.test(regionName(name)) && named(children));
+  expect(named(await loadWorldRegions())).toBe(true);
+  expect(regionName('火星')).toBe('火星');
   await texts.use('zh');
 });
