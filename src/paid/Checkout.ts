@@ -12,7 +12,7 @@ export class Checkout {
   /** Grows whenever the user has to be reminded of the terms: they shake. */
   reminders = 0;
 
-  constructor(private readonly services: Pick<Services, 'device' | 'currentUser' | 'store' | 'reportError'>) {
+  constructor(private readonly services: Services) {
     makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
   }
 

@@ -1,6 +1,7 @@
 import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
+import { navigator } from '@/app/navigation/Navigator';
 import { startTestApp } from '@/start/testApp';
 import { findPaidOrder, payOrder } from './payOrder';
 
@@ -33,15 +34,33 @@ it('believes the payment service, not the phone', async () => {
   expect(orders()).toBe(1);
 });
 
-it('finds an order that was paid without an answer, once, and never sells it twice', async () => {
+it('finds an order that was paid without an answer, tells of it once, and never sells it twice', async () => {
   const { services, paid, buy, orders } = await shop(() => new Promise(() => {}));
   void buy();
   await vi.waitFor(() => expect(services.store.getString('7_open_order')).not.toBe(''));
   expect(await findPaidOrder(services)).toBe(false);
   paid.add('no-1');
-  expect(await buy()).toBe(true);
+  expect(await Promise.all([findPaidOrder(services), buy()])).toEqual([true, true]);
   expect(orders()).toBe(1);
+  await vi.advanceTimersByTimeAsync(2000);
+  await vi.waitFor(() => expect(navigator.open.map(({ kind }) => kind)).toEqual(['dialog']));
+  navigator.close(navigator.top);
   expect(await findPaidOrder(services)).toBe(false);
+});
+
+it('takes a double tap for one order, and a late answer for its own', async () => {
+  const answers: ((errCode: number) => void)[] = [];
+  const { services, buy, orders } = await shop(
+    () => new Promise((resolve) => answers.push((errCode) => resolve({ errCode }))),
+  );
+  const [first, second] = [buy(), buy()];
+  expect(await second).toBe(false);
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  void buy();
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[0]!(-2);
+  expect(await first).toBe(false);
+  expect([orders(), services.store.getString('7_open_order')]).toEqual([2, expect.stringContaining('no-2')]);
 });
 
 it('forgets an order that the user gave up', async () => {

@@ -1,12 +1,11 @@
 import { PayAli, PayWechat } from '@/api/client/pay';
 import type { Services } from '@/app/services';
+import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 
 export type PayWay = 'wechat' | 'alipay';
-
-type Needed = Pick<Services, 'device' | 'currentUser' | 'store'>;
 
 interface OpenOrder {
   number: string;
@@ -52,32 +51,32 @@ const paymentServices: Record<PayWay, PaymentService> = {
   },
 };
 
+/** One thing is bought at a time, whatever else is tapped meanwhile. */
+const workOf = ofSession(({ reportError }) => new ButtonWork(reportError));
+
 /**
  * Lets the user pay for a product of the back end, such as "quon_shadow". True once the money has arrived; the user
  * has then been told. What he has bought comes by a message of the back end.
  */
-export async function payOrder(services: Needed, way: PayWay, product: string): Promise<boolean> {
-  const paymentService = paymentServices[way];
-  // An order may have been paid without a word of it: nobody buys the same thing twice for that.
-  if (openOrderOf(services)?.product === product && (await whileLoading(findPaidOrder(services))))
-    return true;
-  const order = await whileLoading(paymentService.order(services.device, product));
+export async function payOrder(services: Services, way: PayWay, product: string): Promise<boolean> {
+  const work = workOf(services);
+  const open = openOrderOf(services);
+  if (open) {
+    const isPaid = await work.run(() => settle(services, open));
+    // Nobody pays twice because there was no word of the first time.
+    if (open.product === product && isPaid !== false) return isPaid ?? false;
+  }
+  const order = await work.run(() => makeOrder(services, way, product));
   if (!order) return false;
-  await keepOpen(services, { way, number: order.number, product });
-  if (await order.pay()) return whileLoading(findPaidOrder(services));
-  await forget(services);
+  if (await order.pay()) return (await work.run(() => settle(services, order))) ?? false;
+  await forget(services, order);
   return false;
 }
 
 /** Looks after an order whose payment nobody has heard of: the app was closed, or the payment service fell silent. */
-export async function findPaidOrder(services: Needed): Promise<boolean> {
+export async function findPaidOrder(services: Services): Promise<boolean> {
   const order = openOrderOf(services);
-  if (!order) return false;
-  const reply = await paymentServices[order.way].query(order.number);
-  if (!reply?.isPaid) return false;
-  await forget(services);
-  setTimeout(() => void tellPaid(services), TOLD_AFTER);
-  return true;
+  return order !== undefined && (await settle(services, order)) === true;
 }
 
 interface KeptOrder {
@@ -86,39 +85,48 @@ interface KeptOrder {
   product: string;
 }
 
-function openOrderOf({ store, currentUser }: Needed): KeptOrder | undefined {
-  const text = store.getString(currentUser.userKey('_open_order'));
+async function makeOrder(services: Services, way: PayWay, product: string) {
+  const made = await paymentServices[way].order(services.device, product);
+  if (!made) return undefined;
+  const order = { way, product, ...made };
+  await services.store.setString(keyOf(services), JSON.stringify(order));
+  return order;
+}
+
+/** Whether an order is paid; nothing when that can't be found out. */
+async function settle(services: Services, order: KeptOrder): Promise<boolean | undefined> {
+  const reply = await paymentServices[order.way].query(order.number);
+  if (reply?.isPaid) tellPaid(services, order);
+  return reply?.isPaid;
+}
+
+const keyOf = ({ currentUser }: Services) => currentUser.userKey('_open_order');
+
+function openOrderOf(services: Services): KeptOrder | undefined {
+  const text = services.store.getString(keyOf(services));
   return text ? JSON.parse(text) : undefined;
 }
 
-const keepOpen = ({ store, currentUser }: Needed, order: KeptOrder) =>
-  store.setString(currentUser.userKey('_open_order'), JSON.stringify(order));
-
-const forget = ({ store, currentUser }: Needed) => store.remove(currentUser.userKey('_open_order'));
+/** An answer may come late, when another order has taken this one's place. */
+async function forget(services: Services, { number }: KeptOrder): Promise<void> {
+  if (openOrderOf(services)?.number === number) await services.store.remove(keyOf(services));
+}
 
 /** By then the page mostly shows what was bought. */
 const TOLD_AFTER = 2000;
-let isTelling = false;
+let telling: ReturnType<typeof setTimeout> | undefined;
 
-async function tellPaid({ currentUser }: Needed): Promise<void> {
-  if (isTelling) return;
-  isTelling = true;
-  const options = {
-    title: t('paymentCompleted'),
-    content: t('paymentCompletedHint'),
-    confirmText: t('gotIt'),
-  };
-  const isConfirmed = await showConfirmDialog(options).finally(() => {
-    isTelling = false;
-  });
-  if (isConfirmed) await currentUser.refreshMemberInfo();
-}
-
-async function whileLoading<Result>(work: Promise<Result>): Promise<Result> {
-  showLoading();
-  try {
-    return await work;
-  } finally {
-    hideLoading();
-  }
+/** Once for each order. It stays open until then: the app may be closed before. */
+function tellPaid(services: Services, order: KeptOrder): void {
+  clearTimeout(telling);
+  telling = setTimeout(async () => {
+    if (openOrderOf(services)?.number !== order.number) return;
+    await forget(services, order);
+    const isConfirmed = await showConfirmDialog({
+      title: t('paymentCompleted'),
+      content: t('paymentCompletedHint'),
+      confirmText: t('gotIt'),
+    });
+    if (isConfirmed) await services.currentUser.refreshMemberInfo();
+  }, TOLD_AFTER);
 }

@@ -15,17 +15,18 @@ const { FaceAuthStatus_UnVerified, FaceAuthStatus_Failed } = FaceAuthStatus;
 export class FaceVerifyController implements PageController {
   /** Nothing until the server has told. */
   status?: FaceAuthStatus;
+  hasFailed = false;
   consentGiven = false;
   /** The server's word on the avatar, asked for once. */
   private cachedIsFace?: boolean;
   private isStarting = false;
 
   constructor(private readonly services: Pick<Services, 'currentUser' | 'store'>) {
-    makeAutoObservable<this, 'services' | 'cachedIsFace' | 'isStarting'>(this, {
-      services: false,
-      cachedIsFace: false,
-      isStarting: false,
-    });
+    makeAutoObservable<this, 'services' | 'cachedIsFace' | 'isStarting'>(
+      this,
+      { services: false, cachedIsFace: false, isStarting: false },
+      { autoBind: true },
+    );
   }
 
   ready(): void {
@@ -37,8 +38,10 @@ export class FaceVerifyController implements PageController {
   }
 
   async loadStatus(): Promise<void> {
+    this.hasFailed = false;
     const reply = await User.getVerifyStatus();
     if (reply) this.show(reply);
+    else runInAction(() => Object.assign(this, { hasFailed: true }));
   }
 
   async startVerification(): Promise<void> {

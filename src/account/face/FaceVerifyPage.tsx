@@ -9,6 +9,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { TermsLink } from '../TermsLink';
 import { FaceTips } from './FaceTips';
 import { FaceVerifyController } from './FaceVerifyController';
@@ -23,9 +24,10 @@ const {
 
 export default observer(function FaceVerifyPage() {
   const verification = usePageController((services) => new FaceVerifyController(services));
-  const { status } = verification;
+  const { status, hasFailed, loadStatus } = verification;
   return (
     <Page testId="verify_face">
+      {status === undefined && hasFailed && <FailedPlaceholder retriesOnline onRetry={loadStatus} />}
       {status !== undefined && (
         <div className={styles.content}>
           <h1 className={styles.title}>{t(status === FAILED ? 'faceVerifyFailed' : 'faceVerification')}</h1>
@@ -85,19 +87,14 @@ const Actions = observer(function Actions({ verification, status }: ActionsProps
   }
   return (
     <div className={styles.actions}>
-      <AppButton {...size} onClick={() => verification.startVerification()}>
+      <AppButton {...size} onClick={verification.startVerification}>
         {t(status === UNVERIFIED ? 'faceVerifyStart' : 'faceVerifyRetry')}
       </AppButton>
       <AppButton {...size} kind="secondary" onClick={changePhoto}>
         {t('changeAvatar')}
       </AppButton>
       {status === UNVERIFIED && (
-        <AppCheckbox
-          checked={verification.consentGiven}
-          onChange={(given) => verification.setConsent(given)}
-          size={13}
-          top={1}
-        >
+        <AppCheckbox checked={verification.consentGiven} onChange={verification.setConsent} size={13} top={1}>
           <span className={styles.consent}>
             {t('faceTermsConsent')}
             <TermsLink page="faceVerification" text="faceTermsLink" />

@@ -4,6 +4,7 @@ import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
 import type { ChannelKey } from '@/im/client/store/records';
 import { type JsonMap, readIntFromJson, readStringFromJson } from '@/im/contents/json';
+import { findPaidOrder } from '@/paid/payOrder';
 import { peopleOf } from '@/people/People';
 import type { ImController } from './ImController';
 import { showNewUserOrClubBanner } from './showNewUserOrClubBanner';
@@ -39,9 +40,9 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
     runInAction(() => {
       services.currentUser.profile.isVerified = true;
     }),
-  PayMember: ({ services }) => services.currentUser.refreshMemberInfo(),
-  PayShadow: ({ services }) => services.currentUser.refreshCurrentUserIfSet(),
-  PayCoin: () => Product.getCoin(),
+  PayMember: bought(({ services }) => services.currentUser.refreshMemberInfo()),
+  PayShadow: bought(({ services }) => services.currentUser.refreshCurrentUserIfSet()),
+  PayCoin: bought(() => Product.getCoin()),
 
   NewVisitor: ({ im }) => im.visits.set(im.visits.count + 1),
   NewUser: ({ services }, param) =>
@@ -79,6 +80,11 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
   }),
   UnreadClear: inChannel(({ im }, channel) => im.conversations.updateRedDot(channel)),
 };
+
+/** The payment service may never tell that the money has arrived; the goods do. */
+function bought(effect: Effect): Effect {
+  return (context, param) => Promise.all([effect(context, param), findPaidOrder(context.services)]);
+}
 
 /** For commands about one channel; without a whole one they mean nothing. */
 function inChannel(effect: ChannelEffect): Effect {

@@ -16,6 +16,8 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PicturePage } from '@/ui_kit/layout/PicturePage';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { callCountdownOf } from './CallCountdown';
 import { openSparkleSheet } from './openSparkleSheet';
 import { VisitorFaces } from './SparkleDialogs';
 import styles from './SparkleResultPage.module.css';
@@ -23,24 +25,48 @@ import styles from './SparkleResultPage.module.css';
 /** What a Sparkle that has ended brought. */
 class SparkleResultController implements PageController {
   result?: GetCallResultReply;
+  hasFailed = false;
 
-  constructor(private readonly callId: number) {
-    makeAutoObservable<this, 'callId'>(this, { callId: false, result: observableRef });
+  constructor(
+    private readonly services: Services,
+    private readonly callId: number,
+  ) {
+    makeAutoObservable<this, 'services' | 'callId'>(
+      this,
+      { services: false, callId: false, result: observableRef },
+      { autoBind: true },
+    );
   }
 
   ready(): void {
-    const ask = () => SnsCall.getCallResult(this.callId);
-    void ask().then((result) => this.show(result));
-    void keptReply(ask).then((kept) => this.result ?? this.show(kept));
+    // Where the user has seen it run, it has to end.
+    void callCountdownOf(this.services).load();
+    void this.load();
+    void keptReply(this.ask).then((kept) => this.result ?? this.show(kept));
+  }
+
+  async load(): Promise<void> {
+    this.hasFailed = false;
+    const result = await this.ask();
+    this.show(result);
+    runInAction(() => {
+      this.hasFailed = !result;
+    });
+  }
+
+  private ask() {
+    return SnsCall.getCallResult(this.callId);
   }
 
   private show(result: GetCallResultReply | undefined): void {
-    if (result) runInAction(() => Object.assign(this, { result }));
+    if (result) this.result = result;
   }
 }
 
 export default observer(function SparkleResultPage({ callId }: PageProps<'/convo_calling_done'>) {
-  const { result } = usePageController(() => new SparkleResultController(callId));
+  const { result, hasFailed, load } = usePageController(
+    (services) => new SparkleResultController(services, callId),
+  );
   const services = useServices();
   return (
     <PicturePage
@@ -67,6 +93,13 @@ export default observer(function SparkleResultPage({ callId }: PageProps<'/convo
           </header>
           <Analytics result={result} />
           <Faq />
+        </div>
+      )}
+      {!result && hasFailed && (
+        <div className={styles.content}>
+          <section className={styles.card}>
+            <FailedPlaceholder retriesOnline onRetry={load} />
+          </section>
         </div>
       )}
     </PicturePage>

@@ -69,7 +69,7 @@ const SparkleOptionCard = observer(function SparkleOptionCard(props: SparkleOpti
         {t(unit)}
       </p>
       <small>{t('sparkleCost', { x: price })}</small>
-      <Pressable className={styles.start} onClick={() => void start().catch(services.reportError)}>
+      <Pressable className={styles.start} onClick={start}>
         {t('sparkle')}
       </Pressable>
     </div>

@@ -12,6 +12,8 @@ export async function openSparkleSheet(services: Services): Promise<void> {
   const countdown = callCountdownOf(services);
   if (!countdown.callInfo) await countdown.load();
   if (countdown.isRunning) {
+    // Its figures have grown since.
+    void countdown.load();
     await navigator.openLayer({ kind: 'dialog', view: SparkleStatusDialog });
   } else if (countdown.canStart && (await navigator.openLayer({ ...dialog, view: StartSparkleSheet }))) {
     setTimeout(() => void navigator.openLayer({ ...dialog, view: SparkleActivatedDialog }), ANNOUNCED_AFTER);

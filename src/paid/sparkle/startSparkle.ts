@@ -2,33 +2,32 @@ import { SnsCall } from '@/api/client/sns';
 import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
+import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { callCountdownOf } from './CallCountdown';
+
+/** So that a second tap doesn't pay again. */
+const workOf = ofSession(({ reportError }) => new ButtonWork(reportError));
 
 /** Pays for a Sparkle and begins it. False: nothing was charged, and the user knows why. */
 export async function startSparkle(services: Services, duration: CallDuration): Promise<boolean> {
   const countdown = callCountdownOf(services);
   let hasTooFewSparks = false;
-  showLoading();
-  try {
+  const isStarted = await workOf(services).run(async () => {
     // An earlier tap may have gone through without an answer: nobody pays for two at once.
     await countdown.load();
     if (countdown.isRunning) return true;
-    const isStarted = await SnsCall.startCall(
-      `${services.currentUser.userId}_${Date.now()}`,
-      duration,
-      () => {
-        hasTooFewSparks = true;
-      },
-    );
-    if (isStarted) await countdown.load();
-    return isStarted;
-  } finally {
-    hideLoading();
-    if (hasTooFewSparks) void offerSparks();
-  }
+    const bizId = `${services.currentUser.userId}_${Date.now()}`;
+    const isPaid = await SnsCall.startCall(bizId, duration, () => {
+      hasTooFewSparks = true;
+    });
+    if (isPaid) await countdown.load();
+    return isPaid;
+  });
+  if (hasTooFewSparks) void offerSparks();
+  return isStarted ?? false;
 }
 
 async function offerSparks(): Promise<void> {

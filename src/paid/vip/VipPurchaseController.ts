@@ -18,7 +18,7 @@ export class VipPurchaseController implements PageController {
   private chosenPlan?: VipPlan;
 
   constructor(
-    services: ConstructorParameters<typeof Checkout>[0] & Pick<Services, 'reportError'>,
+    services: Services,
     private readonly leave: () => void,
   ) {
     this.checkout = new Checkout(services);

@@ -82,7 +82,11 @@ const SubscriptionNotes = observer(function SubscriptionNotes() {
   return (
     <section className={styles.notes}>
       <h2 className={styles.heading}>{t('subscriptionNotesTitle')}</h2>
-      <p>{t('subscriptionNotes')}</p>
+      {t('subscriptionNotes')
+        .split('\n')
+        .map((note) => (
+          <p key={note}>{note}</p>
+        ))}
       <Pressable press="none" className={styles.more} onClick={openTerms}>
         {t('valueAddedTerms')}
         <Icon name="assets/images/button_right_9.svg" width={9} color="var(--placeholder)" />

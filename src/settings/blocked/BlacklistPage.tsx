@@ -5,6 +5,7 @@ import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
+import { regionName } from '@/regions/regionName';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -47,7 +48,7 @@ const BlockedRow = observer(function BlockedRow(props: { user: UserBlacklist; on
       testId="blocked_user"
     >
       <PersonFact>{bodyFacts(user)}</PersonFact>
-      <PersonFact>{district}</PersonFact>
+      <PersonFact>{regionName(district)}</PersonFact>
     </PersonRow>
   );
 });
