@@ -32,8 +32,11 @@ it('verifies whoever nods, once the reviewers agree', async () => {
   await page.getByText('Verified', { exact: true }).waitFor();
 });
 
-it('takes a face that holds still for a picture', async () => {
-  const { page } = await startCheck(await filmFace('still', 0));
+it.each([
+  ['a face that holds still: it may be a picture', 0, 1],
+  ['two people, who can’t both be the one', 100, 2],
+])('refuses %s', async (_case, nod, people) => {
+  const { page } = await startCheck(await filmFace(`refused-${people}`, nod, people));
   await page.getByText('Face not Detected').waitFor();
   await page.getByRole('button', { name: 'Retry' }).click();
   await page.getByText('Keep Face in Frame').waitFor();

@@ -2,7 +2,7 @@
 export interface Face {
   /** Both eyes and the nose can be seen. */
   hasEyesAndNose: boolean;
-  /** All of it is in the picture and turned to the camera: outline, eyes, nose, mouth, cheeks and ears. */
+  /** All of it is in the picture, alone, and turned to the camera: outline, eyes, nose, mouth, cheeks and ears. */
   isComplete: boolean;
   /** How far down the base of the nose is, in the picture's pixels. */
   noseBase: number;

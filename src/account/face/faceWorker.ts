@@ -42,7 +42,7 @@ const human = new Human({
   segmentation: off,
   face: {
     enabled: true,
-    detector: { maxDetected: 1, rotation: false, minConfidence: 0.3 },
+    detector: { maxDetected: 2, rotation: false, minConfidence: 0.3 },
     mesh: { enabled: true },
     iris: off,
     emotion: off,
@@ -52,9 +52,12 @@ const human = new Human({
 
 doWork(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined> => {
   const { face } = await human.detect(pixelsOf(picture));
-  return face[0] && describe(face[0]);
+  const [first, other] = face;
+  return first && describe(first, other === undefined || other.boxRaw[2] < BYSTANDER);
 });
 
+/** Of the picture's width: whoever is smaller only stands in the background. */
+const BYSTANDER = 0.25;
 const LONGEST_SIDE = 640;
 
 function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {
@@ -77,13 +80,17 @@ const LEFT_EYE = 33;
 const RIGHT_EYE = 263;
 
 /** The model places every point, hidden ones too: on a face turned away the nose lies beyond an eye. */
-function describe({ mesh, meshRaw }: FaceResult): Face {
+function describe({ mesh, meshRaw }: FaceResult, isAlone: boolean): Face {
   const across = (point: number) => mesh[point]![0];
   const [left, nose, right] = [across(LEFT_EYE), across(NOSE_TIP), across(RIGHT_EYE)];
   const share = (nose - left) / (right - left);
   return {
     hasEyesAndNose: right > left && share > 0 && share < 1,
-    isComplete: share > 0.1 && share < 0.9 && meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1),
+    isComplete:
+      isAlone &&
+      share > 0.1 &&
+      share < 0.9 &&
+      meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1),
     noseBase: mesh[NOSE_BASE]![1],
   };
 }
