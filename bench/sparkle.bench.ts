@@ -1,0 +1,65 @@
+import { createClient } from '@connectrpc/connect';
+import { createGrpcTransport } from '@connectrpc/connect-node';
+import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { testAccounts } from '../backend/demoAccounts';
+import { openBrowser } from '../journeys/support/browser';
+import { login, signInAt } from '../journeys/support/signIn';
+import type { Measurement } from '../scripts/bench';
+import { run } from '../scripts/steps';
+import { startTrialServers } from '../scripts/trialServers';
+
+const SECONDS = 10;
+const account = testAccounts[1]!;
+
+export const name = `A Sparkle that runs, for ${SECONDS} s on the Messages tab with its dialog open`;
+
+export async function measure(): Promise<Measurement[]> {
+  run('vite', 'build', '--logLevel', 'error');
+  const servers = await startTrialServers();
+  await startSparkle(servers.gateway, servers.store);
+  const context = await (await openBrowser()).newContext({
+    viewport: { width: 375, height: 812 },
+    hasTouch: true,
+    locale: 'zh-CN',
+  });
+  const page = await context.newPage();
+  await page.addInitScript('globalThis.__name = (named) => named');
+  await page.goto(servers.app);
+  await signInAt(page, servers.gateway, account);
+  await page.reload();
+  await page.getByTestId('tab_chat').click();
+  await page.getByTestId('start_sparkle').click();
+  await page.getByTestId('sparkle_status').waitFor();
+  await page.waitForTimeout(3000);
+  const { digits, others } = await page.evaluate(async (seconds) => {
+    const changes = { digits: 0, others: 0 };
+    const observer = new MutationObserver((records) => {
+      for (const { target } of records) {
+        if (/^\d\d:\d\d(:\d\d)?$/.test(target.textContent ?? '')) changes.digits++;
+        else changes.others++;
+      }
+    });
+    observer.observe(document, { attributes: true, subtree: true, childList: true, characterData: true });
+    await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+    return changes;
+  }, SECONDS);
+  await context.close();
+  servers.stop();
+  return [
+    { what: 'changes to the countdowns, a second', value: digits / SECONDS, unit: '' },
+    { what: 'changes to anything else', value: others, unit: '', limit: 0 },
+  ];
+}
+
+async function startSparkle(gateway: string, store: string): Promise<void> {
+  const { token, userId } = await login(gateway, account);
+  await fetch(`${store}/control/sparks`, {
+    method: 'POST',
+    body: JSON.stringify({ userId, amount: 6 }),
+  });
+  const calls = createClient(Call, createGrpcTransport({ baseUrl: gateway }));
+  await calls.startCall(
+    { type: CallDuration.TwoHours, bizId: 'bench' },
+    { headers: { Authorization: `Bearer ${token}` } },
+  );
+}
