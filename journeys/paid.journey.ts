@@ -10,8 +10,19 @@ const open = (page: Page, route: string) =>
 
 const vendor = (page: Page) => page.getByTestId('vendor_screen');
 
-it('sells a membership once its terms are agreed to, and a payment that was given up costs nothing', async () => {
-  const { page } = await signedInPhone({ language: 'en' }, await newUser());
+it('sells a membership for its price only, which others see, and gives its switches', async () => {
+  const member = await newUser();
+  const { page } = await signedInPhone({ language: 'en' }, member);
+  const { page: other } = await signedInPhone({ language: 'en' }, await newUser());
+  const seesBadge = async () => {
+    await open(other, `quonapp://user?id=${member.userId}`);
+    const home = other.getByTestId('user_home');
+    await home.getByTestId('follow').waitFor();
+    const badges = await home.locator('img[src*=vip_icon]').count();
+    await other.goBack();
+    await home.waitFor({ state: 'detached' });
+    return badges > 0;
+  };
   await open(page, '/me_vip_pop');
   const alipay = page.getByTestId('vip_pop').getByRole('button', { name: 'Alipay' });
   await alipay.click();
@@ -25,20 +36,33 @@ it('sells a membership once its terms are agreed to, and a payment that was give
   await vendor(page).getByText('Pay now').click();
   await page.getByText('Payment Completed').waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
+  await expect.poll(seesBadge, { timeout: 20_000 }).toBe(true);
+
   await open(page, '/me_vip_center');
-  const hidesOnline = page.getByRole('switch', { name: 'Hide Online Status' });
-  await hidesOnline.click();
-  await expect.poll(() => hidesOnline.getAttribute('aria-checked')).toBe('true');
+  const showsBadge = page.getByRole('switch', { name: 'VIP Badge' });
+  expect(await showsBadge.getAttribute('aria-checked')).toBe('true');
+  await showsBadge.click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect.poll(seesBadge, { timeout: 20_000 }).toBe(false);
 });
 
-it('finds Sparks that were paid without an answer at the next start', async () => {
+it('finds Sparks that were paid without an answer, at once or at the next start', async () => {
   const phone = await signedInPhone({ language: 'en' }, await newUser());
   const { page } = phone;
   await open(page, '/me_coin_center');
   await page.getByTestId('coin_center').getByRole('checkbox').click();
-  await page.getByRole('button', { name: 'Top Up ¥1' }).click();
-  await vendor(page).getByText('Pay, and never answer').click();
-  await expect.poll(() => page.getByTestId('balance').textContent(), { timeout: 10_000 }).toBe('1');
+  const payUnheard = async () => {
+    await page.getByRole('button', { name: 'Top Up ¥1' }).click();
+    await vendor(page).getByText('Pay, and never answer').click();
+  };
+  const balance = (sparks: string) =>
+    expect.poll(() => page.getByTestId('balance').textContent(), { timeout: 10_000 }).toBe(sparks);
+  await payUnheard();
+  await balance('1');
+  await page.getByRole('button', { name: 'Got it' }).click();
+
+  await payUnheard();
+  await balance('2');
   await phone.restart();
   await page.getByText('Payment Completed').waitFor();
 });
@@ -48,16 +72,21 @@ it('runs a Sparkle for Sparks until its result', async () => {
   await control('sparks', { userId: user.userId, amount: 2 });
   const { page } = await signedInPhone({ language: 'en' }, user);
   await open(page, '/convo_calling');
-  const start = async (option: number) => {
-    await page.getByRole('button', { name: 'Sparkle Now' }).click();
-    await page.getByTestId('start_sparkle').getByRole('button', { name: 'Sparkle' }).nth(option).click();
-  };
-  await start(2);
+  const dialog = page.getByTestId('start_sparkle').filter({ hasText: 'Start Sparkle' });
+  await page.getByRole('button', { name: 'Sparkle Now' }).click();
+  await dialog.getByRole('button', { name: 'Sparkle' }).nth(2).click();
   await page.getByText('Insufficient Sparks').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).last().click();
-  await page.getByTestId('start_sparkle').getByRole('button', { name: 'Sparkle' }).first().click();
+  await dialog.getByRole('button', { name: 'Sparkle' }).first().dblclick();
   await page.getByText('Sparkle Activated').waitFor();
   await page.getByText(/^29:\d\d$/).waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
   await expect.poll(() => page.getByRole('button', { name: 'Sparkle Now' }).count()).toBe(0);
+
+  await control('end', { userId: user.userId, what: 'sparkle' });
+  await open(page, '/convo_message_call');
+  await page.getByText('See results').click();
+  await page.getByText('Sparkle Completed').waitFor();
+  await page.getByRole('button', { name: 'Continue Sparkle' }).click();
+  await dialog.waitFor();
 });
