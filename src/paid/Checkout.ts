@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { type PayWay, payOrder } from './payOrder';
 
 /** What every page with something to buy knows: how this phone can pay, and whether the terms were agreed to. */
@@ -41,8 +42,7 @@ export class Checkout {
     try {
       return await payOrder(this.services, way, product);
     } catch (error) {
-      showToast(t('errorOccurred'));
-      this.services.reportError(error);
+      tellFailure(error, this.services.reportError);
       return false;
     }
   }
