@@ -26,13 +26,17 @@ export class VoiceInput {
   private recording?: VoiceRecording = undefined;
   private startedAt = 0;
   private timer?: ReturnType<typeof setInterval> = undefined;
+  private stopFollowing?: () => void = undefined;
 
   constructor(
     private readonly services: Services,
     private readonly send: Send,
     private readonly record = recordVoice,
   ) {
-    makeAutoObservable<this, 'services' | 'send' | 'record' | 'press' | 'recording' | 'startedAt' | 'timer'>(
+    makeAutoObservable<
+      this,
+      'services' | 'send' | 'record' | 'press' | 'recording' | 'startedAt' | 'timer' | 'stopFollowing'
+    >(
       this,
       {
         services: false,
@@ -42,6 +46,7 @@ export class VoiceInput {
         recording: false,
         startedAt: false,
         timer: false,
+        stopFollowing: false,
       },
       { autoBind: true },
     );
@@ -101,6 +106,10 @@ export class VoiceInput {
     this.seconds = 0;
     this.isRecording = true;
     this.timer = setInterval(this.count, 200);
+    // A finger that leaves together with the app isn't always told of, and nobody is overheard.
+    this.stopFollowing = this.services.device.lifecycle.listen((state) => {
+      if (state === 'hidden') void this.interrupt();
+    });
     void recording.interrupted.then(() => {
       if (this.recording === recording) void this.interrupt();
     });
@@ -117,6 +126,7 @@ export class VoiceInput {
   private end(): VoiceRecording | undefined {
     const { recording } = this;
     clearInterval(this.timer);
+    this.stopFollowing?.();
     if (recording) this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), LONGEST);
     this.press = undefined;
     this.recording = undefined;

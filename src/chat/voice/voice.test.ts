@@ -19,7 +19,7 @@ afterEach(() => {
 
 describe('a held button', () => {
   async function open(openMicrophone = async () => {}) {
-    const { services } = await startTestApp({ preferences: { permission_audio: true } });
+    const { services, enterState } = await startTestApp({ preferences: { permission_audio: true } });
     const sent = vi.fn(async (_: unknown) => {});
     let interrupt = () => {};
     const recording = {
@@ -35,7 +35,7 @@ describe('a held button', () => {
     };
     const voice = new VoiceInput(services, sent, record);
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-    return { voice, sent, recording, interrupt, pass };
+    return { voice, sent, recording, interrupt, pass, enterState };
   }
   const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
     sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
@@ -81,16 +81,20 @@ describe('a held button', () => {
     expect([voice.isRecording, recording.discard.mock.calls.length]).toEqual([false, 1]);
   });
 
-  it('asks what becomes of the words when the microphone is taken away', async () => {
-    const { voice, sent, interrupt, pass } = await open();
-    await voice.hold();
-    await pass(5000);
-    interrupt();
-    await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
-    expect(sent).not.toHaveBeenCalled();
-    navigator.close(navigator.top, true);
-    await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
-  });
+  it.each(['the microphone is taken away', 'the user leaves the app'])(
+    'asks what becomes of the words when %s',
+    async (what) => {
+      const { voice, sent, interrupt, pass, enterState } = await open();
+      await voice.hold();
+      await pass(5000);
+      if (what.includes('microphone')) interrupt();
+      else enterState('hidden');
+      await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
+      expect(sent).not.toHaveBeenCalled();
+      navigator.close(navigator.top, true);
+      await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
+    },
+  );
 });
 
 it('of two voices only the last one is heard, and a damaged one says so', async () => {

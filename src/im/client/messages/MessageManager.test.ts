@@ -4,7 +4,7 @@ import { Random } from '../../../../backend/seed/random';
 import { ImOptions } from '../ImOptions';
 import type { MessageRange } from '../store/History';
 import { type MessageRecord, MessageStatus } from '../store/records';
-import { ANN, info, ME, packet, range } from '../store/testRecords';
+import { ANN, conversation, info, ME, packet, range } from '../store/testRecords';
 import { PacketType } from '../wire/packets';
 import type { UploadResult } from './ImApi';
 import { startManagers } from './testManagers';
@@ -217,6 +217,20 @@ describe('receiving', () => {
     await im.database.closeImDatabase();
     await expect(im.messages.onRecv(attempt, [packet(1)])).rejects.toThrow('IM database is not open');
   });
+});
+
+it('what a broken sync missed comes with the next one, and is announced', async () => {
+  await im.messages.onRecv(attempt, [packet(3)]);
+  im.api.syncConversations.mockResolvedValueOnce(undefined);
+  await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('No answer');
+  await im.messages.onRecv(attempt, [packet(6)]);
+  const announced = vi.fn();
+  im.events.newMessages.add('test', (messages) => announced(messages.map(({ messageSeq }) => messageSeq)));
+  im.api.syncConversations.mockResolvedValueOnce([conversation([4, 5, 6], { unread: 4 })]);
+  await im.conversations.syncConversations(() => {});
+  expect(im.api.syncConversations.mock.calls).toEqual([[`${ANN}:1:3`], [`${ANN}:1:3`]]);
+  expect(announced.mock.calls).toEqual([[[4, 5]]]);
+  expect(await im.conversations.getAllUnreadCount()).toBe(4);
 });
 
 describe('history', () => {
