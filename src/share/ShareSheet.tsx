@@ -72,19 +72,23 @@ interface ShareProps {
 }
 
 /** Into chats: any of them, or one of the last ones at once. */
-export const ChatTiles = observer(function ChatTiles({ share }: ShareProps) {
-  return (
-    <>
-      <ShareTile
-        icon="friend"
-        label={t('shareToQuonFriend')}
-        onClick={() => void showRoundedBottomSheet(<ShareToChatSheet share={share} />)}
-      />
-      {share.chats.recent.map((user) => (
-        <PartnerTile key={user.userId} share={share} user={user} />
-      ))}
-    </>
-  );
+export const ChatTiles = ({ share }: ShareProps) => (
+  <>
+    <AnyChatTile share={share} label={t('shareToQuonFriend')} />
+    <LastChatTiles share={share} />
+  </>
+);
+
+export const AnyChatTile = ({ share, label }: ShareProps & { label: string }) => (
+  <ShareTile
+    icon="friend"
+    label={label}
+    onClick={() => void showRoundedBottomSheet(<ShareToChatSheet share={share} />)}
+  />
+);
+
+export const LastChatTiles = observer(function LastChatTiles({ share }: ShareProps) {
+  return share.chats.recent.map((user) => <PartnerTile key={user.userId} share={share} user={user} />);
 });
 
 const PartnerTile = observer(function PartnerTile({ share, user }: ShareProps & { user: UserMeta }) {

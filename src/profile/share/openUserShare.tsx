@@ -3,12 +3,13 @@ import { User } from '@/api/client/user';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { isUnderReview } from '@/feed/cards/postCover';
 import { ShareUserContent } from '@/im/contents';
 import { editAlias } from '@/people/alias/editAlias';
 import { peopleOf, usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { ShareController } from '@/share/ShareController';
-import { AppTiles, ChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';
+import { AnyChatTile, AppTiles, LastChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 
@@ -28,13 +29,15 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
       new ShareController(services, {
         card: cardOf(peopleOf(services).of(userId)),
         askLink: () => User.shareUser(userId),
+        mayLeave: ({ image }) => !isUnderReview(image),
       }),
   );
   return (
     <ShareSheet>
       <ShareRow>
-        <ChatTiles share={share} />
+        <AnyChatTile share={share} label={t('shareToChat')} />
         <AppTiles share={share} />
+        <LastChatTiles share={share} />
       </ShareRow>
       {!person.isSelf && <PersonTiles person={person} {...props} />}
     </ShareSheet>
