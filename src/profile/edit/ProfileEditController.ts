@@ -20,10 +20,10 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { KEPT, nextMoment } from '@/people/moments';
 import { peopleOf } from '@/people/People';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type PrivateAlbum, privateAlbumOf } from '../album/PrivateAlbum';
+import { mayLeave } from './mayLeave';
 import { profileCompletion } from './profileCompletion';
 
 export const SHORTEST_NICKNAME = 2;
@@ -135,8 +135,7 @@ export class ProfileEditController {
 
   /** Back asks first when something would be lost. */
   async askToLeave(): Promise<void> {
-    const question = { title: t('leaveUnsavedQuestion'), confirmText: t('leave') };
-    if (!this.hasChanges || (await showConfirmDialog(question))) this.leave();
+    if (!this.hasChanges || (await mayLeave())) this.leave();
   }
 
   async save(): Promise<void> {

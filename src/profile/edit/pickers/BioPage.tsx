@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { useClose } from '@/app/navigation/useLayer';
+import { useBackHandler, useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { mayBeSaid } from '../mayBeSaid';
+import { mayLeave } from '../mayLeave';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 
@@ -17,14 +18,20 @@ export default observer(function BioPage({ options }: { options: { text: string 
   const close = useClose<string>();
   const [text, setText] = useState(options.text);
   const left = LONGEST - text.length;
+  const said = text.trim();
+  const isSame = [text, said].includes(options.text);
   const submit = async () => {
-    if (text === options.text) return showToast(t('noChanges'));
-    if (await mayBeSaid(text)) close(text);
+    if (isSame) return showToast(t('noChanges'));
+    if (await mayBeSaid(said)) close(said);
   };
+  const askToLeave = async () => {
+    if (await mayLeave()) close();
+  };
+  useBackHandler(isSame ? undefined : askToLeave);
   return (
     <Page
       title={t('editBio')}
-      end={<DoneButton isPale={text === options.text} onClick={submit} />}
+      end={<DoneButton isPale={isSame} onClick={submit} />}
       scrolls={false}
       bottom={
         <p className={styles.left} data-few={left <= FEW}>
