@@ -15,9 +15,9 @@ it.each([
   ['today', new Date(2026, 6, 15, 9, 5), '09:05', '09:05'],
   ['yesterday', new Date(2026, 6, 14, 9, 5), 'Yesterday', 'Yesterday 09:05'],
   ['this week', new Date(2026, 6, 13, 9, 5), 'Monday', 'Monday 09:05'],
-  ['last Thursday', new Date(2026, 6, 9, 9, 5), '07月09日', '07月09日 09:05'],
-  ['before the service', new Date(2026, 3, 1, 9, 5), '', '04月01日 09:05'],
-  ['no time', new Date(0), '', expect.stringMatching(/^19(70年01月01日|69年12月31日) /)],
+  ['last Thursday', new Date(2026, 6, 9, 9, 5), '9 Jul', '9 Jul 09:05'],
+  ['before the service', new Date(2026, 3, 1, 9, 5), '', '1 Apr 09:05'],
+  ['no time', new Date(0), '', expect.stringMatching(/^(1 Jan 1970|31 Dec 1969) /)],
 ])('labels %s', async (_, date, short, long) => {
   await texts.use('en');
   expect(conversationTimeLabel(date.getTime() / 1000)).toBe(short);

@@ -41,8 +41,14 @@ function dayLabel(time: number): string {
   if (isIn(-1)) return t('yesterday');
   const date = new Date(time);
   if (isWithinPastWeek(time)) return date.toLocaleDateString(texts.language, { weekday: 'long' });
-  const isThisYear = date.getFullYear() === new Date().getFullYear();
-  return formatDate(date, isThisYear ? 'MM月dd日' : 'yyyy年MM月dd日');
+  return calendarDay(date, date.getFullYear() !== new Date().getFullYear());
+}
+
+/** A day as readers of the app's language write it: 05月20日, or 20 May. */
+export function calendarDay(date: Date, hasYear = true): string {
+  if (texts.language === 'zh') return formatDate(date, hasYear ? 'yyyy年MM月dd日' : 'MM月dd日');
+  const year = hasYear ? 'numeric' : undefined;
+  return date.toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year });
 }
 
 /** Counted from today. */

@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { formatDate } from '@/app/dates';
+
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { calendarDay } from '@/app/timeLabels';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
@@ -42,7 +43,7 @@ export default observer(function InitProfilePage() {
         }
       />
       <Pressable className={styles.birthday} press="none" data-empty={!birthday} onClick={openBirthdaySheet}>
-        {birthday ? formatDate(birthday, 'MM月dd日') : t('birthdayHint')}
+        {birthday ? calendarDay(birthday, false) : t('birthdayHint')}
       </Pressable>
       <GradientActionButton enabled={profile.submitEnabled} onClick={() => profile.submit()}>
         {t('startJourney')}

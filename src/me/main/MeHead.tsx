@@ -1,8 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { formatDate } from '@/app/dates';
+
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
-import { t, texts } from '@/app/texts/texts';
+import { t } from '@/app/texts/texts';
+import { calendarDay } from '@/app/timeLabels';
 import { isUnderReview } from '@/feed/cards/postCover';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -52,7 +53,5 @@ export const MeHead = observer(function MeHead() {
 /** Empty when the server's text is none. */
 function dateOf(text: string): string {
   const date = new Date(text.replace(' ', 'T'));
-  if (Number.isNaN(date.getTime())) return '';
-  if (texts.language === 'zh') return formatDate(date, 'yyyy年MM月dd日');
-  return date.toLocaleDateString(texts.language, { dateStyle: 'medium' });
+  return Number.isNaN(date.getTime()) ? '' : calendarDay(date);
 }
