@@ -7,6 +7,8 @@ it('counts several posts together, never goes back, and begins anew once all hav
   const first = publishProgress.begin('prepare');
   first.show('prepare', 0.5);
   look();
+  first.show('prepare', 0.1);
+  look();
   first.show('upload', 0);
   look();
   const second = publishProgress.begin('upload');
@@ -20,7 +22,7 @@ it('counts several posts together, never goes back, and begins anew once all hav
   look();
   publishProgress.end(second);
   expect(shown).toEqual([...shown].sort((a, b) => a - b));
-  expect([shown[0], shown[1], shown[2], shown.at(-1)]).toEqual([40, 80, 80, 100]);
+  expect(shown.slice(0, 4)).toEqual([40, 40, 80, 80]);
   expect(publishProgress.uploading).toBe(false);
   publishProgress.end(publishProgress.begin('prepare'));
   const third = publishProgress.begin('upload');

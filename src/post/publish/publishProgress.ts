@@ -14,9 +14,10 @@ export class JobProgress {
     makeAutoObservable(this);
   }
 
+  /** A video that came out too large is made anew: meanwhile the figure stays. */
   show(step: Step, done: number): void {
     const begun = before(this.first);
-    this.share = (before(step) + steps[step] * done - begun) / (1 - begun);
+    this.share = Math.max(this.share, (before(step) + steps[step] * done - begun) / (1 - begun));
   }
 }
 

@@ -63,6 +63,8 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
     <LayerContext value={layer}>
       {/* The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page. */}
       {layer.kind === 'page' && !layer.settled && !layer.closed && <div className={styles.shield} />}
+      {/* So it is for a moment once this one closes: the second half of a double tap must not press what comes up. */}
+      {layer.closed && <div className={`${styles.shield} ${styles.leaving}`} />}
       <div
         ref={box}
         className={`${styles.layer} ${styles[layer.kind]}`}
