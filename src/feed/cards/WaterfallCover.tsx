@@ -6,13 +6,12 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { w } from '@/ui_kit/layout/units';
 import type { Post } from '../store/Post';
 import { CoverPicture } from './CoverPicture';
-import { coverHeight, coverOf } from './postCover';
+import { type Cover, coverHeight } from './postCover';
 import { TextCover } from './TextCover';
 import styles from './WaterfallCover.module.css';
 
 /** The upper part of a tile: the post's first picture, or its text where there is none. */
-export function WaterfallCover({ post }: { post: Post }) {
-  const cover = coverOf(post);
+export function WaterfallCover({ post, cover }: { post: Post; cover?: Cover }) {
   const club = post.clubInfo?.clubId ? post.clubInfo : undefined;
   if (!cover) return <TextCover text={post.content}>{club && <ClubTag club={club} />}</TextCover>;
   const isVideo = post.type === PostType.VIDEO;

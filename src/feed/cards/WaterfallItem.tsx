@@ -38,6 +38,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
   const { post, forward } = entry;
   const { content, like, likeCount } = post;
   const relation = posts.people.of(post.authorId);
+  const cover = coverOf(post, relation.isSelf);
   if (checkPostVisibility(post, relation) !== 'ok') return null;
 
   const setLike = (event: MouseEvent, wanted: boolean) => {
@@ -66,7 +67,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
         onClick={() => openPostPage(post.postId, post.type)}
         onContextMenu={hold}
       />
-      <WaterfallCover post={post} />
+      <WaterfallCover post={post} cover={cover} />
       {relation.isFollowing && <p className={styles.followed}>{t('followedByYou')}</p>}
       {forward && (
         <div className={styles.forward}>
@@ -75,7 +76,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
           {t('forwarded')}
         </div>
       )}
-      {content && coverOf(post) && <p className={styles.text}>{content}</p>}
+      {content && cover && <p className={styles.text}>{content}</p>}
       <div className={styles.line}>
         <AuthorAvatar userId={post.authorId} size={16} />
         <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />

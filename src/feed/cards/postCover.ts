@@ -11,11 +11,12 @@ export interface Cover {
 /** Nobody has approved these pictures yet: only their author sees them. */
 export const isUnderReview = (address: string) => address.startsWith(mediaHosts.underReview);
 
-/** The picture that stands for a post. Posts without one, or with one under review, show their text instead. */
-export function coverOf({ type, images, video }: Post): Cover | undefined {
+/** The picture that stands for a post. One without, or with one that this user doesn't see yet, shows its text. */
+export function coverOf({ type, images, video }: Post, isOwn = false): Cover | undefined {
+  const isSeen = (url: string) => url !== '' && (isOwn || !isUnderReview(url));
   const [image] = images;
-  if (image?.url && !isUnderReview(image.url)) return image;
-  if (type !== PostType.VIDEO || !video?.coverUrl || isUnderReview(video.coverUrl)) return undefined;
+  if (image && isSeen(image.url)) return image;
+  if (type !== PostType.VIDEO || !video || !isSeen(video.coverUrl)) return undefined;
   return { url: video.coverUrl, width: video.coverWidth, height: video.coverHeight };
 }
 

@@ -18,7 +18,7 @@ export function tileHeight(posts: PostStore, postId: number): number {
   const { post, forward } = entry;
   const relation = posts.people.of(post.authorId);
   if (checkPostVisibility(post, relation) !== 'ok') return 0;
-  const cover = coverOf(post);
+  const cover = coverOf(post, relation.isSelf);
   const rows = [
     relation.isFollowing && FOLLOWED,
     forward && LINE,

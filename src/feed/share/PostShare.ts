@@ -27,7 +27,7 @@ export class PostShare implements PageController {
     this.share = new ShareController(services, {
       card: cardOf(this.post, this.posts),
       askLink: () => FeedPost.sharePost(postId),
-      mayLeave: ({ image }) => this.post.status !== PostStatus.SENSITIVE && !isUnderReview(image),
+      mayLeave: ({ image }) => this.isApproved && !isUnderReview(image),
       explain: (link) => this.explain(link),
     });
     makeAutoObservable<this, 'postId'>(this, { share: false, postId: false }, { autoBind: true });
@@ -35,14 +35,16 @@ export class PostShare implements PageController {
 
   ready(): void {
     this.share.ready();
+    // It may have been approved since the phone heard of it.
+    if (!this.isApproved) void this.posts.loadDetail(FeedPost.getDetail(this.postId));
   }
 
   get post(): Post {
     return this.posts.post(this.postId)!;
   }
 
-  /** Chats show a post only once it has been approved. */
-  get mayChat(): boolean {
+  /** Before that it goes nowhere. */
+  get isApproved(): boolean {
     return this.post.status === PostStatus.NORMAL;
   }
 
