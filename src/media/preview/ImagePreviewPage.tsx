@@ -68,7 +68,9 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
       }
     >
       <div ref={box} className={styles.box}>
-        <AppImage source="file" path={picture.preview} fit="contain" className={styles.picture} />
+        <div className={styles.picture}>
+          <AppImage source="file" path={picture.preview} fit="contain" className={styles.whole} />
+        </div>
       </div>
     </Page>
   );

@@ -1,6 +1,6 @@
 import { followDrags } from './followDrags';
 import { followPinch } from './followPinch';
-import { settle, WHOLE, type Zoom, zoomBy } from './zoom';
+import { fitted, settle, WHOLE, type Zoom, zoomBy } from './zoom';
 
 const DOUBLE_TAP = 300;
 const ENLARGED = 2;
@@ -25,7 +25,13 @@ export function followZoom(
     content.style.transition = transition;
     content.style.transform = `translate(${next.x}px, ${next.y}px) scale(${next.scale})`;
   };
-  const rest = () => show(settle(zoom, box.offsetWidth, box.offsetHeight), '');
+  const settled = (next: Zoom) => {
+    const screen = { width: box.offsetWidth, height: box.offsetHeight };
+    const picture = content.querySelector('img');
+    const natural = picture?.naturalWidth && { width: picture.naturalWidth, height: picture.naturalHeight };
+    return settle(next, screen, fitted(screen, natural || screen));
+  };
+  const rest = () => show(settled(zoom), '');
   const fromMiddle = (clientX: number, clientY: number) => {
     const { left, top, width, height } = box.getBoundingClientRect();
     return [clientX - left - width / 2, clientY - top - height / 2] as const;
@@ -35,8 +41,8 @@ export function followZoom(
     begins: ({ x, y }) => {
       held = zoom;
       // At its edge an enlarged picture lets go: the next one comes.
-      const furthest = ((zoom.scale - 1) * box.offsetWidth) / 2;
-      const isAtEdge = Math.abs(x) > Math.abs(y) && Math.sign(x) * zoom.x >= furthest - 1;
+      const further = { ...zoom, x: zoom.x + Math.sign(x) };
+      const isAtEdge = Math.abs(x) > Math.abs(y) && settled(further).x !== further.x;
       return zoom.scale > 1 && !isAtEdge;
     },
     moves: ({ x, y }) => show({ ...held, x: held.x + x, y: held.y + y }),

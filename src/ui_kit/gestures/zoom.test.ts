@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { settle, WHOLE, zoomBy } from './zoom';
+import { fitted, settle, WHOLE, zoomBy } from './zoom';
 
 it('keeps the point between the fingers where it is', () => {
   const zoomed = zoomBy({ scale: 1.5, x: 20, y: -10 }, 2, 100, 50);
@@ -12,5 +12,9 @@ it('keeps the point between the fingers where it is', () => {
 it.each([
   ['too small', { scale: 0.6, x: 30, y: 30 }, WHOLE],
   ['too large', { scale: 3.5, x: 0, y: 0 }, { scale: 3, x: 0, y: 0 }],
-  ['pulled off an edge', { scale: 2, x: 400, y: -10 }, { scale: 2, x: 150, y: -10 }],
-])('comes to rest when it is %s', (_, zoom, rest) => expect(settle(zoom, 300, 600)).toEqual(rest));
+  ['pulled off an edge', { scale: 3, x: 400, y: -10 }, { scale: 3, x: 300, y: -10 }],
+  ['off the middle where it has room', { scale: 2, x: 40, y: -200 }, { scale: 2, x: 40, y: 0 }],
+])('comes to rest when it is %s', (_, zoom, rest) => {
+  const box = { width: 300, height: 600 };
+  expect(settle(zoom, box, fitted(box, { width: 1200, height: 1000 }))).toEqual(rest);
+});

@@ -18,15 +18,23 @@ export function zoomBy({ scale, x, y }: Zoom, factor: number, pointX: number, po
   return { scale: next, x: pointX - (pointX - x) * grown, y: pointY - (pointY - y) * grown };
 }
 
+interface Size {
+  width: number;
+  height: number;
+}
+
 /** Where it comes to rest: within its limits, and without a gap at an edge that it could fill. */
-export function settle({ scale, x, y }: Zoom, width: number, height: number): Zoom {
+export function settle({ scale, x, y }: Zoom, box: Size, picture: Size): Zoom {
   const rest = Math.min(Math.max(scale, 1), LARGEST);
   const shrunk = rest / scale;
-  return {
-    scale: rest,
-    x: within(x * shrunk, ((rest - 1) * width) / 2),
-    y: within(y * shrunk, ((rest - 1) * height) / 2),
-  };
+  const most = (side: keyof Size) => Math.max(0, (rest * picture[side] - box[side]) / 2);
+  return { scale: rest, x: within(x * shrunk, most('width')), y: within(y * shrunk, most('height')) };
+}
+
+/** How large a picture shows that fits into its box as a whole. */
+export function fitted(box: Size, picture: Size): Size {
+  const factor = Math.min(box.width / picture.width, box.height / picture.height);
+  return { width: picture.width * factor, height: picture.height * factor };
 }
 
 const within = (value: number, most: number) => Math.min(Math.max(value, -most), most) || 0;
