@@ -48,7 +48,9 @@ it('refreshes a list that is pulled down, and loads on at its end once asked aga
   expect(await rows.count()).toBe(60);
 
   await page.getByTestId('demo_list').evaluate((list) => list.scrollTo(0, 0));
-  await drag(page, [180, 200], [180, 480]);
+  // What lies under the finger may leave the list meanwhile.
+  const touched = await page.evaluateHandle(() => document.elementFromPoint(180, 200)!);
+  await drag(page, [180, 200], [180, 480], { halfway: () => touched.evaluate((row) => row.remove()) });
   await page.getByText('正在刷新').waitFor();
   await expect.poll(() => rows.count()).toBeLessThan(60);
 });

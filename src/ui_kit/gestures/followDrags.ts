@@ -50,19 +50,25 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
     return ended?.taken ?? false;
   };
 
+  const onTouchMove = (event: TouchEvent) =>
+    move(event, event.touches[0]!.clientX, event.touches[0]!.clientY);
+  // A list may replace what lies under the finger: from then on only that hears of the finger, and not we.
+  const isGone = ({ target }: TouchEvent) => !element.contains(target as Node);
+  const moveGone = (event: TouchEvent) => isGone(event) && onTouchMove(event);
+  const endGone = (event: TouchEvent) => isGone(event) && end();
   element.addEventListener(
     'touchstart',
-    ({ touches }) => {
+    ({ touches, target }) => {
       if (touches.length === 1) begin(touches[0]!.clientX, touches[0]!.clientY);
       else end();
+      const touched = target as HTMLElement;
+      touched.addEventListener('touchmove', moveGone, { signal, passive: false });
+      touched.addEventListener('touchend', endGone, { signal });
+      touched.addEventListener('touchcancel', endGone, { signal });
     },
     { signal, passive: true },
   );
-  element.addEventListener(
-    'touchmove',
-    (event) => move(event, event.touches[0]!.clientX, event.touches[0]!.clientY),
-    { signal, passive: false },
-  );
+  element.addEventListener('touchmove', onTouchMove, { signal, passive: false });
   element.addEventListener('touchend', end, { signal });
   element.addEventListener('touchcancel', end, { signal });
 
