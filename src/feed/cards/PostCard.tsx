@@ -48,7 +48,7 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
         )}
         <div className={styles.post} data-by-day={byDay}>
           {byDay ? (
-            <time className={styles.day}>{releaseTime}</time>
+            <time className={styles.day}>{keepTogether(releaseTime)}</time>
           ) : (
             <AuthorAvatar userId={post.authorId} size={35} sealed />
           )}
@@ -73,6 +73,9 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
     </article>
   );
 });
+
+/** "12-24" doesn't break; with a year before it, it does there. */
+const keepTogether = (date: string) => date.replace(/-(\d+)$/, '\u2011$1');
 
 interface ForwardLineProps {
   entry: PostEntry;
