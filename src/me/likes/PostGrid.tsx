@@ -57,13 +57,7 @@ export const PostTile = observer(function PostTile(props: PostTileProps) {
       data-testid={`post_tile_${postId}`}
     >
       {picture ? (
-        <AppImage
-          className={styles.picture}
-          source="network"
-          path={picture}
-          fallback="assets/source/image_broken.svg"
-          fit="cover"
-        />
+        <AppImage className={styles.picture} source="network" path={picture} fit="cover" />
       ) : (
         <span className={styles.words}>
           <span>{content}</span>

@@ -36,12 +36,7 @@ export const PostMedia = observer(function PostMedia({ home }: { home: UserHomeC
             label={t(isVideo ? 'video' : 'image')}
             onClick={() => void openPostViewer(media, index, (place) => grid.current?.children[place])}
           >
-            <AppImage
-              source="network"
-              path={cover ?? url}
-              fallback="assets/source/image_broken.svg"
-              fit="cover"
-            />
+            <AppImage source="network" path={cover ?? url} fit="cover" />
             {isVideo && <AppImage source="asset" path="assets/images/video_play_44.svg" width={36} />}
           </Pressable>
         ))}
