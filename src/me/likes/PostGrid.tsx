@@ -78,7 +78,7 @@ export const PostGridSkeleton = () => (
   <div className={styles.row} aria-busy>
     {Array.from({ length: 5 * COLUMNS }, (_, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: the tiles are all alike
-      <SkeletonBox key={index} className={styles.tile} radius={0} />
+      <SkeletonBox key={index} className={styles.waiting} radius={0} />
     ))}
   </div>
 );

@@ -5,6 +5,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import type { Me } from './Me';
 import styles from './MePanel.module.css';
@@ -51,6 +52,7 @@ const Figures = observer(function Figures({ me: { home } }: { me: Me }) {
   };
   return (
     <div className={styles.figures}>
+      {!homepage && !home.hasFailed && <FiguresSkeleton />}
       {homepage && (
         <Figure
           count={homepage.likedCount}
@@ -85,3 +87,8 @@ const Figure = ({ count, label, onClick }: { count: number; label: string; onCli
     {label}
   </Pressable>
 );
+
+const FiguresSkeleton = () =>
+  ['likes', 'following', 'fans'].map((figure) => (
+    <SkeletonBox key={figure} width={40} height={33} radius={4} />
+  ));

@@ -8,11 +8,13 @@ import { LoadingMark } from '../feedback/LoadingMark';
 import { AppCheckbox } from '../inputs/AppCheckbox';
 import { AppSwitch } from '../inputs/AppSwitch';
 import { AppTextField } from '../inputs/AppTextField';
+import { TabLabels } from '../panels/TabLabels';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
 export const Controls = observer(function Controls() {
   const [on, setOn] = useState(true);
+  const [tab, setTab] = useState(0);
   const [phone, setPhone] = useState('138001');
   const [wrong, setWrong] = useState('11800138000');
   const small = { height: 30, radius: 15, labelSize: 11.5, width: 62 };
@@ -61,6 +63,10 @@ export const Controls = observer(function Controls() {
           />
           <AppTextField value={phone} onChange={setPhone} maxLines={4} minLines={2} label="Lines" />
         </div>
+      </Section>
+      <Section title="Tabs">
+        <TabLabels labels={[t('follow'), t('fans')]} selected={tab} onSelect={setTab} />
+        <TabLabels wide labels={[t('users'), t('posts'), t('places')]} selected={tab} onSelect={setTab} />
       </Section>
       <Section title="Switch, checkbox">
         <div className={styles.row}>

@@ -19,7 +19,7 @@ export function Lists() {
         <PostListSkeleton kind="ownPost" count={2} />
       </Section>
       <Section title="Skeletons of users, places, comments">
-        <PostListSkeleton className={styles.inset} kind="user" count={2} />
+        <PostListSkeleton kind="user" count={2} />
         <PostListSkeleton kind="place" count={2} />
         <PostListSkeleton kind="comment" count={2} />
       </Section>
