@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from 'react';
 import type { ChatModel } from '../model/ChatModel';
+import { tellOfRests } from './tellOfRests';
 
 /** In pixels and milliseconds: a finger that did less has tapped. */
 const [TREMBLE, TAP] = [5, 300];
@@ -35,6 +36,10 @@ export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | nu
     on('contextmenu', () => {
       start = undefined;
     });
-    return () => listening.abort();
+    const stopRests = tellOfRests(list);
+    return () => {
+      stopRests();
+      listening.abort();
+    };
   }, [chat, view]);
 }

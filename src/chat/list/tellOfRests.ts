@@ -1,0 +1,55 @@
+/** In ms: a little after phones tell of it themselves. */
+const REST = 600;
+const TREMBLE = 8;
+
+/**
+ * A finger that rests asks for a menu. Phones say so by a `contextmenu` event; on other touch screens it is made here.
+ * Lifting that finger is then no tap. Returns the way to stop.
+ */
+export function tellOfRests(element: HTMLElement): () => void {
+  const listening = new AbortController();
+  const { signal } = listening;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let hasRested = false;
+  let start = { x: 0, y: 0 };
+  const stop = () => clearTimeout(timer);
+  element.addEventListener(
+    'pointerdown',
+    ({ pointerType, isPrimary, clientX: x, clientY: y, target }) => {
+      stop();
+      hasRested = false;
+      if (pointerType !== 'touch' || !isPrimary) return;
+      start = { x, y };
+      timer = setTimeout(() => {
+        hasRested = true;
+        const rest = { pointerType, clientX: x, clientY: y, bubbles: true, cancelable: true };
+        target!.dispatchEvent(new PointerEvent('contextmenu', rest));
+      }, REST);
+    },
+    { signal, passive: true },
+  );
+  element.addEventListener(
+    'pointermove',
+    ({ clientX, clientY }) => {
+      if (Math.hypot(clientX - start.x, clientY - start.y) > TREMBLE) stop();
+    },
+    { signal, passive: true },
+  );
+  for (const end of ['pointerup', 'pointercancel', 'contextmenu'] as const) {
+    element.addEventListener(end, stop, { signal, passive: true });
+  }
+  element.addEventListener(
+    'click',
+    (event) => {
+      if (!hasRested) return;
+      hasRested = false;
+      event.stopPropagation();
+      event.preventDefault();
+    },
+    { signal, capture: true },
+  );
+  return () => {
+    stop();
+    listening.abort();
+  };
+}
