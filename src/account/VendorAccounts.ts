@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
+import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { QqLoginResponse } from '@/device/sdk/qq';
@@ -25,24 +26,27 @@ export class VendorAccounts {
   private readonly asking: ButtonWork;
   /** Its own: an answer may come before the call that asked for it has returned. */
   private readonly using: ButtonWork;
-  private readonly stopListening: (() => void)[];
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
     private readonly uses: Uses,
   ) {
-    const { weChat, qq } = services.device;
     this.asking = new ButtonWork(services.reportError);
     this.using = new ButtonWork(services.reportError);
-    this.stopListening = [
-      weChat.onAuthResponse((response) => this.onWechatAuthResponse(response)),
-      qq.onLoginResponse((response) => this.onQqResponse(response)),
-    ];
     makeAutoObservable<this, 'services' | 'uses'>(this, { services: false, uses: false });
   }
 
+  ready(): Ending[] {
+    const { device, reportError } = this.services;
+    this.findApps().catch(reportError);
+    return [
+      device.weChat.onAuthResponse((response) => this.onWechatAuthResponse(response)),
+      device.qq.onLoginResponse((response) => this.onQqResponse(response)),
+    ];
+  }
+
   /** Only apps that are on the phone are offered. */
-  async findApps(): Promise<void> {
+  private async findApps(): Promise<void> {
     const { weChat, qq } = this.services.device;
     await initShareSdks(this.services.device);
     const [weChatInstalled, qqInstalled] = await Promise.all([
@@ -62,10 +66,6 @@ export class VendorAccounts {
     if (!this.qqInstalled) return showToast(t('qqNotInstalled'));
     const request = { scope: 'get_simple_userinfo', qrcode: false };
     await this.asking.run(() => this.services.device.qq.login(request));
-  }
-
-  close(): void {
-    for (const stop of this.stopListening) stop();
   }
 
   private onWechatAuthResponse({ code }: WeChatAuthResponse): void {

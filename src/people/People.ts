@@ -102,12 +102,17 @@ export class People {
   // What the user does. Each shows at once, goes back when the server refuses, and then answers false: the user has
   // been told why.
 
-  follow = (userId: number) => this.change(userId, { isFollowing: true }, SnsRelation.follow(userId));
+  follow(userId: number): Promise<boolean> {
+    return this.change(userId, { isFollowing: true }, SnsRelation.follow(userId));
+  }
 
-  unfollow = (userId: number) => this.change(userId, { isFollowing: false }, SnsRelation.unfollow(userId));
+  unfollow(userId: number): Promise<boolean> {
+    return this.change(userId, { isFollowing: false }, SnsRelation.unfollow(userId));
+  }
 
-  removeFollower = (userId: number) =>
-    this.change(userId, { isFollower: false }, SnsRelation.unfollowReverse(userId));
+  removeFollower(userId: number): Promise<boolean> {
+    return this.change(userId, { isFollower: false }, SnsRelation.unfollowReverse(userId));
+  }
 
   /** Neither follows the other any more. */
   block(userId: number): Promise<boolean> {
@@ -124,8 +129,9 @@ export class People {
   }
 
   /** An empty alias gives him his own name back. */
-  setAlias = (userId: number, alias: string) =>
-    this.change(userId, { alias }, ImUser.setRemark(alias, this.of(userId).imUid));
+  setAlias(userId: number, alias: string): Promise<boolean> {
+    return this.change(userId, { alias }, ImUser.setRemark(alias, this.of(userId).imUid));
+  }
 
   private async change(
     userId: number,

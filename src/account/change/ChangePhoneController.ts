@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
@@ -30,8 +30,8 @@ export class ChangePhoneController implements PageController {
     );
   }
 
-  close(): void {
-    this.form.close();
+  ready(): Ending[] {
+    return this.form.ready();
   }
 
   setPhone(phone: string): void {

@@ -1,6 +1,6 @@
 import { UserLogin } from '@/api/client/user';
 import type { ConnectChannel } from '@/api/schema/gen/user/v1/user_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { type LoginServices, routeByUserStatus } from '../routeByUserStatus';
@@ -32,7 +32,7 @@ export class BindPhoneController implements PageController {
     });
   }
 
-  close(): void {
-    this.form.close();
+  ready(): Ending[] {
+    return this.form.ready();
   }
 }

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { UserLogin } from '@/api/client/user';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
@@ -32,17 +32,11 @@ export class LoginMainController implements PageController {
     makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
   }
 
-  ready(): void {
-    const { reportError } = this.services;
+  ready(): Ending[] {
     if (this.info) showTipDialog(this.info, { barrierDismissible: false });
-    this.connect.findApps().catch(reportError);
-    checkAppVersionAtStart(this.services).catch(reportError);
+    checkAppVersionAtStart(this.services).catch(this.services.reportError);
     navigator.preload('/login_login_mobile');
-  }
-
-  close(): void {
-    this.connect.close();
-    this.oneTap.close();
+    return [...this.connect.ready(), this.oneTap.ready()];
   }
 
   setAgreed(agreed: boolean): void {

@@ -1,4 +1,5 @@
 import { UserLogin } from '@/api/client/user';
+import type { Ending } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import type { CarrierEvent } from '@/device/sdk/carrier';
@@ -18,13 +19,15 @@ const OTHER_NUMBER = 103;
 export class OneTapLogin {
   private readonly sdk;
   private readonly work: ButtonWork;
-  private readonly stopListening: () => void;
 
   constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
     this.sdk = services.device.carrierLogin;
     this.work = new ButtonWork(services.reportError);
-    this.stopListening = this.sdk.onEvent((event) => this.onOneTapLoginResult(event));
+  }
+
+  ready(): Ending {
     this.prepareOneTapLogin();
+    return this.sdk.onEvent((event) => this.onOneTapLoginResult(event));
   }
 
   startOneTapLogin(): void {
@@ -32,10 +35,6 @@ export class OneTapLogin {
     this.sdk.setAndroidLandscapeLayout(authPageLayout);
     this.sdk.setAndroidPortraitLayout(authPageLayout);
     this.sdk.verify();
-  }
-
-  close(): void {
-    this.stopListening();
   }
 
   /** The number is fetched while the user still looks at the login page. */

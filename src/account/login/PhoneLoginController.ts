@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { UserLogin } from '@/api/client/user';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
@@ -41,8 +41,8 @@ export class PhoneLoginController implements PageController {
     await (this.passwordMode ? this.submitPassword() : this.submitCode());
   }
 
-  close(): void {
-    this.form.close();
+  ready(): Ending[] {
+    return this.form.ready();
   }
 
   private async submitPassword(): Promise<void> {

@@ -3,6 +3,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
 import { LoginConnectReplySchema, LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
 import type { CarrierEvent } from '@/device/sdk/carrier';
 import { startTestAccount } from '../testAccount';
 import { BindPhoneController } from './BindPhoneController';
@@ -13,9 +14,12 @@ const entered = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalU
 
 async function openLoginPage(login: NonNullable<Parameters<typeof startTestAccount>[0]>['login'] = {}) {
   const phone = await startTestAccount({ login });
-  const controller = new LoginMainController(phone.services, undefined);
-  await controller.connect.findApps();
-  return { ...phone, controller, page: () => phone.page, toast: () => phone.toast };
+  const { controller, end } = openController(() => new LoginMainController(phone.services, undefined));
+  await vi.waitFor(() => {
+    expect([controller.connect.weChatInstalled, phone.told]).toEqual([true, ['CheckAppVersion']]);
+  });
+  phone.told.length = 0;
+  return { ...phone, controller, end, page: () => phone.page, toast: () => phone.toast };
 }
 
 it('starts no way to log in before the agreement, and none by itself after it', async () => {
@@ -62,21 +66,21 @@ it.each<[string, CarrierEvent, page: string, calls: string[]]>([
   const phone = await openLoginPage({ loginBySec: () => entered });
   phone.sdk.carrier.tell(event);
   await vi.waitFor(() => expect([phone.page()[0], phone.told]).toEqual([page, calls]));
-  phone.controller.close();
+  phone.end();
 });
 
 it('hands each answer of WeChat to the back end once, and says when the user declined', async () => {
   const loginByWechat = vi.fn(() =>
     create(LoginConnectReplySchema, { status: UserStatus.UnsetPhoneNumber, openId: 'open-9' }),
   );
-  const { sdk, page, toast, controller } = await openLoginPage({ loginByWechat });
+  const { sdk, page, toast, end } = await openLoginPage({ loginByWechat });
   sdk.weChat.tell({ errCode: -4 });
   expect(toast()).toBe('已取消');
   sdk.weChat.tell({ errCode: 0, code: '500' });
   for (let delivery = 0; delivery < 2; delivery++) sdk.weChat.tell({ errCode: 0, code: 'c' });
   await vi.waitFor(() => expect(page()).toEqual(['/login_login_bind', { channel: 2, identity: 'open-9' }]));
   sdk.weChat.tell({ errCode: 0, code: 'c' });
-  controller.close();
+  end();
   sdk.weChat.tell({ errCode: 0, code: 'too late' });
   await new Promise((resolve) => setTimeout(resolve));
   expect(loginByWechat).toHaveBeenCalledTimes(1);

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import type { Ending } from '@/app/navigation/Layer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { isMainlandMobile } from '../phoneNumber';
@@ -26,6 +27,10 @@ export class PhoneAndCode {
     makeAutoObservable(this, {}, { autoBind: true });
   }
 
+  ready(): Ending[] {
+    return this.sms.ready();
+  }
+
   get isComplete(): boolean {
     return this.phone !== '' && this.code.length === CODE_LENGTH;
   }
@@ -51,10 +56,6 @@ export class PhoneAndCode {
 
   async sendCode(): Promise<void> {
     if (this.checkPhone()) await this.sms.send(this.phone);
-  }
-
-  close(): void {
-    this.sms.close();
   }
 
   markWrong(field: 'phone' | 'code'): void {

@@ -1,6 +1,7 @@
 import { ThirdSms } from '@/api/client/third';
 import { User, UserLogin } from '@/api/client/user';
 import { SmsTemplate } from '@/api/schema/gen/third/v1/third_pb';
+import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
@@ -57,6 +58,10 @@ export class SmsCode {
     this.work = new ButtonWork(services.reportError);
   }
 
+  ready(): Ending[] {
+    return [this.countdown.go(), () => this.services.device.smsMessages.dismiss()];
+  }
+
   /** Each sender's codes have a call of their own that checks them. */
   get cameFromBackEnd(): boolean {
     return this.purpose.sent > 1;
@@ -73,11 +78,6 @@ export class SmsCode {
       const { device, reportError } = this.services;
       device.smsMessages.expect(phone, this.onCode).catch(reportError);
     });
-  }
-
-  close(): void {
-    this.countdown.stop();
-    this.services.device.smsMessages.dismiss();
   }
 
   private async mayHaveCode(phone: string): Promise<boolean> {

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import type { Ending } from '@/app/navigation/Layer';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 
 const SECONDS = 60;
@@ -14,22 +15,24 @@ export class SmsCodeCountdown {
 
   constructor(private readonly store: KeyValueStore) {
     makeAutoObservable(this);
-    this.resume();
+    this.tick();
   }
 
   start(): void {
     this.store.setInt('sms_code_expire_time', Date.now() + SECONDS * 1000);
-    this.resume();
+    this.go();
   }
 
-  stop(): void {
-    clearInterval(this.timer);
-  }
-
-  private resume(): void {
+  /** Counts on, from wherever it stands. */
+  go(): Ending {
     this.stop();
     this.timer = setInterval(() => this.tick(), 1000);
     this.tick();
+    return () => this.stop();
+  }
+
+  private stop(): void {
+    clearInterval(this.timer);
   }
 
   private tick(): void {

@@ -1,6 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
 import { phoneDigits } from '../phoneNumber';
 import { startTestAccount } from '../testAccount';
 import { PhoneAndCode } from './PhoneAndCode';
@@ -17,7 +18,12 @@ const open = async (options: Options = {}, purpose: SmsCodePurpose = smsCodePurp
     sms: { sendCodeByTencent: () => ({}) },
     ...options,
   });
-  const openForm = () => new PhoneAndCode(phone.services, { ...purpose, sent: 0 }, 'invalidPhone');
+  const openForm = () => {
+    const page = openController(
+      () => new PhoneAndCode(phone.services, { ...purpose, sent: 0 }, 'invalidPhone'),
+    );
+    return Object.assign(page.controller, { end: page.end });
+  };
   return { ...phone, openForm, toast: () => phone.toast };
 };
 
@@ -35,7 +41,7 @@ it('has the SDK send the first code and the back end all others, one a minute', 
   await form.sendCode();
   expect(told.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
   expect(form.sms.cameFromBackEnd).toBe(true);
-  form.close();
+  form.end();
 });
 
 it('goes on counting while no page is open', async () => {
@@ -44,11 +50,11 @@ it('goes on counting while no page is open', async () => {
   first.setPhone('13900000001');
   await first.sendCode();
   vi.advanceTimersByTime(18_000);
-  first.close();
+  first.end();
   vi.advanceTimersByTime(10_000);
   const second = openForm();
   expect(second.sms.countdown.left).toBe(32);
-  second.close();
+  second.end();
   vi.advanceTimersByTime(40_000);
   expect(openForm().sms.countdown.left).toBe(0);
   expect(services.store.getInt('sms_code_expire_time')).toBe(0);
@@ -66,7 +72,7 @@ it('falls back to the back end when the SDK fails, and says so only when that fa
   await form.sendCode();
   expect(told).toEqual(['CheckRisk', 'SMS SDK', 'SendCodeByTencent']);
   expect([toast(), form.sms.countdown.left, form.sms.cameFromBackEnd]).toEqual([undefined, 60, false]);
-  form.close();
+  form.end();
 
   const broken = await open({ smsSdk, sms: {} });
   const other = broken.openForm();

@@ -2,8 +2,8 @@ import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImMessage } from '@/api/client/im';
 import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { MessageContent } from '@/im/contents';
@@ -36,11 +36,9 @@ afterEach(async () => {
 /** The chat as its page opens it. */
 function openChat({ services }: TestApp, channelId = ben.uid, kind: ChatKind = personChat) {
   const leave = vi.fn();
-  const page = new Layer({ kind: 'page' }, () => {});
-  const chat = page.controller('', () => new ChatModel(services, kind, { channelId, leave }));
-  page.show('');
+  const { controller: chat, end } = openController(() => new ChatModel(services, kind, { channelId, leave }));
   chat.onPageShown(true);
-  return Object.assign(chat, { leave, end: () => page.finish(undefined) });
+  return Object.assign(chat, { leave, end });
 }
 
 const say = ({ composer }: ChatModel, text: string) => {

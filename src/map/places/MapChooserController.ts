@@ -6,7 +6,8 @@ import type { Position } from '@/device/positioning';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { orShanghai } from './coordinates';
-import { type FoundPlace, PlaceSearch } from './PlaceSearch';
+import { PlaceSearch } from './PlaceSearch';
+import type { FoundPlace } from './placeServices';
 
 const ZOOM = 15;
 /** In metres: a place so near lends its name to the point under the mark. */

@@ -6,7 +6,8 @@ import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
 import { Icon } from '@/ui_kit/images/Icon';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import styles from './PlaceList.module.css';
-import type { FoundPlace, PlaceSearch } from './PlaceSearch';
+import type { PlaceSearch } from './PlaceSearch';
+import type { FoundPlace } from './placeServices';
 
 interface PlaceListProps {
   search: PlaceSearch;

@@ -2,15 +2,7 @@ import { makeAutoObservable, observableRef, runInAction } from 'mobx';
 import type { Position } from '@/device/positioning';
 import { distanceBetween } from '../distances';
 import { isInChina, isOnEarth } from './coordinates';
-import { searchChina, searchWorld } from './placeServices';
-
-export interface FoundPlace {
-  name?: string;
-  address?: string;
-  position?: Position;
-  /** From where it was searched, in metres. */
-  distance?: number;
-}
+import { type FoundPlace, searchChina, searchWorld } from './placeServices';
 
 /** Whoever still types or moves the map is about to ask for something else. */
 const PAUSE = 2000;

@@ -1,7 +1,14 @@
 import { placeSearchHost, website } from '@/app/addresses';
 import { type HttpRequest, request } from '@/device/http';
 import type { Position } from '@/device/positioning';
-import type { FoundPlace } from './PlaceSearch';
+
+export interface FoundPlace {
+  name?: string;
+  address?: string;
+  position?: Position;
+  /** From where it was searched, in metres. */
+  distance?: number;
+}
 
 const TIME_LIMIT = 10_000;
 /** In metres. */

@@ -4,21 +4,13 @@ import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import type { CommentPanelController } from '../writing/CommentPanelController';
 import styles from './CommentList.module.css';
 import { CommentListSkeleton } from './CommentListSkeleton';
-import { CommentRow } from './CommentRow';
+import { CommentRow, type CommentsProps } from './CommentRow';
 import type { CommentThread } from './CommentThread';
-import type { PostComments } from './PostComments';
-
-export interface CommentListProps {
-  comments: PostComments;
-  /** A tap on a comment answers it there. */
-  panel: CommentPanelController;
-}
 
 /** The comments with their replies, as rows of the page that scrolls. */
-export const CommentList = observer(function CommentList(props: CommentListProps) {
+export const CommentList = observer(function CommentList(props: CommentsProps) {
   const { comments } = props;
   if (comments.empty) return <EmptyPlaceholder />;
   if (!comments.loaded && comments.threads.length === 0) {
@@ -31,7 +23,7 @@ export const CommentList = observer(function CommentList(props: CommentListProps
   return comments.threads.map((thread) => <ThreadView key={thread.comment.id} thread={thread} {...props} />);
 });
 
-const ThreadView = observer(function ThreadView(props: CommentListProps & { thread: CommentThread }) {
+const ThreadView = observer(function ThreadView(props: CommentsProps & { thread: CommentThread }) {
   const { thread, ...rest } = props;
   return (
     <section className={styles.thread}>

@@ -12,12 +12,19 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { CommentRichText } from '@/ui_kit/richtext/CommentRichText';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
+import type { CommentPanelController } from '../writing/CommentPanelController';
 import type { Comment } from './Comment';
-import type { CommentListProps } from './CommentList';
 import styles from './CommentRow.module.css';
 import { openCommentMoreSheet } from './openCommentMoreSheet';
+import type { PostComments } from './PostComments';
 
-interface CommentRowProps extends CommentListProps {
+export interface CommentsProps {
+  comments: PostComments;
+  /** A tap on a comment answers it there. */
+  panel: CommentPanelController;
+}
+
+interface CommentRowProps extends CommentsProps {
   comment: Comment;
   isReply?: boolean;
 }

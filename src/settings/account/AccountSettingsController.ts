@@ -8,7 +8,7 @@ import {
   type GetConnectInfoReply,
   GetConnectInfoReplySchema,
 } from '@/api/schema/gen/user/v1/user_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -45,13 +45,9 @@ export class AccountSettingsController implements PageController {
     );
   }
 
-  ready(): void {
+  ready(): Ending[] {
     this.load().catch(this.services.reportError);
-    this.elsewhere.findApps().catch(this.services.reportError);
-  }
-
-  close(): void {
-    this.elsewhere.close();
+    return this.elsewhere.ready();
   }
 
   /** Enough to know it again, and no more for whoever looks over the user's shoulder. */

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestAccount } from '@/account/testAccount';
 import { UserBanType, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
 import { AccountSettingsController } from './AccountSettingsController';
 import { DeleteAccountController } from './DeleteAccountController';
 
@@ -38,8 +39,7 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
     more: (router) =>
       router.service(UserConnect, { getConnectInfo: () => ({ bindQq: true }), bindWechat, unbind }),
   });
-  const account = new AccountSettingsController(phone.services);
-  account.ready();
+  const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
   await vi.waitFor(() => expect(account.links.bindQq).toBe(true));
   await vi.waitFor(async () => {
     await account.toggle('bindWechat', '微信');
@@ -55,7 +55,7 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
   expect([account.links.bindQq, unbind.mock.calls.length]).toEqual([false, 1]);
   await account.toggle('bindApple', 'Apple');
   expect(phone.toast).toBe('仅支持iOS设备');
-  account.close();
+  end();
 });
 
 it('deletes the account after half a minute of reading and a last question, unless a ban holds it', async () => {
