@@ -60,7 +60,7 @@ it('closes the drawer with back, and leaves the app after two more presses', asy
   const { page } = await signedInPhone();
   const back = () => page.evaluate(() => history.back());
   await page.getByTestId('tab_me').click();
-  await page.getByRole('button', { name: '更多' }).click();
+  await page.getByRole('button', { name: '更多' }).last().click();
   const drawer = page.getByTestId('slider');
   await expect.poll(async () => (await drawer.boundingBox())?.x).toBe(0);
   await back();
@@ -81,7 +81,7 @@ it('greets by the hour at which the drawer comes out', async () => {
     [8, '早上好'],
   ] as const) {
     await page.clock.setFixedTime(new Date(2030, 0, 1, hour));
-    await page.getByRole('button', { name: '更多' }).click();
+    await page.getByRole('button', { name: '更多' }).last().click();
     await page.getByTestId('slider').getByText(greeting).waitFor();
     await page.evaluate(() => history.back());
   }
