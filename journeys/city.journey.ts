@@ -115,8 +115,8 @@ it('a filter that is set in the city holds for the people nearby, too', async ()
   // Nobody is so tall.
   const { x, y, width } = (await page.getByRole('slider', { name: '身高' }).first().boundingBox())!;
   await drag(page, [x + width / 2, y + 10], [x + 300, y + 10]);
-  await page.waitForTimeout(300);
-  await page.getByText('保存').tap();
+  // Browsers take a tap right after a drag as its end.
+  await page.getByText('保存').click();
   await users.getByTestId('empty_placeholder').waitFor(soon);
 
   await users.getByRole('button', { name: '返回' }).tap();
