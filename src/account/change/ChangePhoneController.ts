@@ -1,3 +1,4 @@
+import { Code } from '@connectrpc/connect';
 import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Ending, PageController } from '@/app/navigation/Layer';
@@ -57,7 +58,9 @@ export class ChangePhoneController implements PageController {
     if (!form.checkCode()) return;
     await this.work.run(async () => {
       const update = sms.cameFromBackEnd ? User.updatePhoneByTencent : User.updatePhone;
-      if (!(await update(code, phone, () => form.markWrong('code')))) return;
+      // A code that is right, for a number that somebody else has.
+      const refuse = (why: Code) => form.markWrong(why === Code.FailedPrecondition ? 'phone' : 'code');
+      if (!(await update(code, phone, refuse))) return;
       await services.store.setString('phone', phone);
       showToast(t('phoneChanged'));
       this.leave(true);

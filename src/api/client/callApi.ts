@@ -34,8 +34,11 @@ export interface ApiCallOptions<Reply> {
   bare?: boolean;
   /** Failures that the caller deals with himself, by their exact message. */
   expected?: Record<string, () => void>;
-  /** Hears of a refusal, but not of a server that was never reached: what was typed is at fault. */
-  onRefused?: () => void;
+  /**
+   * Hears of a refusal, but not of a server that was never reached: what was typed is at fault. The code tells what
+   * is wrong in itself from what only can't be done now.
+   */
+  onRefused?: (code: Code) => void;
   /**
    * Without an answer in time nobody knows whether the call went through. `true`: it sets a state, so saying it once
    * more does no harm and tells. Otherwise: looks for what it should have made.
@@ -89,7 +92,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     else if (options.expected && Object.hasOwn(options.expected, error.rawMessage))
       options.expected[error.rawMessage]!();
     else reportRpcError(error, options.findOut !== undefined);
-    if (isRefusal(error)) options.onRefused?.();
+    if (isRefusal(error)) options.onRefused?.(error.code);
     return failed;
   }
   // A reply that outlived its session must leave nothing of the old account to the next one.

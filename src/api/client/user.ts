@@ -1,4 +1,5 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
+import type { Code } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
 import { filledFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
@@ -54,9 +55,9 @@ export const User = {
   updateUserContact: (contact: MessageInitShape<typeof schema.UserContactItemSchema>) =>
     callApi(user.updateUserContact, { contacts: [contact] }),
 
-  updatePhone: (code: string, newPhone: string, onRefused?: () => void) =>
+  updatePhone: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
     callApi(user.updatePhone, { newPhone, areaCode, code }, { onRefused }),
-  updatePhoneByTencent: (code: string, newPhone: string, onRefused?: () => void) =>
+  updatePhoneByTencent: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
     callApi(user.updatePhoneByTencent, { newPhone, areaCode, code }, { onRefused }),
   updatePassword: (newPwd: string, oldPwd: string, onRefused?: () => void) =>
     callApi(user.updatePassword, { oldPwd, newPwd }, { onRefused }),

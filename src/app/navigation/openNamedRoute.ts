@@ -33,9 +33,3 @@ export async function openNamedRoute<Name extends RouteName>(
     throw error;
   }
 }
-
-/** For pages that must also close the page that opened them. */
-export function navigateBackTwice() {
-  navigator.back();
-  navigator.back();
-}

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -20,7 +21,8 @@ const IncognitoSheet = observer(function IncognitoSheet() {
   const hide = async () => {
     close();
     if (await switches.turnOn(['hiddenMap', 'hiddenIncity', 'hiddenNearby']))
-      await showTipDialog(t('incognitoModeIsOn'));
+      // He stays: there is nothing more to do on the account's page.
+      await showTipDialog(t('incognitoModeIsOn'), { onPressed: () => navigator.closePage() });
   };
   return (
     <div className={styles.sheet} data-testid="incognito">
