@@ -57,8 +57,11 @@ export class AppSettingsService {
   /** Without a language the app follows the phone's. */
   async setLanguage(language: Language | undefined): Promise<void> {
     this.chosenLanguage = language;
-    await this.loadTexts();
-    await (language ? this.store.setString('language_code', language) : this.store.remove('language_code'));
+    // In the order of the choices, however long their texts take to arrive.
+    const stored = language
+      ? this.store.setString('language_code', language)
+      : this.store.remove('language_code');
+    await Promise.all([stored, this.loadTexts()]);
   }
 
   setChatFontSize(size: number): Promise<void> {
