@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
-import { w } from '../layout/units';
+import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import { openUserPage } from '../users/openUserPage';
 import { useSelf } from '../users/useSelf';
@@ -46,11 +46,12 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
       {seal !== undefined && <span className={styles.seal} style={{ height: w(seal) }} />}
     </>
   );
-  if (!clickable || userId === 0) return <span className={`${styles.avatar} ${className}`}>{content}</span>;
+  const frame = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };
+  if (!clickable || userId === 0) return <span {...frame}>{content}</span>;
   const { shadowNumber, distance } = props;
   const open = () => openUserPage({ userId, shadowNumber, distance });
   return (
-    <Pressable className={`${styles.avatar} ${className}`} press="none" label={t('avatar')} onClick={open}>
+    <Pressable {...frame} press="none" label={t('avatar')} onClick={open}>
       {content}
     </Pressable>
   );
