@@ -28,3 +28,16 @@ export function Icon({ name, width, height = width, color, className = '' }: Ico
     />
   );
 }
+
+/** A browser asks for a mask once. What a lost network kept away comes with a new style, whatever its address. */
+function askAgain(): void {
+  for (const icon of document.querySelectorAll<HTMLElement>(`.${styles.icon}`)) {
+    const { maskImage } = icon.style;
+    icon.style.maskImage = 'none';
+    // Read, so that the browser takes note of it.
+    void getComputedStyle(icon).maskImage;
+    icon.style.maskImage = maskImage;
+  }
+}
+
+globalThis.addEventListener?.('online', askAgain);
