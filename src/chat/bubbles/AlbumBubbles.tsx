@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
+import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 import plate from './Bubble.module.css';
@@ -22,7 +23,7 @@ export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: Bu
   return (
     <div className={`${styles.card} ${styles.request}`}>
       <p>{t('wantsToSeeAlbum')}</p>
-      {content.status === 0 ? (
+      {content.status === AlbumAnswer.none ? (
         <div className={styles.answers}>
           <AppButton
             {...primary}
@@ -40,7 +41,9 @@ export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: Bu
           </AppButton>
         </div>
       ) : (
-        <div className={styles.answered}>{t(content.status === 1 ? 'agreed' : 'ignored')}</div>
+        <div className={styles.answered}>
+          {t(content.status === AlbumAnswer.agreed ? 'agreed' : 'ignored')}
+        </div>
       )}
     </div>
   );

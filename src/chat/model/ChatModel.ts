@@ -313,8 +313,6 @@ export class ChatModel implements OpenChat, PageController {
 
   /** However far back it is. */
   private async lead(find: () => MessageRecord | undefined): Promise<void> {
-    // The list draws it at once, which it can't in the middle of an action.
-    await undefined;
     for (let pages = 0; !find() && !this.history.noMore && pages < FURTHEST; pages++) {
       await this.history.loadMore(FAR_PAGE);
     }

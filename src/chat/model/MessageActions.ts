@@ -3,6 +3,7 @@ import { UserAlbumPermission } from '@/api/client/user';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
+import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { choosePhotoToSwap } from '../input/chatFunctions';
@@ -44,7 +45,7 @@ export class MessageActions {
     const userId = this.chat.partner?.userId;
     if (!userId || body.type !== AlbumApplyContent.type) return;
     if (isAgreed && !(await UserAlbumPermission.addAllowedUser(userId))) return;
-    const answered = { ...body, status: isAgreed ? 1 : 2 };
+    const answered = { ...body, status: isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored };
     await this.context.im.messages.updateContent(clientMsgNo, answered, true);
     if (isAgreed) await this.chat.composer.sendContent(AlbumUnlockedContent.create());
   }

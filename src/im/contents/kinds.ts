@@ -48,7 +48,7 @@ export type LocationContent = ContentOf<typeof LocationContent>;
 export const FlameContent = contentKind(17, 'flame', { url: text('url'), localPath: text('localPath') });
 export type FlameContent = ContentOf<typeof FlameContent>;
 
-/** Somebody asks to see the private album. */
+/** Somebody asks to see the private album. `status` is an `AlbumAnswer`. */
 export const AlbumApplyContent = contentKind(18, 'albumApply', { status: int('status') });
 export type AlbumApplyContent = ContentOf<typeof AlbumApplyContent>;
 

@@ -17,6 +17,7 @@ import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { ChannelType } from '@/im/client/store/records';
 import { AlbumApplyContent } from '@/im/contents';
+import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { imOf } from '@/im/service/imOf';
 import { KEPT, nextMoment } from '@/people/moments';
 import { type People, peopleOf } from '@/people/People';
@@ -147,7 +148,7 @@ export class UserHomeController {
       const im = imOf(services);
       if (!(await im.untilStoreOpen())) return showToast(t('serviceUnavailable'));
       const channel = { channelId: person.imUid, channelType: ChannelType.person };
-      await im.messages.sendMessage(AlbumApplyContent.create({ status: 0 }), channel);
+      await im.messages.sendMessage(AlbumApplyContent.create({ status: AlbumAnswer.none }), channel);
       await services.store.setString(key, today);
     }
     showToast(t('albumAccessRequested'));
