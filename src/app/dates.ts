@@ -35,5 +35,3 @@ export function isWithinPastWeek(epochMs: number, now = Date.now()): boolean {
 
 /** Monday 1 to Sunday 7. */
 const weekday = (date: Date) => date.getDay() || 7;
-
-export const nowInMilliseconds = () => Date.now();
