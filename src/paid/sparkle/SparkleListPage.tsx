@@ -37,8 +37,9 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
       <Icon name="assets/images/home_pop_filter_40.svg" width={44} />
     </Pressable>
   );
+  const picture = services.settings.isDark ? undefined : 'assets/source/call_main_bg.svg';
   return (
-    <Page title={t('sparkleNow')} end={filter} scrolls={false} testId="calling">
+    <Page title={t('sparkleNow')} end={filter} picture={picture} scrolls={false} testId="calling">
       <RefreshListView
         ref={scroller}
         list={callingUsers}

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { NavBackButton } from '../buttons/NavBackButton';
+import { assetUrl } from '../images/assets';
 import styles from './TopBar.module.css';
 
 export interface TopBarProps {
@@ -14,12 +15,19 @@ export interface TopBarProps {
   line?: boolean;
   /** Lies over what follows, without a colour of its own. */
   clear?: boolean;
+  /** An asset that lies behind it. */
+  picture?: string;
 }
 
 /** The bar at the top of a page: 44 high, below the phone's status bar, in the colour of its page. */
-export function TopBar({ title, onBack, start, end, line = false, clear = false }: TopBarProps) {
+export function TopBar({ title, onBack, start, end, line = false, clear = false, picture }: TopBarProps) {
   return (
-    <header className={styles.bar} data-line={line} data-clear={clear}>
+    <header
+      className={styles.bar}
+      data-line={line}
+      data-clear={clear}
+      style={{ background: picture && `url("${assetUrl(picture)}") center / cover` }}
+    >
       <div className={styles.start}>{start ?? (onBack !== false && <NavBackButton onClick={onBack} />)}</div>
       {title !== undefined && <h1 className={styles.title}>{title}</h1>}
       <div className={styles.end}>{end}</div>
