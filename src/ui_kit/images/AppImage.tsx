@@ -106,7 +106,11 @@ function FetchedPicture(props: ShownProps) {
           alt={alt}
           draggable={false}
           style={{ objectFit: fit }}
-          onLoad={() => setDrawn(address)}
+          onLoad={({ currentTarget }) => {
+            currentTarget.dataset.visible = 'true';
+          }}
+          // It fades in over what stood in its place.
+          onTransitionEnd={() => setDrawn(address)}
           onError={onError}
         />
       )}
