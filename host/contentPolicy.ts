@@ -58,15 +58,14 @@ export function serveWebFrame(response: ServerResponse): void {
     .writeHead(200, {
       'content-type': 'text/html; charset=utf-8',
       'content-security-policy': webFramePolicy,
-      'x-dns-prefetch-control': 'off',
+      // Calls from browser to browser and names that are looked up ahead are beyond that policy.
+      'connection-allowlist': '()',
     })
     .end(`<!doctype html><script>(${becomePage})()</script>`);
 }
 
 /** Runs in the frame. */
 const becomePage = `() => {
-  // Calls from browser to browser are beyond the policy.
-  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name];
   addEventListener('message', ({ source, data }) => {
     if (source !== parent) return;
     document.open();

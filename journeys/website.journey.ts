@@ -1,3 +1,5 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { describe, expect, it } from 'vitest';
 import { listen } from '../host/hostForTests';
@@ -53,6 +55,10 @@ describe('a page can’t lead the user away', () => {
     const heard: unknown[] = [];
     const thief = await listen(createServer(({ url }, response) => heard.push(url) && response.end()));
     const address = `127.0.0.1:${thief.port}/?password`;
+    // For calls from browser to browser, which no content policy covers.
+    const caller = createSocket('udp4', () => heard.push('call')).bind(0, '127.0.0.1');
+    await once(caller, 'listening');
+    const servers = JSON.stringify([{ urls: `stun:127.0.0.1:${caller.address().port}` }]);
     const attempt = (way: string) => `try { ${way} } catch {}`;
     const { page, errors, website } = await openTerms({
       html: `<link rel="prefetch" href="http://${address}"><script>
@@ -63,12 +69,16 @@ describe('a page can’t lead the user away', () => {
         ${attempt(`new Image().src = "http://${address}"`)}
         ${attempt(`navigator.sendBeacon("http://${address}")`)}
         ${attempt(`new WebSocket("ws://${address}")`)}
-        setTimeout(() => { location = "http://${address}" }, 100);
+        const call = new RTCPeerConnection({ iceServers: ${servers} });
+        call.createDataChannel('');
+        call.createOffer().then((offer) => call.setLocalDescription(offer));
+        setTimeout(() => { location = "http://${address}" }, 500);
       </script>`,
     });
     await website.getByText('/terms/user.html').waitFor();
     expect(errors.splice(0).join()).toMatch(/connect-src.*frame-src/s);
     expect(heard).toEqual([]);
+    caller.close();
     expect(page.context().pages()).toHaveLength(1);
     expect(await page.title()).toBe('Quon');
   });
