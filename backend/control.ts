@@ -154,12 +154,13 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   },
 
   group({ messenger }, { name, members }) {
+    if (!Array.isArray(members)) throw new WebError(400, '"members" must be a list');
     const id = `group-${randomUUID()}`;
     messenger.chats.groups.put({
       id,
       name: String(name),
       logo: '',
-      members: (members as number[]).map(imUidOf),
+      members: members.map(imUidOf),
     });
     return { id };
   },

@@ -129,8 +129,13 @@ export class Media {
         '这张图片未通过审核，请换一张',
         'This picture did not pass the review, choose another one',
       );
-    if (!path || isSeedFile(path) || this.objects.get(path)?.owner === userId) return path;
+    if (!path || this.isOwn(path, userId)) return path;
     throw invalid('图片上传失败，请重新选择', 'This picture did not arrive, choose it again');
+  }
+
+  /** Whether a file is there, and this user's to give. */
+  isOwn(path: string, userId: number | undefined): boolean {
+    return isSeedFile(path) || (userId !== undefined && this.objects.get(path)?.owner === userId);
   }
 
   isApproved(path: string): boolean {

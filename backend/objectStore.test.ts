@@ -156,6 +156,8 @@ test('a chat’s picture opens for its people only, and for nobody once it is bu
   const { message } = messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
   const { signedUrl } = await open(ben);
   expect((await get(signedUrl)).status).toBe(200);
+  // Passed on, it would outlive the burning.
+  messenger.sendAs(imUidOf(ben.id), imUidOf(thief.id), content);
   await expect(open(thief)).rejects.toThrow();
   messenger.actions.flame(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
   expect((await get(signedUrl)).status).toBe(404);
@@ -212,6 +214,8 @@ test('a private album reaches others blurred, and clear once they are allowed', 
 
   world.backend.relations.albumGrants.add(anna.id, ben.id);
   expect((await get(await albumFor(ben))).status).toBe(200);
+  world.backend.relations.blocks.add(anna.id, ben.id);
+  expect(await albumFor(ben)).toBe(veiled);
   // Saving the album with the addresses that were shown keeps the photographs.
   await mine.updateAlbum({ privateAlbum: [await albumFor(anna)] });
   expect(world.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);

@@ -83,6 +83,8 @@ export async function download(web: WebRequest) {
     'accept-ranges': 'bytes',
     ...(request.headers.range && { 'content-range': `bytes ${start}-${end}/${size}` }),
     'cache-control': 'public, max-age=604800',
+    // Opened as a page, what somebody uploaded runs nothing: the levers lie under the same address.
+    'content-security-policy': "default-src 'none'; sandbox",
   });
   if (request.method === 'HEAD' || size === 0) response.end();
   else await pipeline(createReadStream(file, { start, end }), response).catch(ignoreAbort);

@@ -16,6 +16,10 @@ const avatarWidth = 480;
 export function personCard(backend: Backend, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;
   const { profile, settings } = user;
+  // Whoever is blocked sees the page, but not where and when its owner is about.
+  const isShutOut = relations.blocks.has(user.id, caller.userId);
+  const hiddenLocation = settings.hiddenLocation || isShutOut;
+  const hiddenOnline = settings.hiddenOnline || isShutOut;
   const seen = users.presence(user.id);
   const online = seen !== undefined && now() - seen.at < onlineFor;
   const here = user.id === caller.userId ? undefined : positionOf(backend, caller);
@@ -40,13 +44,13 @@ export function personCard(backend: Backend, caller: Caller, user: User) {
     isFollower: relations.follows.has(user.id, caller.userId),
     remark: relations.remark(caller.userId, user.id),
     // Empty when either doesn't show a position.
-    distance: sight && !settings.hiddenLocation ? distanceLabel(sight.km) : '',
+    distance: sight && !hiddenLocation ? distanceLabel(sight.km) : '',
     shadowNumber: sight?.pin ?? 0,
-    hiddenLocation: settings.hiddenLocation,
-    hiddenOnline: settings.hiddenOnline,
-    onlineTime: seen && !settings.hiddenOnline ? onlineLabel(seen.at, now(), caller.language) : '',
-    isOnline: online && !settings.hiddenOnline,
-    isActive: online && !settings.hiddenOnline,
+    hiddenLocation,
+    hiddenOnline,
+    onlineTime: seen && !hiddenOnline ? onlineLabel(seen.at, now(), caller.language) : '',
+    isOnline: online && !hiddenOnline,
+    isActive: online && !hiddenOnline,
   };
 }
 

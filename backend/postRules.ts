@@ -22,12 +22,12 @@ export function maySee(backend: Backend, viewer: number, post: Post): boolean {
   if (post.status !== PostStatus.NORMAL || !isReachable(backend, author)) return false;
   if (relations.separated(viewer, post.author)) return false;
   switch (post.visible) {
-    case PostVisible.PRIVATE:
-      return false;
+    case PostVisible.PUBLIC:
+      return true;
     case PostVisible.ONLY_FOLLOWERS:
       return relations.follows.has(viewer, post.author);
     default:
-      return true;
+      return false;
   }
 }
 

@@ -9,7 +9,8 @@ import { findPerson } from './findPerson';
 import type { Message } from './messageLog';
 
 const REVOKE_TIME = 2 * minute;
-const FLAME_KIND = 17;
+/** A picture that burns once it was seen: nobody can pass it on. */
+export const FLAME_KIND = 17;
 
 /** What people do with messages and conversations after they were sent, and who must hear of it. */
 export class Actions {

@@ -3,6 +3,7 @@ import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from '../backend';
 import type { Collection } from '../store';
 import { userIdOf } from '../users';
+import { FLAME_KIND } from './actions';
 import type { Message } from './messageLog';
 import { replyTo } from './replies';
 import type { ImServer } from './server';
@@ -13,7 +14,6 @@ const SHORTEST_TYPING = 600;
 const LONGEST_TYPING = 2400;
 const TIME_PER_LETTER = 40;
 
-const SNAP = 17;
 const ALBUM_REQUEST = 18;
 const ALBUM_OPENED = 19;
 
@@ -70,7 +70,7 @@ export class Characters {
     );
     this.later(room, READING_TIME, () => {
       if (!isGroup) this.server.actions.read(character, from, String(message.id));
-      if (message.kind === SNAP) this.server.actions.flame(character, channel, String(message.id));
+      if (message.kind === FLAME_KIND) this.server.actions.flame(character, channel, String(message.id));
       this.later(room, typingTime, () => this.say(character, channel, answer));
     });
   }

@@ -2,7 +2,8 @@ import type { Backend } from '../backend';
 import { removeObject } from '../files';
 import { chatBucket } from '../media';
 import { webAddress } from '../settings';
-import { imUidOf } from '../users';
+import { userIdOf } from '../users';
+import { FLAME_KIND } from './actions';
 import { type Chats, isMeantFor } from './chats';
 import type { Message } from './messageLog';
 import { SWAP_KIND } from './swaps';
@@ -44,13 +45,12 @@ export class ChatFiles {
     }
   }
 
-  /** Naming a file in a message opens it to nobody, unless the sender could open it himself. */
+  /** Naming a file in a message opens it to nobody, unless it is the sender's to show. */
   private note(message: Message): void {
+    const { from } = message;
     for (const path of pathsIn(message)) {
-      const owner = this.backend.media.objects.get(path)?.owner;
-      const isOwn = owner !== undefined && imUidOf(owner) === message.from;
-      const got = this.got(message.from, path);
-      if (!isOwn && got.every((earlier) => this.isOffer(message.from, earlier))) continue;
+      const isFree = (got: Message) => got.kind !== FLAME_KIND && !this.isOffer(from, got);
+      if (!this.backend.media.isOwn(path, userIdOf(from)) && !this.got(from, path).some(isFree)) continue;
       this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
     }
   }

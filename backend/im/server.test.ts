@@ -349,7 +349,7 @@ test('a character opens the album when asked, swaps photos, talks in groups, and
   expect(await answerTo(mira.uid, { type: 18, albumApply: { status: 0 } })).toBe(19);
   expect(relations.albumGrants.has(mira.id, olaf.id)).toBe(true);
   const id = messenger.swaps.start(olaf.uid, mira.uid);
-  expect(await answerTo(mira.uid, { type: 26, exchange: { id, url: 'x' } })).toBe(26);
+  expect(await answerTo(mira.uid, { type: 26, exchange: { id, url: 'seed/photos/dahlia.jpg' } })).toBe(26);
   expect(await answerTo('group-2', { type: 11, text: { content: 'hello' } })).toBe(11);
   await world.join(mira);
   expect(await answerTo(mira.uid, { type: 11, text: { content: 'hello' } })).toBeUndefined();

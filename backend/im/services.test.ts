@@ -1,3 +1,4 @@
+import type { JsonObject } from '@bufbuild/protobuf';
 import type { Client } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/schema/gen/im/v1/im_pb';
@@ -39,11 +40,11 @@ async function seat(): Promise<Seat> {
   };
 }
 
-/** Writes texts and gives the ids of the messages. */
-async function write(from: Seat, to: Seat, ...texts: string[]): Promise<string[]> {
+/** Writes texts, or other contents, and gives the ids of the messages. */
+async function write(from: Seat, to: Seat, ...contents: (string | JsonObject)[]): Promise<string[]> {
   const ids = [];
-  for (const content of texts) {
-    from.phone.send(to.uid, text(content));
+  for (const content of contents) {
+    from.phone.send(to.uid, typeof content === 'string' ? text(content) : content);
     ids.push((await from.phone.next(PacketType.sendack)).messageId);
   }
   return ids;
@@ -233,12 +234,14 @@ describe('after sending', () => {
   test('photos are swapped once both are sent, and only by the two who agreed', async () => {
     const { exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
-    const photo = { type: 26, exchange: { id: exchangeId, url: 'https://media/a.jpg' } };
+    const photo = { type: 26, exchange: { id: exchangeId, url: 'seed/photos/dahlia.jpg' } };
     anna.phone.send(ben.uid, photo);
     const offer = (await anna.phone.next(PacketType.sendack)).messageId;
     expect(await (await seat()).channel.prepareImageExchange({ exchangeId })).toMatchObject({
       canSend: false,
     });
+    // An answer without a photo of one's own is none.
+    await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: 'quon-im/gone.jpg' } });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: true });
 
     ben.phone.send(anna.uid, photo);

@@ -3,6 +3,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from '../backend';
 import { day, second } from '../clock';
 import type { Collection } from '../store';
+import { userIdOf } from '../users';
 import { type Chats, channelFor } from './chats';
 import type { Message } from './messageLog';
 
@@ -48,8 +49,11 @@ export class Swaps {
   }
 
   private follow(message: Message): void {
-    const { exchange, id = exchange?.id } = JSON.parse(message.content) as SwapContent;
-    if (typeof id !== 'string') return;
+    const { exchange, id = exchange?.id, url = exchange?.url } = JSON.parse(message.content) as SwapContent;
+    const { media } = this.backend;
+    // Nobody gets a photo for an empty frame.
+    const hasPhoto = typeof url === 'string' && media.isOwn(media.pathOf(url), userIdOf(message.from));
+    if (typeof id !== 'string' || !hasPhoto) return;
     const swap = this.swaps.get(id);
     if (!swap) return;
     if (message.from === swap.from && message.to === swap.to && swap.offer === undefined) {
@@ -74,8 +78,12 @@ export class Swaps {
   }
 }
 
-/** The id stands inside the kind's own object or, in the flat form, beside the type. */
-interface SwapContent {
+interface Photo {
   id?: unknown;
-  exchange?: { id?: unknown };
+  url?: unknown;
+}
+
+/** What it says stands inside the kind's own object or, in the flat form, beside the type. */
+interface SwapContent extends Photo {
+  exchange?: Photo;
 }

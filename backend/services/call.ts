@@ -7,6 +7,7 @@ import { hour, minute } from '../clock';
 import { dateTimeText } from '../labels';
 import { notFound, notNow } from '../refusal';
 import { type Sparkle, sparkleOffers } from '../sparkles';
+import type { Visit } from '../visits';
 
 /** Sparkles: being shown to more people for a while. */
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
@@ -14,6 +15,10 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
 
   const results = ({ id, userId, startedAt, endsAt }: Sparkle, viewer: number) => {
     const visitors = visits.of(userId).filter(({ at }) => at >= startedAt && at < endsAt);
+    const faceOf = ({ visitor, hidden }: Visit) => {
+      const { avatar } = users.get(visitor)!.profile;
+      return hidden ? media.blurredAddress(avatar) : media.address(avatar, viewer, 150);
+    };
     const minutes = (Math.min(now(), endsAt) - startedAt) / minute;
     return {
       callId: id,
@@ -21,9 +26,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       // Nobody counts how often a face scrolls by: some three times a minute, and whoever came to look.
       homepageViews: Math.floor(minutes * 3) + visitors.length,
       profileViews: visitors.length,
-      topVisitorAvatars: visitors
-        .slice(0, 3)
-        .map(({ visitor }) => media.address(users.get(visitor)?.profile.avatar ?? '', viewer, 150)),
+      topVisitorAvatars: visitors.slice(0, 3).map(faceOf),
     };
   };
 

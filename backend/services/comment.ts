@@ -4,8 +4,8 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { pageOf } from '../paging';
 import { commentCard } from '../postCards';
-import { findPost, mayComment, seenPost } from '../postRules';
-import type { Comment } from '../posts';
+import { findPost, mayComment, maySee, seenPost } from '../postRules';
+import type { Comment, Post } from '../posts';
 import { invalid, notAllowed, notFound } from '../refusal';
 import { given } from './given';
 
@@ -26,15 +26,15 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
   const isShown = (caller: Caller) => (comment: Comment) =>
     users.get(comment.author)?.deletedAt === undefined && !relations.separated(caller.userId, comment.author);
 
-  /** Tells the post's author, or whoever was answered, and everybody who was mentioned. */
-  const spread = (comment: Comment, receiver: number) => {
+  /** Tells the post's author, or whoever was answered, and everybody who was mentioned and may see the post. */
+  const spread = (comment: Comment, post: Post, receiver: number) => {
     const name = users.get(comment.author)!.profile.nickname;
     const words = comment.content || '[图片]';
     const texts = { zh: `${name} 回复了你：${words}`, en: `${name} replied to you: ${words}` };
     notices.tell('reply', receiver, comment.author, comment.id, texts);
     const mention = { zh: `${name} 提到了你：${words}`, en: `${name} mentioned you: ${words}` };
     for (const userId of Object.values(comment.mentions)) {
-      notices.tell('reply', userId, comment.author, comment.id, mention);
+      if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, mention);
     }
   };
 
@@ -86,7 +86,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         image: media.claim(image, caller.userId),
         threadId: answered ? answered.threadId || answered.id : 0,
       });
-      spread(comment, answered?.author ?? post.author);
+      spread(comment, post, answered?.author ?? post.author);
       return { commentId: comment.id };
     },
 

@@ -5,6 +5,7 @@ import { type Caller, callerOf } from '../caller';
 import { timeLabel } from '../labels';
 import { pageOf } from '../paging';
 import { personCard } from '../people';
+import { isKeptFrom, maySee } from '../postRules';
 import { type Comment, type Post, typeOf } from '../posts';
 
 /** Who liked one's posts and comments. */
@@ -72,14 +73,19 @@ interface Deed {
   comment: Comment | undefined;
 }
 
+/** What others did, but for posts that their authors keep from the caller by now. */
 const isFromOthers =
-  ({ users, relations }: Backend, { userId }: Caller) =>
-  ({ from }: Deed) =>
-    from !== userId && users.get(from) !== undefined && !relations.separated(userId, from);
+  (backend: Backend, { userId }: Caller) =>
+  ({ from, post }: Deed) =>
+    from !== userId &&
+    backend.users.get(from) !== undefined &&
+    !backend.relations.separated(userId, from) &&
+    !isKeptFrom(backend, userId, post);
 
 function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Deed, readAt: number) {
   const { users, media, now } = backend;
   const cover = post.images[0]?.path ?? post.video?.cover.path ?? '';
+  const isSeen = maySee(backend, caller.userId, post);
   return {
     ...personCard(backend, caller, users.get(from)!),
     postId: post.id,
@@ -87,7 +93,7 @@ function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment 
     commentId: comment?.id ?? 0,
     content: comment?.content ?? post.content,
     commentImage: media.address(comment?.image ?? '', caller.userId, 300),
-    image: media.address(cover, caller.userId, 300),
+    image: isSeen ? media.address(cover, caller.userId, 300) : '',
     time: timeLabel(at, now(), caller.language),
     isUnread: at > readAt,
   };

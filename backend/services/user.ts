@@ -150,8 +150,8 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const { profile, settings } = user;
       const mayOpenAlbum =
         user.id === caller.userId ||
-        settings.openPrivateAlbum ||
-        relations.albumGrants.has(user.id, caller.userId);
+        ((settings.openPrivateAlbum || relations.albumGrants.has(user.id, caller.userId)) &&
+          !relations.blocks.has(user.id, caller.userId));
       const seen = users.presence(user.id);
       return {
         ...personCard(backend, caller, user),

@@ -103,7 +103,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
 
     faceVerifyNew({ photo }, context) {
       const { userId } = callerOf(context);
-      if (!backend.media.objects.has(backend.media.pathOf(photo))) {
+      if (!backend.media.isOwn(backend.media.pathOf(photo), userId)) {
         throw invalid('未收到照片，请重试', 'The photo did not arrive, try again');
       }
       backend.reviews.submit('face', userId);
