@@ -1,5 +1,5 @@
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
-import { ACCEPTED } from '@/im/client/wire/packets';
+import { ACCEPTED, MessageFlag } from '@/im/client/wire/packets';
 import type { Backend } from '../backend';
 import { isVerified } from '../people';
 import { findPerson } from './findPerson';
@@ -39,6 +39,8 @@ export function refusalOf(draft: Draft, backend: Backend, log: MessageLog): numb
   if (onlyAcceptVerifiedUserMsg && !isVerified(sender)) return SendReason.refusedByReceiver;
   const isStranger = onlyOneMsgFromStranger && !backend.relations.follows.has(receiver.id, sender.id);
   const earlier = log.in(draft.room);
-  const unanswered = earlier.length > 0 && earlier.every((message) => message.from === draft.from);
-  return isStranger && unanswered ? SendReason.oneUntilFollowed : undefined;
+  const unanswered = earlier.every((message) => message.from === draft.from);
+  // What isn't stored can't be counted either.
+  const isFirst = earlier.length === 0 && !(draft.flags & MessageFlag.noPersist);
+  return isStranger && unanswered && !isFirst ? SendReason.oneUntilFollowed : undefined;
 }

@@ -20,6 +20,8 @@ const notAuthorised = () => invalid('授权已失效，请重新登录', 'Author
 export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
   const { users, sessions, passwords, smsCodes, vendors, now } = backend;
   const attempts = new Limiter(now);
+  /** One password for many numbers is a guess as well. */
+  const wrongFromCaller = new Limiter(now, 100);
 
   /** The phone's user, registered now if it has none. */
   const userWithPhone = (phone: string) => users.withPhone(phone) ?? users.create(now(), { phone });
@@ -64,15 +66,19 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     checkRisk: ({ phone }) => ({ ok: isPhone(phone) }),
     checkRiskByPhone: ({ phone }) => ({ ok: isPhone(phone) }),
 
-    async loginByPwd({ phone, password }) {
-      if (!attempts.allows(phone)) throw tooManyAttempts();
+    async loginByPwd({ phone, password }, { values }) {
+      const address = values.get(addressKey);
+      if (!attempts.allows(phone) || !wrongFromCaller.allows(address)) throw tooManyAttempts();
       // Before the check, which takes a while: many guesses at once are many.
       attempts.count(phone);
       const user = users.withPhone(phone);
       const typed = passwords.decrypt(password);
       // A number without an account takes as long as one with, so that nobody can tell them apart.
       const right = await isPassword(typed ?? '', user?.password || unknownPassword);
-      if (!user?.password || typed === undefined || !right) throw wrongPassword();
+      if (!user?.password || typed === undefined || !right) {
+        wrongFromCaller.count(address);
+        throw wrongPassword();
+      }
       attempts.forget(phone);
       return enter(user);
     },
