@@ -42,5 +42,8 @@ export function onlineLabel(at: number, now: number, language: Language): string
   return timeLabel(at, now, language);
 }
 
+/** A name as it can stand in a sentence: a mark that turns the direction of writing would turn all that follows. */
+export const nameLabel = (text: string) => text.replace(/[\p{Cc}\p{Bidi_Control}]/gu, '').trim();
+
 const count = (number: number, unit: string) => `${Math.floor(number)}${unit}`;
 const two = (number: number) => String(number).padStart(2, '0');

@@ -4,7 +4,7 @@ import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from '../backend';
 import { callerOf } from '../caller';
 import type { Club } from '../clubs';
-import { distanceLabel } from '../labels';
+import { distanceLabel, nameLabel } from '../labels';
 import { invalid, notAllowed, notFound } from '../refusal';
 import { cityAt, distanceKm, isPosition, positionIn } from '../regions';
 import { webAddress } from '../settings';
@@ -22,7 +22,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
 
   const written = (request: ApplyClubReq | UpdateClubReq) => {
     // Names stand inside the markup of messages, where an angle bracket would begin a link.
-    const name = request.name.replace(/[<>]/g, '').trim();
+    const name = nameLabel(request.name.replace(/[<>]/g, ''));
     if (!name || !request.placeCategory) throw invalid('请填写名称和类型', 'A name and a type are needed');
     return {
       name,

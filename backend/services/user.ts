@@ -4,7 +4,7 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { contactCards, isContactKind } from '../contacts';
 import { isSystemChannel, systemChannels } from '../im/systemChannels';
-import { dateText } from '../labels';
+import { dateText, nameLabel } from '../labels';
 import { ageOn, isVerified, personCard, zodiacOf } from '../people';
 import { invalid, notAllowed, notFound } from '../refusal';
 import { cityAt } from '../regions';
@@ -27,8 +27,9 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     return users.get(caller.userId)!;
   };
 
-  const checkNickname = (nickname: string) => {
-    if (!nickname.trim()) throw invalid('昵称不能为空', 'The nickname is missing');
+  const checkNickname = (text: string) => {
+    const nickname = nameLabel(text);
+    if (!nickname) throw invalid('昵称不能为空', 'The nickname is missing');
     return nickname;
   };
 
