@@ -46,6 +46,8 @@ it('a video plays as long as its page is seen, with the comments over it', async
   const post = page.getByTestId('post_video');
   const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
   await expect.poll(isPaused).toBe(false);
+  const { y } = (await post.getByRole('slider').boundingBox())!;
+  await drag(page, [20, y + 10], [300, y + 10]);
   await post.getByRole('button', { name: /^评论/ }).first().tap();
   const comments = page.getByTestId('comments_sheet');
   await expectSeen(comments.getByText('评论', { exact: true }));

@@ -33,7 +33,8 @@ const ReportPage = observer(function ReportPage({ about }: { about: Reported }) 
   const close = useClose<{ isBlocked: boolean }>();
   const leave = () => close({ isBlocked: report.blocksToo });
   const toReasons = report.reason && !report.isSubmitted ? () => report.choose(undefined) : undefined;
-  useBackHandler(report.isSubmitted ? leave : toReasons);
+  // What is being sent can't be taken back.
+  useBackHandler(report.isSending ? () => {} : report.isSubmitted ? leave : toReasons);
   if (report.isSubmitted) return <Thanks onLeave={leave} />;
   return report.reason ? <Form report={report} /> : <Reasons report={report} />;
 });

@@ -58,6 +58,7 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
     <div className={styles.page} data-card data-testid="post_image">
       <Page
         title={t('details')}
+        onBack={() => close()}
         end={!page.isGone && more}
         scrolls={false}
         bottom={post && !page.isGone && foot}

@@ -37,14 +37,7 @@ const FastReplyPage = observer(function FastReplyPage(props: { postId: number; c
       testId="fast_reply"
       end={
         <span className={styles.done} data-empty={reply.text === ''}>
-          <AppButton
-            width={52}
-            height={26}
-            radius={13}
-            labelSize={12}
-            busy={reply.isSending}
-            onClick={reply.send}
-          >
+          <AppButton width={52} height={26} radius={13} labelSize={12} onClick={reply.send}>
             {t('done')}
           </AppButton>
         </span>

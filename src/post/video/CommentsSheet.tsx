@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef } from 'react';
+import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { followDrags } from '@/ui_kit/gestures/followDrags';
@@ -17,6 +18,7 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
   const sheet = useRef<HTMLDivElement>(null);
   const { showsComments, detail } = page;
   const { comments, panel } = detail;
+  useBackHandler(showsComments ? page.closeComments : undefined);
   useLayoutEffect(() => place(sheet.current!, showsComments ? 1 : 0), [showsComments]);
   useLayoutEffect(() => followSheet(sheet.current!, page), [page]);
   const growing = { more: comments.more, loadMore: comments.loadMore };

@@ -51,7 +51,7 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
         <div className={styles.top}>
           <TopBar
             clear
-            start={<NavBackButton color="#ffffff" />}
+            start={<NavBackButton color="#ffffff" onClick={() => close()} />}
             end={
               isShown && (
                 <Pressable label={t('sound')} aria-pressed={!playback.isMuted} onClick={playback.toggleMute}>

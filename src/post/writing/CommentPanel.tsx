@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
+import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -19,7 +20,8 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
   const { input, image } = draft;
   const foot = useRef<HTMLElement>(null);
   const box = useMarkedWhenTall(33);
-  useEffect(() => onTapBeside(foot.current!, () => panel.hide()), [panel]);
+  useBackHandler(panel.hide);
+  useEffect(() => onTapBeside(foot.current!, panel.hide), [panel]);
   const left = LONGEST_COMMENT - input.text.length;
   return (
     <footer ref={foot} className={styles.foot} data-testid="comment_panel">

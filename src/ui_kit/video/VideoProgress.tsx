@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { type PointerEvent, useState } from 'react';
+import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
+import { followDrags } from '../gestures/followDrags';
 import type { Playback } from './Playback';
 import styles from './VideoProgress.module.css';
 
@@ -10,6 +11,9 @@ const STEP = 0.05;
 export const VideoProgress = observer(function VideoProgress({ playback }: { playback: Playback }) {
   const [isHeld, setHeld] = useState(false);
   const { progress } = playback;
+  const slider = useRef<HTMLDivElement>(null);
+  // The page around it would take the finger, and leave.
+  useEffect(() => followDrags(slider.current!, { begins: () => true, moves() {}, ends() {} }), []);
   const follow = ({ currentTarget, clientX }: PointerEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
     playback.drag(Math.min(Math.max((clientX - left) / width, 0), 1));
@@ -24,6 +28,7 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
   };
   return (
     <div
+      ref={slider}
       className={styles.slider}
       data-held={isHeld}
       role="slider"
