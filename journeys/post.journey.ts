@@ -81,7 +81,7 @@ it('a refused comment stays with its writer, also when he leaves the page', asyn
   expect(await field.innerText()).toBe('我有一台坏了三年的');
 
   await limitComments(PostReplyPerm.UNLIMITED);
-  await page.goBack();
+  await post.getByRole('button', { name: '返回' }).tap();
   await post.waitFor({ state: 'detached' });
   await openPost(page, postId);
   await post.getByText('友善的评论是交流的起点').tap();

@@ -46,7 +46,9 @@ it('a video plays as long as its page is seen, with the comments over it', async
   const post = page.getByTestId('post_video');
   const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
   await expect.poll(isPaused).toBe(false);
-  const { y } = (await post.getByRole('slider').boundingBox())!;
+  const line = post.getByRole('slider');
+  await expectSeen(line);
+  const { y } = (await line.boundingBox())!;
   await drag(page, [20, y + 10], [300, y + 10]);
   await post.getByRole('button', { name: /^评论/ }).first().tap();
   const comments = page.getByTestId('comments_sheet');
@@ -56,6 +58,7 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expect.poll(isPaused).toBe(true);
   await page.goBack();
   await expect.poll(isPaused).toBe(false);
+  await expectSeen(comments.getByText('评论', { exact: true }));
   await drag(page, [180, 320], [180, 700]);
   await expectSeen(post.getByRole('button', { name: /^转发/ }));
 });
