@@ -1,5 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { isWithinPastWeek } from '@/app/dates';
+import { guides } from '@/app/navigation/guides';
 import type { PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
@@ -132,7 +133,9 @@ export class HomeController implements PageController {
   async showPin({ position }: Pin): Promise<void> {
     this.view = 'map';
     this.services.root?.showTab(0);
-    if (position) await this.map.flyTo(position, PIN_ZOOM);
+    if (!position) return;
+    await this.map.flyTo(position, PIN_ZOOM);
+    this.map.onRest();
   }
 
   /** The way out of the page that asks for the user's position. */
@@ -146,11 +149,11 @@ export class HomeController implements PageController {
 
   show(view: HomeView): void {
     this.view = view;
-    if (view === 'map') return;
-    if (!this.hasNear) void this.near.start();
-    this.hasNear = true;
-    const { root, store } = this.services;
-    if (!this.mayBrowse && !store.getBool('is_show_guid_near')) root?.showGuide('near');
+    if (view === 'near' && !this.hasNear) {
+      this.hasNear = true;
+      void this.near.start();
+    }
+    if (view === 'map' || !this.mayBrowse) this.explain(view);
   }
 
   toggleFilterPanel(): void {
@@ -177,8 +180,13 @@ export class HomeController implements PageController {
     if (this.isStarted) return;
     this.isStarted = true;
     await this.map.start();
+    // Whoever is already in the list gets it when he comes back.
+    if (this.view === 'map') this.explain('map');
+  }
+
+  private explain(view: HomeView): void {
     const { root, store } = this.services;
-    if (!store.getBool('is_show_guid_map')) root?.showGuide('map');
+    if (!store.getBool(guides[view].seen)) root?.showGuide(view);
   }
 
   private findOthers(): void {

@@ -101,6 +101,18 @@ test('whoever has moved the map meanwhile isn’t taken back', async () => {
   expect(map.isLoading).toBe(false);
 });
 
+test('a position that comes late doesn’t take the map out of the hands of whoever has moved it', async () => {
+  const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+  services.location.position = undefined;
+  void map.locateMe();
+  await vi.advanceTimersByTimeAsync(500);
+  drag(map, 31.5);
+  services.location.position = here;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(map.isLocating).toBe(false);
+  expect(map.camera.position.latitude).toBeCloseTo(31.5);
+});
+
 test('people stay where they are, make room by their number, and go when they are blocked or filtered out', async () => {
   const street: Neighbour[] = Array.from({ length: 15 }, (_, index) => ({
     userId: index + 1,

@@ -6,7 +6,7 @@ import type { AppState } from '@/device/lifecycle';
 import type { Position } from '@/device/positioning';
 import { peopleOf } from '@/people/People';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { MapCamera } from '@/ui_kit/map/MapCamera';
+import { MapCamera, type MovedBy } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
@@ -43,6 +43,8 @@ export class HomeMap {
   /** The middle of the map is another place than the user's own. */
   isAway = false;
   private loads = 0;
+  /** How often the user has moved the map. */
+  private moves = 0;
   private reload?: ReturnType<typeof setTimeout>;
   private rezoom?: ReturnType<typeof setTimeout>;
 
@@ -53,10 +55,11 @@ export class HomeMap {
     this.markers = new MapMarkers(services, filter, peopleOf(services));
     const start = services.location.position ?? { latitude: Number.NaN, longitude: Number.NaN };
     this.camera = new MapCamera(orShanghai(start), ZOOM, { least: 6, most: 17, turns: true });
-    makeAutoObservable<this, 'services' | 'loads' | 'reload' | 'rezoom'>(this, {
+    makeAutoObservable<this, 'services' | 'loads' | 'moves' | 'reload' | 'rezoom'>(this, {
       camera: false,
       services: false,
       loads: false,
+      moves: false,
       reload: false,
       rezoom: false,
     });
@@ -66,7 +69,7 @@ export class HomeMap {
     const { lifecycle } = this.services.device;
     const isUnseen = (state: AppState) => state === 'hidden' || state === 'paused';
     return [
-      this.camera.follow(() => this.onCameraMoved()),
+      this.camera.follow((by) => this.onCameraMoved(by)),
       lifecycle.listen((state) => isUnseen(state) && this.rest()),
     ];
   }
@@ -135,10 +138,13 @@ export class HomeMap {
     if (this.isLocating) return;
     this.isLocating = true;
     const shown = wait(LEAST_BUSY);
+    this.camera.stop();
+    const { moves } = this;
     const position = isFresh ? await this.findMe() : this.services.location.position;
-    if (position) await this.flyTo(position, zoom);
-    else showToast(t('locationUnavailable'));
-    await this.refresh({ isKept: true });
+    if (!position) showToast(t('locationUnavailable'));
+    // Whoever has moved the map meanwhile isn't taken back, and already gets what he looks at.
+    else if (moves === this.moves) await this.flyTo(position, zoom);
+    if (moves === this.moves) await this.refresh({ isKept: true });
     await shown;
     runInAction(() => {
       this.isLocating = false;
@@ -173,7 +179,8 @@ export class HomeMap {
     });
   }
 
-  private onCameraMoved(): void {
+  private onCameraMoved(by: MovedBy): void {
+    if (by === 'gesture') this.moves++;
     const { position, zoom } = this.camera;
     const me = this.services.location.position;
     this.isAway = me !== undefined && distanceBetween(me, position) > AWAY;
