@@ -6,6 +6,8 @@ const MARGIN = 100;
 /** Browsers place things so far away inexactly. */
 const REACH = 100_000;
 
+const FADE = 200;
+
 interface Marker extends WorldPoint {
   element: HTMLElement;
   isNear: boolean;
@@ -30,7 +32,20 @@ export class MarkerLayer {
     const marker = { element, x, y, isNear: true };
     this.markers.add(marker);
     this.place(marker);
-    return () => void this.markers.delete(marker);
+    return () => this.fade(marker);
+  }
+
+  /** What goes isn't gone at once: a copy fades in its place. */
+  private fade(marker: Marker): void {
+    const copy = marker.element.cloneNode(true) as HTMLElement;
+    for (const part of copy.querySelectorAll('[data-testid]')) part.removeAttribute('data-testid');
+    copy.inert = true;
+    marker.element.after(copy);
+    marker.element = copy;
+    copy.animate({ opacity: 0 }, FADE).onfinish = () => {
+      copy.remove();
+      this.markers.delete(marker);
+    };
   }
 
   draw(layer: HTMLElement): void {
