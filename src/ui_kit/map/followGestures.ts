@@ -169,7 +169,8 @@ export function followGestures(
     { signal },
   );
   for (const type of ['pointerup', 'pointercancel'] as const) {
-    element.addEventListener(type, (event) => fingers.delete(event.pointerId) && release(), { signal });
+    // A mouse may have left the map before it moved enough to hold it.
+    window.addEventListener(type, (event) => fingers.delete(event.pointerId) && release(), { signal });
   }
   element.addEventListener(
     'click',
