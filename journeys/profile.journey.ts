@@ -38,7 +38,7 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   await nickname.getByRole('textbox').fill(' 小 满的\t周末 ');
   await nickname.getByText('完成').tap();
   await field('简介').tap();
-  await page.getByTestId('edit_intro').getByRole('textbox').fill('周末去山里走走 ');
+  await page.getByTestId('edit_intro').getByRole('textbox').fill('周末去山里走走 #徒步 ');
   await page.goBack();
   await page.getByTestId('confirm_dialog').getByText('取消').tap();
   await page.getByTestId('edit_intro').getByText('完成').tap();
@@ -68,7 +68,7 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   const other = await somebody('南风');
   expect(await other.see(account.userId)).toMatchObject({
     nickname: '小满的周末',
-    intro: '周末去山里走走',
+    intro: '周末去山里走走 #徒步 ',
     height: 220,
     mbti: Mbti.ISTJ,
     district: '杭州',

@@ -28,6 +28,7 @@ export function relativeTimeText(time: number): string {
   if (age < 7 * DAY) return t('daysAgo', { x: Math.floor(age / DAY) });
   const date = new Date(time);
   const isThisYear = date.getFullYear() === new Date().getFullYear();
+  if (texts.language !== 'zh') return calendarDay(date, !isThisYear);
   return formatDate(date, isThisYear ? 'MM-dd' : 'yyyy-MM-dd HH:mm:ss');
 }
 

@@ -4,6 +4,7 @@ import { expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
@@ -20,6 +21,7 @@ function start() {
   const { session } = fakeApi((router) => {
     router.service(Relation, { follow: answer, unfollow: answer });
     router.service(Blacklist, { add: answer });
+    router.service(ImUser, { addBlacklist: answer });
   });
   const people = new People(session);
   people.learn({ userId: 3, imUid: 'quon-3', nickname: '南风', isFollower: true });
@@ -78,9 +80,14 @@ it('a reply to an older question undoes nothing that the user has done since', a
   expect(people.of(3).isFollowing).toBe(true);
 });
 
-it('a block parts both, also where he is known by his other number', async () => {
-  const { people, accept } = start();
+it('a block parts both, also where he is known by his other number, but not if he can still write', async () => {
+  const { people, accept, refuse } = start();
+  const failing = people.block(3);
+  await accept();
+  await refuse();
+  expect([await failing, people.of(3).isBlocking]).toEqual([false, false]);
   const blocking = people.block(3);
+  await accept();
   await accept();
   await blocking;
   expect(people.ofUid('quon-3')).toMatchObject({ isBlocking: true, isFollowing: false, isFollower: false });

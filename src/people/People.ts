@@ -117,15 +117,14 @@ export class People {
   /** Neither follows the other any more. */
   block(userId: number): Promise<boolean> {
     const { imUid } = this.of(userId);
-    if (imUid) void ImUser.addBlacklist(imUid);
     const apart = { isBlocking: true, isFollowing: false, isFollower: false };
-    return this.change(userId, apart, SnsBlacklist.add(userId));
+    return this.change(userId, apart, both(SnsBlacklist.add(userId), !imUid || ImUser.addBlacklist(imUid)));
   }
 
   unblock(userId: number): Promise<boolean> {
     const { imUid } = this.of(userId);
-    if (imUid) void ImUser.removeBlacklist(imUid);
-    return this.change(userId, { isBlocking: false }, SnsBlacklist.delete(userId));
+    const request = both(SnsBlacklist.delete(userId), !imUid || ImUser.removeBlacklist(imUid));
+    return this.change(userId, { isBlocking: false }, request);
   }
 
   /** An empty alias gives him his own name back. */
@@ -194,6 +193,10 @@ export class People {
     for (const listener of this.listeners) listener(person);
   }
 }
+
+/** His posts and his messages are blocked at two places: only together they keep somebody away. */
+const both = async (...requests: (boolean | Promise<boolean>)[]) =>
+  (await Promise.all(requests)).every(Boolean);
 
 export const peopleOf = ofSession(({ currentUser }) => new People(currentUser));
 

@@ -1,6 +1,7 @@
 import type { AppLinkSource } from '@/device/appLinks';
 import { webDomain } from '../addresses';
 import { navigator } from '../navigation/Navigator';
+import { openNamedRoute } from '../navigation/openNamedRoute';
 import type { CurrentUserController } from '../session/CurrentUserController';
 import { type AppLink, isWeChatLink, linkOfNotification, parseAppLink } from './AppLink';
 
@@ -19,7 +20,7 @@ export class AppLinks {
     const follow = (text: string) => {
       const link = parseAppLink(text);
       if (link && shouldRouteAppLink(link)) this.deliverAppLink(link);
-      else if (navigator.knows(text)) this.openWhenReady(() => navigator.openPage(text));
+      else if (navigator.knows(text)) this.openWhenReady(() => openNamedRoute(text as '/me_setting_index'));
     };
     if (source.initial) follow(source.initial);
     source.listen(follow);

@@ -8,7 +8,8 @@ import {
   Relationship,
   UserRole,
 } from '@/api/schema/gen/user/v1/user_pb';
-import { type TextKey, t } from '@/app/texts/texts';
+import { type TextKey, t, texts } from '@/app/texts/texts';
+import { calendarDay } from '@/app/timeLabels';
 import { openScreen } from '@/media/openScreen';
 import { regionName } from '@/regions/regionName';
 import { languageNames } from '@/ui_kit/languages/languages';
@@ -42,6 +43,10 @@ export interface Field {
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
 const joined = (labels: string[]) => labels.filter(Boolean).join(' ');
+
+/** As the back end has it, for who reads Chinese. */
+const birthdayLabel = (birthday: string) =>
+  texts.language === 'zh' || !birthday ? birthday : calendarDay(new Date(`${birthday}T00:00`));
 
 /** A picker's answer as a change of one field. */
 const asChange =
@@ -117,7 +122,7 @@ export const basicFields: Field[] = [
   },
   {
     label: 'birthday',
-    value: ({ birthday }) => birthday,
+    value: ({ birthday }) => birthdayLabel(birthday),
     edit: async ({ birthday }) => asChange('birthday')(await pickBirthday(birthday)),
   },
   {

@@ -3,6 +3,7 @@ import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
 import { regionName } from '@/regions/regionName';
 import { languageNames } from '@/ui_kit/languages/languages';
+import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import {
   bloodTypeLabel,
   bodyTypeLabel,
@@ -21,7 +22,9 @@ export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homep
       {intro && (
         <section className={styles.intro}>
           <h2>{t('aboutMe')}</h2>
-          <p>{intro}</p>
+          <p>
+            <ExpandableText text={intro} topics />
+          </p>
         </section>
       )}
       <dl className={styles.facts}>

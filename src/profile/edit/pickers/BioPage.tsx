@@ -4,6 +4,8 @@ import { useBackHandler, useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
+import { RichInput } from '@/ui_kit/richtext/RichInput';
+import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { mayBeSaid } from '../mayBeSaid';
 import { mayLeave } from '../mayLeave';
 import { DoneButton } from './DoneButton';
@@ -16,10 +18,16 @@ const FEW = 5;
 /** Answers with what the user says of himself now, which may be nothing. */
 export default observer(function BioPage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
-  const [text, setText] = useState(options.text);
-  const left = LONGEST - text.length;
-  const said = text.trim();
-  const isSame = [text, said].includes(options.text);
+  const [input] = useState(() => {
+    const state = new RichInputState(LONGEST, ['topic']);
+    state.reset(options.text);
+    state.focus();
+    return state;
+  });
+  const left = LONGEST - input.text.length;
+  // The space at its end belongs to a topic.
+  const said = input.text.trim() && input.text;
+  const isSame = said === options.text;
   const submit = async () => {
     if (isSame) return showToast(t('noChanges'));
     if (await mayBeSaid(said)) close(said);
@@ -40,17 +48,12 @@ export default observer(function BioPage({ options }: { options: { text: string 
       }
       testId="edit_intro"
     >
-      <textarea
+      <RichInput
         className={styles.bio}
-        placeholder={t('bioHint')}
-        aria-label={t('bio')}
-        value={text}
-        maxLength={LONGEST}
-        spellCheck={false}
-        // biome-ignore lint/a11y/noAutofocus: the page has nothing else
-        autoFocus
-        onFocus={({ currentTarget }) => currentTarget.setSelectionRange(LONGEST, LONGEST)}
-        onChange={({ target }) => setText(target.value)}
+        input={input}
+        hint={t('bioHint')}
+        label={t('bio')}
+        maxLines={LONGEST}
       />
     </Page>
   );
