@@ -20,6 +20,8 @@ interface ActedChat {
 
 /** What the user does with a message. */
 export class MessageActions {
+  private isAnswering = false;
+
   constructor(
     private readonly context: ChatContext,
     private readonly chat: ActedChat,
@@ -44,10 +46,13 @@ export class MessageActions {
   async answerAlbumRequest({ body, clientMsgNo }: MessageRecord, isAgreed: boolean): Promise<void> {
     const userId = this.chat.partner?.userId;
     if (!userId || body.type !== AlbumApplyContent.type) return;
-    if (isAgreed && !(await UserAlbumPermission.addAllowedUser(userId))) return;
-    const answered = { ...body, status: isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored };
-    await this.context.im.messages.updateContent(clientMsgNo, answered, true);
-    if (isAgreed) await this.chat.composer.sendContent(AlbumUnlockedContent.create());
+    const isAnswered = await this.answerOnce(async () => {
+      if (isAgreed && !(await UserAlbumPermission.addAllowedUser(userId))) return false;
+      const status = isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored;
+      await this.context.im.messages.updateContent(clientMsgNo, { ...body, status }, true);
+      return true;
+    });
+    if (isAnswered && isAgreed) await this.chat.composer.sendContent(AlbumUnlockedContent.create());
   }
 
   /** The user is looking at a picture that is seen once. */
@@ -57,11 +62,12 @@ export class MessageActions {
 
   /** A photo for the one that was offered; nothing when the offer doesn't hold any more. */
   async answerSwap(id: string): Promise<void> {
-    const offer = await ImChannel.prepareImageExchange({ exchangeId: id });
-    if (!offer) return;
-    if (!offer.canSend) return showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
-    for (const photo of await choosePhotoToSwap(this.context.services, id))
-      await this.chat.composer.sendContent(photo);
+    const photos = await this.answerOnce(async () => {
+      const offer = await ImChannel.prepareImageExchange({ exchangeId: id });
+      if (offer?.canSend) return choosePhotoToSwap(this.context.services, id);
+      if (offer) showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
+    });
+    for (const photo of photos ?? []) await this.chat.composer.sendContent(photo);
   }
 
   async resend({ clientMsgNo }: MessageRecord): Promise<void> {
@@ -74,5 +80,16 @@ export class MessageActions {
     const message = failed();
     if (!message) return;
     await this.context.im.messages.resend(message);
+  }
+
+  /** A second tap, while the server thinks about the first, does nothing. */
+  private async answerOnce<Result>(answer: () => Promise<Result>): Promise<Result | undefined> {
+    if (this.isAnswering) return undefined;
+    this.isAnswering = true;
+    try {
+      return await answer();
+    } finally {
+      this.isAnswering = false;
+    }
   }
 }

@@ -68,7 +68,7 @@ export class ReadReports {
   }
 
   clearUnread(): Promise<void> {
-    return this.context.im.markRead(this.context.channel);
+    return this.context.im.markRead(this.context.channel, this.messages.newestSeq);
   }
 
   /** The newest message from others, unless the server knows that it was read. */

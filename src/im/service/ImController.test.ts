@@ -102,12 +102,12 @@ describe('a session', () => {
 it('what was read without a network is read on the server too, unless somebody has written since', async () => {
   const app = await world.startApp(ann);
   const unread = () => world.backend.messenger.history.conversations(ann.uid, new Map(), 1)[0]?.unread;
-  const readOffline = async (written: number, meanwhile = () => {}) => {
+  const readOffline = async (written: number, meanwhile = () => {}, newestSeq?: number) => {
     for (let n = 0; n < written; n++) world.say(ben, ann, 'hello');
     await eventually(() => expect(app.im.totalUnread).toBe(written));
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
-    const reading = app.im.markRead({ channelId: ben.uid, channelType: 1 });
+    const reading = app.im.markRead({ channelId: ben.uid, channelType: 1 }, newestSeq);
     await eventually(() => expect(app.im.totalUnread).toBe(0));
     meanwhile();
     app.phone.network = ['wifi'];
@@ -115,6 +115,9 @@ it('what was read without a network is read on the server too, unless somebody h
   };
   await readOffline(2);
   expect(unread()).toBe(0);
+  // An open chat can have fetched a message of which the conversation hasn't heard yet.
+  await readOffline(0, () => world.say(ben, ann, 'and another one'), 3);
+  await eventually(() => expect([unread(), app.im.totalUnread]).toEqual([0, 0]));
   await readOffline(1, () => world.say(ben, ann, 'are you there?'));
   expect([unread(), app.im.totalUnread]).toEqual([2, 2]);
 });

@@ -181,12 +181,17 @@ export class ImController implements ImSession {
     return this.until(() => !this.networkOffline && !this.isCatchingUp);
   }
 
-  /** The user has seen the whole conversation: at once on this phone, and soon on his others. */
-  async markRead(channel: ChannelKey): Promise<void> {
-    const countUnread = async () => (await this.conversations.getConversation(channel))?.unreadCount ?? 0;
-    const [seen] = await Promise.all([countUnread(), this.conversations.updateRedDot(channel)]);
+  /**
+   * The user has seen the whole conversation, up to the message with this number if he saw messages: at once on this
+   * phone, and soon on his others.
+   */
+  async markRead(channel: ChannelKey, newestSeq = 0): Promise<void> {
+    const stored = () => this.conversations.getConversation(channel);
+    const [before] = await Promise.all([stored(), this.conversations.updateRedDot(channel)]);
+    if (!(await this.untilCaughtUp())) return;
     // All that the server can be told is that nothing is unread, and somebody may have written since.
-    if (!(await this.untilCaughtUp()) || (await countUnread()) > seen) return;
+    const { unreadCount = 0, lastMsgSeq = 0 } = (await stored()) ?? {};
+    if (unreadCount > (before?.unreadCount ?? 0) && lastMsgSeq > newestSeq) return;
     await ImConversation.clearUnread(channel.channelId, channel.channelType);
   }
 

@@ -25,7 +25,7 @@ export class SystemNotices implements PageController {
 
   private async refresh(): Promise<void> {
     await this.list.refresh();
-    await this.im.markRead(this.channel);
+    await this.im.markRead(this.channel, this.list.items[0]?.messageSeq);
   }
 
   private async load(orderSeq = 0) {
