@@ -8,7 +8,7 @@ import { minute, second } from './clock';
 import { follow, likePost } from './deeds';
 import type { ReviewKind } from './reviews';
 import { imUidOf } from './users';
-import { readJson, sendJson, WebError, type WebRequest } from './web';
+import { readJson, sendJson, WebError, type WebRequest } from './webRequest';
 
 const help = `Levers of the stand-in back end, for tests and for people. Send a JSON object with POST:
 

@@ -20,7 +20,7 @@ const longestTexts: Record<string, number> = {
 
 const MOST_ITEMS = 1000;
 const mostItems: Record<string, number> = {
-  privateAlbum: 6,
+  privateAlbum: 12,
   images: 9,
   screenshot: 9,
   contactExtra: 10,

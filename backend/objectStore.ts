@@ -9,7 +9,7 @@ import type { Backend } from './backend';
 import { minute } from './clock';
 import { fileOf, renditionsOf } from './files';
 import { chatBucket, isSeedFile, type Media, sameText, seedBucket, uploadBucket } from './media';
-import { WebError, type WebRequest } from './web';
+import { WebError, type WebRequest } from './webRequest';
 
 const largestUpload = 500 * 1024 * 1024;
 const clocksDiffer = 15 * minute;

@@ -1,5 +1,5 @@
 import { type City, distanceKm, searchCity } from './regions';
-import { readJson, sendJson, WebError, type WebRequest } from './web';
+import { readJson, sendJson, WebError, type WebRequest } from './webRequest';
 
 interface Place {
   name: string;

@@ -1,4 +1,4 @@
-import { readJson, sendJson, WebError, type WebRequest } from './web';
+import { readJson, sendJson, WebError, type WebRequest } from './webRequest';
 
 /**
  * What the app's stand-ins for vendor SDKs talk to, at https://sdk.quon.test/NAME: each answers what the real

@@ -6,11 +6,9 @@ import { notAllowed, notFound, notNow } from '../refusal';
 import type { ChatFiles } from './chatFiles';
 import { type Chats, channelFor } from './chats';
 import { findPerson } from './findPerson';
-import type { Message } from './messageLog';
+import { FLAME_KIND, type Message } from './messageLog';
 
 const REVOKE_TIME = 2 * minute;
-/** A picture that burns once it was seen: nobody can pass it on. */
-export const FLAME_KIND = 17;
 
 /** What people do with messages and conversations after they were sent, and who must hear of it. */
 export class Actions {

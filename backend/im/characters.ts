@@ -3,11 +3,9 @@ import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from '../backend';
 import type { Collection } from '../store';
 import { userIdOf } from '../users';
-import { FLAME_KIND } from './actions';
-import type { Message } from './messageLog';
+import { FLAME_KIND, type Message, SWAP_KIND } from './messageLog';
 import { replyTo } from './replies';
 import type { ImServer } from './server';
-import { SWAP_KIND } from './swaps';
 
 const READING_TIME = 600;
 const SHORTEST_TYPING = 600;

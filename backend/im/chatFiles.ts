@@ -3,10 +3,8 @@ import { removeObject } from '../files';
 import { chatBucket } from '../media';
 import { webAddress } from '../settings';
 import { userIdOf } from '../users';
-import { FLAME_KIND } from './actions';
 import { type Chats, isMeantFor } from './chats';
-import type { Message } from './messageLog';
-import { SWAP_KIND } from './swaps';
+import { FLAME_KIND, type Message, SWAP_KIND } from './messageLog';
 
 const addresses = new RegExp(`${webAddress.chatMedia}/([\\w./@-]+)`, 'g');
 

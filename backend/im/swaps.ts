@@ -5,9 +5,8 @@ import { day, second } from '../clock';
 import type { Collection } from '../store';
 import { userIdOf } from '../users';
 import { type Chats, channelFor } from './chats';
-import type { Message } from './messageLog';
+import { type Message, SWAP_KIND } from './messageLog';
 
-export const SWAP_KIND = 26;
 /** Clients fetch no media that is older. */
 const SWAP_TIME = 7 * day;
 

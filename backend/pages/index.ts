@@ -1,6 +1,6 @@
 import type { Backend } from '../backend';
 import { maySee } from '../postRules';
-import { WebError, type WebRequest } from '../web';
+import { WebError, type WebRequest } from '../webRequest';
 import { html, type Markup, page } from './html';
 import { terms } from './terms';
 

@@ -46,6 +46,8 @@ export function createPerson(
 /** Settings that a mark in people.tsv switches on. */
 const markedSettings: Record<string, Partial<User['settings']>> = {
   'open-album': { openPrivateAlbum: true },
+  // Takes a membership.
+  'guarded-album': { preventSaveAvatarAlbum: true },
   'hidden-likes': { HiddenLikingList: true },
   'hidden-distance': { hiddenLocation: true },
   'hidden-online': { hiddenOnline: true },

@@ -82,7 +82,7 @@ export async function publish(
       hiddenInMap: random.next() < 0.3,
       clubId: 0,
       visible: random.next() < 0.06 ? PostVisible.ONLY_FOLLOWERS : PostVisible.PUBLIC,
-      replyPerm: random.next() < 0.06 ? PostReplyPerm.FOR_FOLLOWER : PostReplyPerm.UNLIMITED,
+      replyPerm: random.pick(replyPerms),
       freeDownload: random.next() < 0.8,
       status: PostStatus.NORMAL,
       sourceId: 0,
@@ -90,6 +90,13 @@ export async function publish(
     at,
   );
 }
+
+/** Most let everybody answer. */
+const replyPerms = [
+  PostReplyPerm.FOR_FOLLOWER,
+  PostReplyPerm.FOR_FOLLOWING,
+  ...Array<PostReplyPerm>(28).fill(PostReplyPerm.UNLIMITED),
+];
 
 /** The files behind a post's photographs, or behind its "video:NAME". */
 export async function mediaOf(names: string[]): Promise<Pick<Post, 'images' | 'video'>> {

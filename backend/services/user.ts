@@ -6,13 +6,16 @@ import { contactCards, isContactKind } from '../contacts';
 import { isSystemChannel, systemChannels } from '../im/systemChannels';
 import { dateText, nameLabel } from '../labels';
 import { ageOn, isVerified, personCard, zodiacOf } from '../people';
-import { invalid, notAllowed, notFound } from '../refusal';
+import { invalid, notAllowed, notFound, tooMany } from '../refusal';
 import { cityAt } from '../regions';
 import { webAddress } from '../settings';
 import { type User as Account, imUidOf, userIdOf } from '../users';
 import { given } from './given';
 import { statusOf } from './login';
 import { accountMethods } from './userAccount';
+
+/** In photos. */
+const albumSize = { member: 12, other: 6 };
 
 const unknownUser = () => notFound('该用户不存在', 'This user does not exist');
 
@@ -137,6 +140,10 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     updateAlbum({ privateAlbum }, context) {
       const caller = callerOf(context);
       editor(caller);
+      const most = albumSize[memberships.levelOf(caller.userId) > 0 ? 'member' : 'other'];
+      // What a member put there may stay when the membership has ended.
+      if (privateAlbum.length > Math.max(most, users.get(caller.userId)!.profile.privateAlbum.length))
+        throw tooMany(`相册最多${most}张照片`, `The album holds ${most} photos at most`);
       const paths = privateAlbum.map((reference) => media.claim(reference, caller.userId));
       media.restrict(paths);
       users.patchProfile(caller.userId, { privateAlbum: paths });

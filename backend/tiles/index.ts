@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { languageOf } from '../labels';
-import { WebError, type WebRequest } from '../web';
+import { WebError, type WebRequest } from '../webRequest';
 import { deepest, drawAside } from './drawAside';
 import type { MapStyle } from './drawTile';
 

@@ -13,8 +13,10 @@ const album = ['spaniels', 'first-light', 'djembe', 'milky-way-tall', 'snowy-pea
 
 /** The people around a demo account: enough of every kind that each list has more than one page. */
 export function seedCircle(backend: Backend, { id }: User, people: User[], random: Random): void {
-  const { relations, visits, users, now } = backend;
-  users.patchProfile(id, { privateAlbum: album.map((name) => `seed/photos/${name}.jpg`) });
+  const { relations, visits, users, memberships, now } = backend;
+  // Others have room for six.
+  const shown = album.slice(0, memberships.levelOf(id) > 0 ? album.length : 5);
+  users.patchProfile(id, { privateAlbum: shown.map((name) => `seed/photos/${name}.jpg`) });
   // Some kinds stay empty: their cards ask for them.
   users.patch(id, { contacts: { wechat: `quon_${id}`, xhs: `quon${id}`, instagram: `quon.${id}` } });
   const { follows, blocks, albumGrants } = relations;

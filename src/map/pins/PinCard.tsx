@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { regionName } from '@/regions/regionName';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -70,9 +71,9 @@ const PinPlace = observer(function PinPlace({ pin: { position, city } }: { pin: 
   return (
     <div className={styles.place}>
       <p className={styles.distance}>{distance && t('pinDistance', { x: distance })}</p>
-      <p className={styles.second}>{city}</p>
+      <p className={styles.second}>{regionName(city)}</p>
       <p className={styles.second}>
-        {longitude},{latitude}
+        {longitude.toFixed(5)},{latitude.toFixed(5)}
       </p>
     </div>
   );
