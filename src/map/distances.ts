@@ -32,4 +32,10 @@ export function formatDistanceFromMe(
   return kilometres > 10_000 && !showFar ? '' : `${kilometres.toFixed(2)}km`;
 }
 
+/** Five decimals are about a metre. */
+export const toMetre = ({ latitude, longitude }: Position): Position => ({
+  latitude: Number(latitude.toFixed(5)),
+  longitude: Number(longitude.toFixed(5)),
+});
+
 const isUnknown = ({ latitude, longitude }: Position) => latitude === 0 && longitude === 0;

@@ -10,6 +10,7 @@ import type { AppState } from '@/device/lifecycle';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
+import { toMetre } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
 import type { Pin, Pins } from '../pins/Pins';
@@ -122,8 +123,7 @@ export class HomeController implements PageController {
 
   /** Puts a pin where the map looks. */
   async placePin(pin: Pin): Promise<void> {
-    const { latitude, longitude } = this.map.camera.position;
-    const position = { latitude: round(latitude), longitude: round(longitude) };
+    const position = toMetre(this.map.camera.position);
     if (this.pins.isTaken(position)) return showTipDialog(t('pinTooClose'));
     showLoading();
     await this.pins.place(pin, position).finally(hideLoading);
@@ -198,6 +198,3 @@ export class HomeController implements PageController {
     return this.services.store.getBool('permission_location');
   }
 }
-
-/** Five decimals are about a metre. */
-const round = (degrees: number) => Number(degrees.toFixed(5));

@@ -53,8 +53,8 @@ export class HomeMap {
     filter: NearbyFilter,
   ) {
     this.markers = new MapMarkers(services, filter, peopleOf(services));
-    const start = services.location.position ?? { latitude: Number.NaN, longitude: Number.NaN };
-    this.camera = new MapCamera(orShanghai(start), ZOOM, { least: 6, most: 17, turns: true });
+    const start = orShanghai(services.location.position);
+    this.camera = new MapCamera(start, ZOOM, { least: 6, most: 17, turns: true });
     makeAutoObservable<this, 'services' | 'loads' | 'moves' | 'reload' | 'rezoom'>(this, {
       camera: false,
       services: false,

@@ -6,7 +6,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
-import { formatDistanceFromMe } from '../distances';
+import { formatDistanceFromMe, toMetre } from '../distances';
 import styles from './PinCard.module.css';
 import type { Pin, Pins } from './Pins';
 
@@ -66,7 +66,7 @@ export const PinPicture = observer(function PinPicture() {
 const PinPlace = observer(function PinPlace({ pin: { position, city } }: { pin: Pin }) {
   const { store } = useServices();
   if (!position) return <div className={styles.place} />;
-  const { latitude, longitude } = position;
+  const { latitude, longitude } = toMetre(position);
   const distance = formatDistanceFromMe(store, latitude, longitude, { showFar: true });
   return (
     <div className={styles.place}>

@@ -5,6 +5,7 @@ import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
+import { toMetre } from '../distances';
 import { orShanghai } from './coordinates';
 import { PlaceSearch } from './PlaceSearch';
 import type { FoundPlace } from './placeServices';
@@ -91,8 +92,7 @@ export class MapChooserController implements PageController {
     return {
       name: chosen ? (chosen.name ?? t('unknownLocation')) : t('places'),
       address: chosen ? (chosen.address ?? '') : t('unknownLocation'),
-      latitude: round(point.latitude),
-      longitude: round(point.longitude),
+      ...toMetre(point),
     };
   }
 
@@ -111,6 +111,3 @@ export class MapChooserController implements PageController {
     void this.camera.flyTo({ centre: toWorld(position), zoom: ZOOM });
   }
 }
-
-/** Five decimals are about a metre. */
-const round = (degrees: number) => Number(degrees.toFixed(5));

@@ -21,5 +21,6 @@ test('positions from outside may be none', () => {
   expect(isOnEarth(at(180, -90))).toBe(true);
   expect(isOnEarth(at(Number.NaN, 0))).toBe(false);
   expect(orShanghai(at(Number.POSITIVE_INFINITY, 90.5))).toEqual(at(121.4737, 31.2304));
+  expect(orShanghai(at(0, 0))).toEqual(at(121.4737, 31.2304));
   expect(orShanghai(at(180, -90))).toEqual(at(180, -90));
 });

@@ -53,7 +53,7 @@ export const isOnEarth = ({ latitude, longitude }: Position) =>
   Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
 
 /** Where a map begins that was given no place: in Shanghai. */
-export const orShanghai = ({ latitude, longitude }: Position): Position => ({
-  latitude: Math.abs(latitude) <= 90 ? latitude : 31.2304,
-  longitude: Math.abs(longitude) <= 180 ? longitude : 121.4737,
-});
+export const orShanghai = (position?: Position): Position =>
+  position && isOnEarth(position) && (position.latitude || position.longitude)
+    ? position
+    : { latitude: 31.2304, longitude: 121.4737 };
