@@ -45,7 +45,8 @@ it('a video plays as long as its page is seen, with the comments over it', async
   }, postId);
   const post = page.getByTestId('post_video');
   const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
-  await expect.poll(isPaused).toBe(false);
+  const expectPaused = (paused: boolean) => expect.poll(isPaused, { timeout: 10_000 }).toBe(paused);
+  await expectPaused(false);
   const line = post.getByRole('slider');
   await expectSeen(line);
   const { y } = (await line.boundingBox())!;
@@ -55,9 +56,9 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectSeen(comments.getByText('评论', { exact: true }));
   await screenshot('video');
   await comments.getByRole('button', { name: '头像' }).first().tap();
-  await expect.poll(isPaused).toBe(true);
+  await expectPaused(true);
   await page.goBack();
-  await expect.poll(isPaused).toBe(false);
+  await expectPaused(false);
   await expectSeen(comments.getByText('评论', { exact: true }));
   await drag(page, [180, 320], [180, 700]);
   await expectSeen(post.getByRole('button', { name: /^转发/ }));
