@@ -73,6 +73,11 @@ export class WorkerPool {
 export function doWork<Work, Result, News = never>(
   work: (order: Work, tell: (news: News) => void) => Promise<Result>,
 ): void {
+  // Also what a library fails to catch: its answer would never come.
+  self.onunhandledrejection = (event) => {
+    event.preventDefault();
+    self.postMessage({ failure: String(event.reason) });
+  };
   self.onmessage = async ({ data }: MessageEvent<Work>) => {
     const answer = await work(data, (news) => self.postMessage({ news })).then(
       (result) => ({ result }),

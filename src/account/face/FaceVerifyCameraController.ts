@@ -75,6 +75,8 @@ export class FaceVerifyCameraController implements PageController {
       const stream = await this.open(run);
       if (!stream) return;
       const following = scan.follow(stream);
+      // It is looked after once the pictures are taken.
+      following.catch(() => {});
       const pictures = (await this.countDown(run)) && (await this.record(run, stream, scan));
       scan.end();
       if (!pictures) return;
@@ -83,8 +85,10 @@ export class FaceVerifyCameraController implements PageController {
       if (run === this.run) await this.ask(photo);
     } catch (error) {
       if (run !== this.run) return;
-      showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
       this.services.reportError(error);
+      // With a camera another try may help.
+      if (this.stream) return this.ask(undefined);
+      showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
     } finally {
       scan.end();
     }
