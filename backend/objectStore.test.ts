@@ -163,6 +163,16 @@ test('a chat’s picture opens for its people only, and for nobody once it is bu
   expect((await get(signedUrl)).status).toBe(404);
 });
 
+test('a drawing shows nobody else’s picture', async () => {
+  await put(anna, 'quon-im/media/hers.jpg', await picture());
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="hers.jpg"/></svg>';
+  await put(ben, 'quon-im/media/his.jpg', Buffer.from(drawing));
+  const request = { bucketName: 'quon-im', objectKey: 'media/his.jpg', width: 300 };
+  const { signedUrl } = await world.call(Oss, ben.token).getSignedURL(request);
+  expect((await get(signedUrl)).status).toBe(415);
+});
+
 test('a photo offered for another opens once the other is there', async () => {
   const { messenger } = world.backend;
   const [from, to] = [imUidOf(anna.id), imUidOf(ben.id)];

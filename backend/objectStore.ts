@@ -114,11 +114,14 @@ async function processed(backend: Backend, path: string, process: string): Promi
   if ((!width && process !== 'blur') || !existsSync(original)) return original;
   const rendition = join(renditionsOf(backend, path), `${width || process}.jpg`);
   if (existsSync(rendition)) return rendition;
-  await mkdir(dirname(rendition), { recursive: true });
   const picture = sharp(original).rotate();
+  // A drawing can hold other files of its folder: its rendition would show what isn't its owner's.
+  const { format } = await picture.metadata().catch(() => ({ format: undefined }));
+  if (!format || format === 'svg') throw new WebError(415, 'Only photographs come in other sizes');
   if (width) picture.resize({ width, withoutEnlargement: true });
   else picture.resize({ width: 120 }).blur(9);
   const unfinished = `${rendition}.${randomUUID()}`;
+  await mkdir(dirname(rendition), { recursive: true });
   await picture.jpeg({ quality: 82 }).toFile(unfinished);
   await rename(unfinished, rendition);
   return rendition;
