@@ -32,6 +32,13 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     return post;
   };
 
+  /** What isn't for everybody can't be had by its address alone. */
+  const guardFiles = ({ visible, images, video }: Post) => {
+    if (visible === PostVisible.PUBLIC) return;
+    const pictures = video ? [...images, video.cover, video] : images;
+    media.restrict(pictures.map(({ path }) => path));
+  };
+
   return {
     publish(request, context) {
       const caller = callerOf(context);
@@ -71,6 +78,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
         status: PostStatus.INIT,
         sourceId: 0,
       });
+      guardFiles(post);
       if (post.status === PostStatus.INIT) reviews.submit('post', post.id);
       return { postId: post.id };
     },
@@ -92,7 +100,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     },
 
     modifyVisible({ postId, visible }, context) {
-      posts.all.patch(own(callerOf(context), postId).id, { visible });
+      guardFiles(posts.all.patch(own(callerOf(context), postId).id, { visible }));
       return {};
     },
 
