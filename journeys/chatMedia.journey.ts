@@ -68,16 +68,18 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await page.getByRole('button', { name: '语音' }).tap();
   const hold = page.getByTestId('hold_to_talk');
   const { x, y } = (await hold.boundingBox())!;
-  const speak = async () => {
-    await page.mouse.move(x + 100, y + 10);
-    await page.mouse.down();
-    await page.waitForTimeout(2300);
-    await page.mouse.up();
-  };
-  await speak();
+  await page.mouse.move(x + 100, y + 10);
+  await page.mouse.down();
   // The first time, the app says why it wants to listen.
-  await page.getByTestId('permission_notice').getByRole('button').first().tap();
-  await speak();
+  const notice = page.getByTestId('permission_notice').getByRole('button').first();
+  await notice.waitFor();
+  await page.mouse.up();
+  await notice.tap();
+  await notice.waitFor({ state: 'detached' });
+  await page.mouse.move(x + 100, y + 10);
+  await page.mouse.down();
+  await page.getByTestId('voice_recording').getByText("2''").waitFor();
+  await page.mouse.up();
   const voice = bensList.getByRole('button', { name: /语音 \d''/ });
   await voice.tap();
   await bensList.getByRole('button', { name: /语音 \d''/, pressed: true }).waitFor();

@@ -21,7 +21,7 @@ export const LocationBubble = observer(function LocationBubble({ chat, message, 
     const hisAvatar = chat.senderOf(message).avatar;
     void openNamedRoute('/other_common_map_show', { latCode, lngCode, hisLatCode, hisLngCode, hisAvatar });
   };
-  const map = `assets/source/message_map_${settings.isDark ? 'dark' : 'light'}.svg`;
+  const map = `assets/source/message_map_${settings.isDark ? 'dark' : 'light'}.webp`;
   return (
     <Pressable className={`${styles.card} ${styles.location}`} onClick={open}>
       <AppImage source="asset" path={map} width={210} height={82} />

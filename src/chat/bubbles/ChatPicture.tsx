@@ -10,13 +10,22 @@ type ChatPictureProps = Omit<AppImageProps, 'source' | 'path' | 'origin' | 'expi
   isExpired: boolean;
 };
 
+/** In pixels: as wide as a bubble is on the sharpest phones. */
+const WIDTH = 450;
+
+/** The picture as a chat shows it: whole photographs would make a list that scrolls miss frames. */
+export function smallPicture(url: string): string {
+  return url === '' || url.includes('?') ? url : `${url}?x-oss-process=image/resize,w_${WIDTH}`;
+}
+
 /** A photo, or the first picture of a video: fetched in its first days, and shown later if the phone has kept it. */
 export function ChatPicture({ local, url, isExpired, ...rest }: ChatPictureProps) {
   if (!local && !url)
     return <AppImage {...rest} source="asset" path="assets/source/image_broken.svg" fit="cover" />;
   const expired = isExpired && <ExpiredMark isSmall={Number(rest.width) < 100} />;
+  const small = smallPicture(url);
   return (
-    <AppImage source="network" path={local || url} origin={url} fit="cover" expired={expired} {...rest} />
+    <AppImage source="network" path={local || small} origin={small} fit="cover" expired={expired} {...rest} />
   );
 }
 

@@ -15,7 +15,7 @@ import styles from './MediaBubbles.module.css';
 import { UploadRing } from './UploadRing';
 
 export const ImageBubble = observer(function ImageBubble({ chat, message, content }: BubbleProps<13>) {
-  const { localPath, url } = content;
+  const { coverLocalPath, localPath, url } = content;
   return (
     <Pressable
       className={styles.frame}
@@ -24,7 +24,7 @@ export const ImageBubble = observer(function ImageBubble({ chat, message, conten
       data-picture
     >
       <ChatPicture
-        local={localPath}
+        local={coverLocalPath || localPath}
         url={url}
         isExpired={isPhotoExpired(message)}
         {...chatPhotoSize(content)}

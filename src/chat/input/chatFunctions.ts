@@ -136,5 +136,5 @@ async function choosePlace(services: Needed): Promise<MessageContent[]> {
   return [LocationContent.create({ lng, lat, name: name || t('places'), address: address || t('location') })];
 }
 
-const photo = ({ width, height, path }: GalleryAsset) =>
-  ImageContent.create({ width, height, localPath: path });
+const photo = ({ width, height, path: localPath, thumbnail: coverLocalPath }: GalleryAsset) =>
+  ImageContent.create({ width, height, localPath, coverLocalPath });

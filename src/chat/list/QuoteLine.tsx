@@ -74,7 +74,14 @@ const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: 
       return sticker ? <AppImage {...box} source="asset" path={sticker.picture} fit="contain" /> : null;
     }
     case contents.ImageContent.type:
-      return <ChatPicture {...box} local={content.localPath} url={content.url} isExpired={isExpired} />;
+      return (
+        <ChatPicture
+          {...box}
+          local={content.coverLocalPath || content.localPath}
+          url={content.url}
+          isExpired={isExpired}
+        />
+      );
     case contents.VoiceContent.type:
       return (
         <>

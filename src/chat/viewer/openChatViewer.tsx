@@ -9,6 +9,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
+import { smallPicture } from '../bubbles/ChatPicture';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './openChatViewer.module.css';
 
@@ -42,14 +43,18 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
     const { localPath, url, coverLocalPath, coverUrl } = body;
     return { ...known, isVideo: true, url: localPath || url, origin: url, cover: coverLocalPath || coverUrl };
   }
-  const isOpen =
-    body.type === ImageContent.type || (body.type === ExchangeContent.type && extra.revoker !== '');
-  return isOpen ? { ...known, url: body.localPath || body.url, origin: body.url } : undefined;
+  if (body.type === ImageContent.type) {
+    const { localPath, coverLocalPath, url } = body;
+    // What the chat shows is there at once.
+    return { ...known, url: coverLocalPath || smallPicture(url), full: localPath || url, origin: url };
+  }
+  if (body.type !== ExchangeContent.type || extra.revoker === '') return undefined;
+  return { ...known, url: body.localPath || body.url, origin: body.url };
 }
 
 const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<ChatItem> }) {
   const services = useServices();
-  const { url, name, isVideo } = viewer.item;
+  const { url, full = url, name, isVideo } = viewer.item;
   const [isOffered, setOffered] = useState(true);
   useEffect(() => {
     const timer = setTimeout(() => setOffered(false), OFFERED);
@@ -60,7 +65,7 @@ const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<Cha
     <Pressable
       className={styles.save}
       label={t('saveImage')}
-      onClick={() => void watermarkImageAndSave(services, url, name)}
+      onClick={() => void watermarkImageAndSave(services, full, name)}
     >
       <Icon name="assets/svgs/download.svg" width={18} color="#ffffff" />
     </Pressable>

@@ -12,6 +12,8 @@ export const ImageContent = contentKind(13, 'image', {
   height: int('height'),
   url: text('url'),
   localPath: text('localPath'),
+  /** A small copy for the chat. */
+  coverLocalPath: text('coverLocalPath'),
   isSensitive: int('isSensitive'),
 });
 export type ImageContent = ContentOf<typeof ImageContent>;

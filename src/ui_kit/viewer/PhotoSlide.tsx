@@ -19,7 +19,7 @@ export function PhotoSlide({ item: { url, origin, full = url }, isShown, onTap, 
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const small = usePicture(url, origin);
-  const large = usePicture(full === url ? undefined : full);
+  const large = usePicture(full === url ? undefined : full, origin);
   const [arrived, setArrived] = useState<string>();
   const hasFailed = small.failed && (full === url || large.failed);
   useEffect(() => {
