@@ -25,7 +25,10 @@ export function prepareChat(services: Services, channelId: string, kind = person
 /** The chat of a page that opens: the prepared one, if it is that. */
 export function openChat(services: Services, kind: ChatKind, options: ChatOptions): ChatModel {
   if (prepared?.chat.kind !== kind || prepared.options.channelId !== options.channelId) {
-    return new ChatModel(services, kind, options);
+    const chat = new ChatModel(services, kind, options);
+    // The database answers while the page is drawn.
+    chat.prepare();
+    return chat;
   }
   const { chat, timer } = prepared;
   clearTimeout(timer);
