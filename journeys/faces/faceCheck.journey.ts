@@ -25,10 +25,6 @@ it('verifies whoever nods, once the reviewers agree', async () => {
   await page.getByText('Under Review').waitFor();
 
   await control('review', { kind: 'face', id: user.userId, approved: true });
-  await page.getByTestId('verify_face').getByRole('button', { name: 'Back' }).click();
-  await page.evaluate(() => {
-    location.hash = '/me_verify_face';
-  });
   await page.getByText('Verified', { exact: true }).waitFor();
 });
 

@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { User } from '@/api/client/user';
 import { FaceAuthStatus, type FaceVerifyReply } from '@/api/schema/gen/user/v1/user_pb';
 import { mediaHosts } from '@/app/addresses';
@@ -29,8 +29,10 @@ export class FaceVerifyController implements PageController {
     );
   }
 
-  ready(): void {
+  ready() {
     void this.loadStatus();
+    // The reviewers may agree while their user looks on.
+    return [reaction(() => this.services.currentUser.profile.isVerified, this.loadStatus)];
   }
 
   setConsent(given: boolean): void {
