@@ -9,7 +9,7 @@ export type PayWay = 'wechat' | 'alipay';
 
 interface OpenOrder {
   number: string;
-  /** Brings up the payment service's own app. False: the user came back without having paid. */
+  /** Brings up the payment service's own app. False: the user didn't want to pay. Else the money may be there. */
   pay: () => Promise<boolean>;
 }
 
@@ -37,7 +37,7 @@ const paymentServices: Record<PayWay, PaymentService> = {
       const timeStamp = Number(timestamp);
       if (!Number.isInteger(timeStamp)) throw new Error('WeChat would refuse the order: it has no time');
       const order = { appId, partnerId, prepayId, packageValue, nonceStr, timeStamp, sign };
-      return { number: reply.orderNum, pay: async () => (await weChat.pay(order)).errCode === 0 };
+      return { number: reply.orderNum, pay: async () => (await weChat.pay(order)).errCode !== -2 };
     },
   },
   alipay: {
@@ -46,7 +46,7 @@ const paymentServices: Record<PayWay, PaymentService> = {
       const reply = await PayAli.appPay(product);
       if (!reply) return undefined;
       const { orderNum, orderInfo } = reply;
-      return { number: orderNum, pay: async () => (await alipay.pay(orderInfo)).resultStatus === 9000 };
+      return { number: orderNum, pay: async () => (await alipay.pay(orderInfo)).resultStatus !== 6001 };
     },
   },
 };

@@ -3,11 +3,13 @@ import { askForConsent, say, type VendorLook } from './vendorScreen';
 
 const SILENT = 'silent';
 
+export type Payment = 'paid' | 'cancelled' | 'failed';
+
 /**
- * Lets the phone's owner pay an order at WeChat or Alipay. False: he went back, or the money didn't arrive. Now and
- * then such an app is ended before it answers: that can be chosen, too.
+ * Lets the phone's owner pay an order at WeChat or Alipay. Now and then such an app is ended before it answers: that
+ * can be chosen, too.
  */
-export async function payAtVendor(vendor: VendorLook, order: Record<string, string>): Promise<boolean> {
+export async function payAtVendor(vendor: VendorLook, order: Record<string, string>): Promise<Payment> {
   const consent = {
     ...vendor,
     question: say('确认付款给 Quon', 'Pay Quon'),
@@ -22,11 +24,8 @@ export async function payAtVendor(vendor: VendorLook, order: Record<string, stri
       answer: () => askStandIn('pay', order).then(() => SILENT),
     },
   };
-  const pay = async () => {
-    await askStandIn('pay', order);
-    return true;
-  };
-  const answer = await askForConsent<boolean | typeof SILENT>(consent, pay).catch(() => false);
+  const pay = () => askStandIn('pay', order).then(() => 'paid' as const);
+  const answer = await askForConsent<Payment | typeof SILENT>(consent, pay).catch(() => 'failed' as const);
   if (answer === SILENT) return new Promise(() => {});
-  return answer === true;
+  return answer ?? 'cancelled';
 }

@@ -1,6 +1,6 @@
 import { Answers, isMissing } from './standIn';
 import { loginAtVendor, type VendorApp } from './vendorLogin';
-import { payAtVendor } from './vendorPay';
+import { type Payment, payAtVendor } from './vendorPay';
 import { say } from './vendorScreen';
 import { shareAtVendor, showAtVendor } from './vendorShare';
 
@@ -41,7 +41,7 @@ export interface WeChatSdk {
   shareWebPage(page: WeChatPage): Promise<void>;
   /** Brings up WeChat with another company's pages in it. False when WeChat doesn't take them. */
   launchMiniProgram(program: { userName: string; path: string }): Promise<boolean>;
-  /** Brings up WeChat, and answers once the user has left it: with 0 when he has paid. */
+  /** Brings up WeChat, and answers once the user has left it: with 0 when he has paid, -2 when he didn't want to. */
   pay(order: WeChatOrder): Promise<{ errCode: number }>;
   /** Whenever the user opens the app from a message in WeChat: what the message wants it to show. */
   onLaunchMessage(listener: (extMsg: string) => void): void;
@@ -49,7 +49,7 @@ export interface WeChatSdk {
 
 const weChat = { company: say('微信', 'WeChat'), colour: '#07c160', icon: 'svgs/login_by_wechat.svg' };
 const USER_DENIED = -4;
-const USER_CANCELLED = -2;
+const paymentCodes: Record<Payment, number> = { paid: 0, cancelled: -2, failed: -1 };
 
 export class StandInWeChat implements WeChatSdk {
   private readonly responses = new Answers<WeChatAuthResponse>();
@@ -85,7 +85,7 @@ export class StandInWeChat implements WeChatSdk {
   }
 
   async pay({ prepayId }: WeChatOrder): Promise<{ errCode: number }> {
-    return { errCode: (await payAtVendor(weChat, { prepayId })) ? 0 : USER_CANCELLED };
+    return { errCode: paymentCodes[await payAtVendor(weChat, { prepayId })] };
   }
 
   /** To see it: http://localhost:8080/?extMsg=user?id=5 opens the app as such a message does. */
