@@ -12,6 +12,8 @@ const longestTexts: Record<string, number> = {
   name: 30,
   contactPhone: 30,
   contactWechat: 30,
+  address: 200,
+  locationAddress: 200,
   content: 2000,
   description: 2000,
   /** One entry for each conversation. */

@@ -23,3 +23,10 @@ export function removeObject(backend: Pick<Backend, 'dataFolder' | 'media'>, pat
   rmSync(fileOf(backend, path), { force: true });
   rmSync(renditionsOf(backend, path), { recursive: true, force: true });
 }
+
+/** All that somebody has ever uploaded, the photos in other people's chats included. */
+export function removeUploads(backend: Pick<Backend, 'dataFolder' | 'media'>, userId: number): void {
+  for (const [path, { owner }] of [...backend.media.objects.entries()]) {
+    if (owner === userId) removeObject(backend, path);
+  }
+}

@@ -163,6 +163,20 @@ test('a chat’s picture opens for its people only, and for nobody once it is bu
   expect((await get(signedUrl)).status).toBe(404);
 });
 
+test('an account that is deleted takes its photos along', async () => {
+  const leaver = world.person();
+  await put(leaver, 'quon-audit-test/ui/2026-05/his.jpg', await picture());
+  await world.control('review', {
+    kind: 'picture',
+    id: 'quon-audit-test/ui/2026-05/his.jpg',
+    approved: true,
+  });
+  const address = 'https://cdn.quon.test/ui/2026-05/his.jpg';
+  expect((await get(address)).status).toBe(200);
+  await world.call(User, leaver.token).deregister({});
+  expect((await get(address)).status).toBe(404);
+});
+
 test('a drawing shows nobody else’s picture', async () => {
   await put(anna, 'quon-im/media/hers.jpg', await picture());
   const drawing =

@@ -98,6 +98,14 @@ export class Users {
     return this.patch(id, { profile: { ...this.all.get(id)!.profile, ...changes } });
   }
 
+  /** Nothing stays of an account but the name under which others knew it. */
+  leave(id: number, at: number): void {
+    const { registeredAt, profile } = this.all.get(id)!;
+    const empty = newUser(id, registeredAt);
+    this.all.put(id, { ...empty, deletedAt: at, profile: { ...empty.profile, nickname: profile.nickname } });
+    this.presences.delete(id);
+  }
+
   presence(id: number): Presence | undefined {
     return this.presences.get(id);
   }

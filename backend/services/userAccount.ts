@@ -3,6 +3,7 @@ import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { banTypes } from '../bans';
 import { addressKey, callerOf } from '../caller';
+import { removeUploads } from '../files';
 import { dateTimeText } from '../labels';
 import { Limiter } from '../limiter';
 import { hashPassword, isPassword } from '../passwords';
@@ -81,7 +82,8 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
         throw notNow('账号处于限制期内，暂时无法注销', 'A restricted account can’t be deleted yet');
       }
       backend.reports.file('deregister', userId, { reason, personalReason });
-      users.patch(userId, { deletedAt: now(), phone: '', wechat: '', qq: '', password: '' });
+      users.leave(userId, now());
+      removeUploads(backend, userId);
       sessions.endAll(userId);
       backend.messenger.disconnect(userId);
       return {};
