@@ -54,7 +54,7 @@ const Picture = observer(function Picture({ isVerified }: { isVerified: boolean 
   const { avatar, userId } = useServices().currentUser.profile;
   return (
     <div className={styles.picture} data-verified={isVerified}>
-      <UserAvatar avatar={avatar} userId={userId} size={294} radius={147} />
+      <UserAvatar avatar={avatar} userId={userId} size={294} />
       <AppImage
         className={styles.seal}
         source="asset"

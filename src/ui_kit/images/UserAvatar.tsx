@@ -28,7 +28,7 @@ interface UserAvatarProps {
 }
 
 export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
-  const { avatar, size, userId = 0, radius = 100, clickable = false, seal, className = '' } = props;
+  const { avatar, size, userId = 0, radius = size, clickable = false, seal, className = '' } = props;
   const path = avatarSource(avatar, useSelf(userId)?.avatar);
   const box = { width: size, height: size, radius };
   const content = (
