@@ -63,8 +63,9 @@ export class VoiceInput {
       const isAllowed = await askPermission(this.services, 'audio');
       if (!isAllowed || press !== this.press) return;
       const recording = await this.record();
-      if (press !== this.press) recording.discard();
-      else this.begin(recording);
+      if (press === this.press) return this.begin(recording);
+      recording.discard();
+      showToast(t('voiceTooShort'));
     } catch (error) {
       this.services.reportError(error);
       showToast(t('enableMicrophone'));

@@ -1,5 +1,6 @@
 import { ImMessage } from '@/api/client/im';
 import type { Services } from '@/app/services';
+import { isLocalPath } from '@/device/files';
 import type { MessageRecord } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
 import type { ImController } from './ImController';
@@ -7,11 +8,11 @@ import type { ImController } from './ImController';
 /** Pictures that are seen once, and then are nowhere any more. */
 export class Snaps {
   constructor(
-    { reportError }: Pick<Services, 'reportError'>,
+    private readonly services: Pick<Services, 'device' | 'reportError'>,
     private readonly im: ImController,
   ) {
     im.events.messageRefreshed.add('snaps', (message) => {
-      this.forget(message).catch(reportError);
+      this.forget(message).catch(services.reportError);
     });
   }
 
@@ -35,5 +36,6 @@ export class Snaps {
   private async forget({ body, extra, clientMsgNo }: MessageRecord): Promise<void> {
     if (body.type !== FlameContent.type || extra.revoker === '' || (!body.url && !body.localPath)) return;
     await this.im.messages.updateContent(clientMsgNo, { ...body, url: '', localPath: '' }, true);
+    if (isLocalPath(body.localPath)) await this.services.device.gallery.removeOthers([body.localPath]);
   }
 }
