@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { Activity, useEffect, useLayoutEffect, useRef } from 'react';
+import { Activity, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
 import type { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { LayerContext } from '@/app/navigation/useLayer';
@@ -24,6 +24,11 @@ export const LayerStack = observer(function LayerStack() {
     );
   });
 });
+
+/** On a keyboard, the way back from what lies over a page. */
+const leaveByEscape = ({ key, nativeEvent }: KeyboardEvent) => {
+  if (key === 'Escape' && !nativeEvent.isComposing) navigator.back();
+};
 
 interface LayerViewProps {
   layer: Layer;
@@ -70,7 +75,7 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
         className={`${styles.layer} ${styles[layer.kind]}`}
         data-motion={layer.animated || motion !== 'enter' ? motion : undefined}
         data-route={layer.name}
-        {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true })}
+        {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true, onKeyDown: leaveByEscape })}
         tabIndex={-1}
         inert={blocked || layer.closed}
         onAnimationEnd={(event) => {
