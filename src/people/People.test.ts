@@ -82,10 +82,14 @@ it('a reply to an older question undoes nothing that the user has done since', a
 
 it('a block parts both, also where he is known by his other number, but not if he can still write', async () => {
   const { people, accept, refuse } = start();
+  const posts = new PostStore(people);
+  const post = makePostPublicInfo({ postId: 10, author: { userId: 3, nickname: '南风' } });
+  await posts.load(Promise.resolve({ list: [post] }));
   const failing = people.block(3);
+  expect(posts.isHidden(10)).toBe(true);
   await accept();
   await refuse();
-  expect([await failing, people.of(3).isBlocking]).toEqual([false, false]);
+  expect([await failing, people.of(3).isBlocking, posts.isHidden(10)]).toEqual([false, false, false]);
   const blocking = people.block(3);
   await accept();
   await accept();

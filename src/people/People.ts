@@ -24,6 +24,8 @@ interface Pending {
 export class People {
   /** Grows when the user begins or ceases to follow somebody: for those who remember what that decides. */
   readonly followChanges = observable.box(0);
+  /** Whom the user blocks, as far as he has been met. */
+  readonly blocked = observable.set<Key>();
   private readonly records = observable.map<Key, Person>([], { deep: false });
   private readonly userIds = observable.map<string, number>();
   private readonly known = new Map<Key, Known>();
@@ -66,6 +68,11 @@ export class People {
       });
     }
     return reply;
+  }
+
+  /** Whether one of them is somebody of whom the user wants to see nothing. */
+  isBlocking(...userIds: number[]): boolean {
+    return this.blocked.size > 0 && userIds.some((userId) => this.blocked.has(userId));
   }
 
   /**
@@ -186,6 +193,8 @@ export class People {
     if (compareStructural(before, person)) return;
     runInAction(() => {
       this.records.set(key, person);
+      if (person.isBlocking) this.blocked.add(key);
+      else this.blocked.delete(key);
       if (before && before.isFollowing !== person.isFollowing) {
         this.followChanges.set(this.followChanges.get() + 1);
       }

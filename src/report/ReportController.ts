@@ -54,6 +54,11 @@ export class ReportController implements PageController {
     return this.about.kind === 'user' && !this.about.isBlocked;
   }
 
+  /** The server may have refused that. */
+  get hasBlocked(): boolean {
+    return this.blocksToo && peopleOf(this.services).of(this.about.id).isBlocking;
+  }
+
   choose(reason: Reason | undefined): void {
     this.reason = reason;
   }

@@ -31,7 +31,7 @@ export const UserReportPage = ({ userId, isBlocked }: PageProps<'/user_user_repo
 const ReportPage = observer(function ReportPage({ about }: { about: Reported }) {
   const report = usePageController((services) => new ReportController(services, about));
   const close = useClose<{ isBlocked: boolean }>();
-  const leave = () => close({ isBlocked: report.blocksToo });
+  const leave = () => close({ isBlocked: report.hasBlocked });
   const toReasons = report.reason && !report.isSubmitted ? () => report.choose(undefined) : undefined;
   // What is being sent can't be taken back.
   useBackHandler(report.isSending ? () => {} : report.isSubmitted ? leave : toReasons);

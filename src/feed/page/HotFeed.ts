@@ -42,7 +42,7 @@ export class HotFeed implements RefreshableList {
   }
 
   get ids(): number[] {
-    return this.listed.filter((postId) => !this.posts.isDeleted(postId));
+    return this.listed.filter((postId) => !this.posts.isHidden(postId));
   }
 
   get empty(): boolean {

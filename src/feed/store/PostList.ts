@@ -41,7 +41,7 @@ export class PostList implements RefreshableList {
   get ids(): number[] {
     const { keeps = () => true } = this.options;
     return [...this.newest, ...this.pages.items].filter(
-      (postId) => !this.posts.isDeleted(postId) && keeps(postId),
+      (postId) => !this.posts.isHidden(postId) && keeps(postId),
     );
   }
 

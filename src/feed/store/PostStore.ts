@@ -67,10 +67,13 @@ export class PostStore implements PostStateBroadcaster {
     return this.changedShapes.get() + this.people.followChanges.get();
   }
 
-  /** Lists leave out what this says. */
-  isDeleted(postId: number): boolean {
-    if (this.deleted.size === 0) return false;
-    return this.deleted.has(this.forwards.get(postId)?.sourceId ?? postId) || this.deleted.has(postId);
+  /** Lists leave out what was deleted, and what comes from people whom the user blocks. */
+  isHidden(postId: number): boolean {
+    const { deleted, people } = this;
+    if (deleted.size + people.blocked.size === 0) return false;
+    const { sourceId = postId, forwarderId = 0 } = this.forwards.get(postId) ?? {};
+    const authorId = this.posts.get(sourceId)?.authorId ?? 0;
+    return [postId, sourceId].some((id) => deleted.has(id)) || people.isBlocking(authorId, forwarderId);
   }
 
   /** Takes in a list's page, as in `posts.load(FeedPost.getListByUser(userId, last))`. */

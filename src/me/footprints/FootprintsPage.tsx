@@ -70,7 +70,7 @@ interface OpenedPostsProps {
 const OpenedPosts = observer(function OpenedPosts({ opened, scroller }: OpenedPostsProps) {
   const store = usePostStore();
   const posts = new Map(opened.map((post) => [post.post_id, post]));
-  const shown = [...posts.keys()].filter((postId) => !store.isDeleted(postId));
+  const shown = [...posts.keys()].filter((postId) => !store.isHidden(postId));
   return (
     <PostGrid postIds={shown} scroller={scroller}>
       {(postId) => {

@@ -26,7 +26,9 @@ interface VisitorRowsProps {
 const LOCKED = 5;
 
 export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps) {
-  const { visits, mostFree, clear, scroller } = props;
+  const { mostFree, clear, scroller } = props;
+  const people = usePeople();
+  const visits = props.visits.filter(({ userId }) => !people.isBlocking(userId));
   const isLocked = !useServices().currentUser.isVip && visits.length > mostFree;
   const shown = isLocked ? visits.slice(0, clear + LOCKED) : visits;
   return (

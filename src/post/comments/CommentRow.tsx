@@ -5,6 +5,7 @@ import { LikeButton } from '@/feed/cards/LikeButton';
 import { isUnderReview } from '@/feed/cards/postCover';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { usePeople } from '@/people/People';
+import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -100,7 +101,7 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
   const { author, releaseTime, ipRegion } = comment;
   const { userId = 0, nickname = '', vipLevel = 0, showVip } = author ?? {};
   const isPostAuthor = userId === posts.post(comments.postId)?.authorId;
-  const region = ipRegion && !posts.people.of(userId).isSelf && ` · IP: ${ipRegion}`;
+  const region = ipRegion && !posts.people.of(userId).isSelf && ` · IP: ${regionName(ipRegion)}`;
   const more = async () => {
     if (await openCommentMoreSheet(comment, comments.postId)) comments.remove(comment);
   };

@@ -59,7 +59,10 @@ export class PostComments {
     const others = pages.items.filter(
       ({ comment }) => !first.some((thread) => thread.comment.id === comment.id),
     );
-    return [...first, ...others].filter(({ comment }) => !removed.includes(comment.id));
+    const { people } = this.posts;
+    return [...first, ...others].filter(
+      ({ comment: { id, author } }) => !removed.includes(id) && !people.isBlocking(author?.userId ?? 0),
+    );
   }
 
   get loaded(): boolean {

@@ -101,17 +101,15 @@ export class UserHomeController {
         (picture) => this.findTint(picture),
         { fireImmediately: true },
       ),
+      // The user comes back from changing what his own page tells.
+      reaction(() => this.isOwn && this.services.currentUser.profile, this.askHomepage),
     ];
   }
 
   async load(): Promise<void> {
-    const { userId, opened } = this;
     this.hasFailed = false;
-    const asked = nextMoment();
-    const onMissing = () => this.people.note({ userId, isInvalid: true });
-    const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
+    const homepage = await this.askHomepage();
     runInAction(() => {
-      if (homepage) this.show(homepage, asked);
       this.hasFailed = !homepage && !this.isGone;
     });
     if (!homepage) return;
@@ -165,6 +163,15 @@ export class UserHomeController {
       this.homepage = { ...homepage, allowedAlbumPermission: !isAllowed };
     });
     showToast(t(isAllowed ? 'albumAccessEnded' : 'albumAccessGiven'));
+  }
+
+  private async askHomepage(): Promise<GetHomepageReply | undefined> {
+    const { userId, opened } = this;
+    const asked = nextMoment();
+    const onMissing = () => this.people.note({ userId, isInvalid: true });
+    const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
+    if (homepage) runInAction(() => this.show(homepage, asked));
+    return homepage;
   }
 
   private show(homepage: GetHomepageReply, asked: number): void {

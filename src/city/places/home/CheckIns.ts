@@ -59,7 +59,7 @@ export class CheckIns {
       .filter(({ postId, clubId }) => clubId === this.clubId && !known.has(postId))
       .map(({ postId }) => readPost(this.store.post(postId)!))
       .reverse();
-    return [...published, ...listed].filter(({ postId }) => !this.store.isDeleted(postId));
+    return [...published, ...listed].filter(({ postId }) => !this.store.isHidden(postId));
   }
 
   get more(): MoreState {
