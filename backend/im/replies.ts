@@ -70,7 +70,10 @@ const toOthers: Record<number, Replies> = {
 };
 const toAnythingElse: Replies = { zh: ['收到，我看看'], en: ['Got it, having a look.'] };
 
-/** A fitting answer in the message's language, or in the one that its writer's app is in. `turn` counts the answers given before, so that nobody repeats himself at once. */
+/**
+ * A fitting answer in the message's language, or in the one that its writer's app is in. `turn` counts the answers
+ * given before, so that nobody repeats himself at once.
+ */
 export function replyTo(message: Message, turn: number, writers: Language): string {
   const text = message.kind === 11 ? textOf(message) : undefined;
   const fitting =

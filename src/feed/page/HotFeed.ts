@@ -19,9 +19,9 @@ const NEW_FOR = 400;
 const CACHED_FROM = 'public_post_list_from';
 
 /**
- * Everybody's posts, or all of a region. There is one way through them, from a cursor that outlives the app: reading on at the end adds
- * what comes next below, a pull at the top puts it above. After the last post the way begins anew, and what is new
- * since then shows up.
+ * Everybody's posts, or all of a region. There is one way through them, from a cursor that outlives the app: reading
+ * on at the end adds what comes next below, a pull at the top puts it above. After the last post the way begins anew,
+ * and what is new since then shows up.
  */
 export class HotFeed implements RefreshableList {
   loaded = false;

@@ -17,8 +17,8 @@ export interface PostEntry {
 }
 
 /**
- * Every post that the app has heard of, each once; whoever wrote them lives in `people`. Lists hold ids; a card that reads a post here is
- * drawn anew when that post changes, and only then.
+ * Every post that the app has heard of, each once; whoever wrote them lives in `people`. Lists hold ids; a card that
+ * reads a post here is drawn anew when that post changes, and only then.
  */
 export class PostStore implements PostStateBroadcaster {
   readonly likes = new LikeCommitter({

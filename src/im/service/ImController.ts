@@ -48,7 +48,7 @@ export class ImController implements ImSession {
   isElsewhere = false;
   /** What happened while the phone was away is still on its way. */
   isCatchingUp = false;
-  /** Whether the server has told since the start which conversations there are. Only the user makes a failed one wait anew. */
+  /** Whether the server has told which conversations there are. After a failure only the user makes it wait anew. */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private wasSyncAnswered = false;
   private readonly client: ImClient;

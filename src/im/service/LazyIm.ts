@@ -1,7 +1,7 @@
 import { makeObservable, observableRef, runInAction } from 'mobx';
 import type { ImSession } from '@/app/session/ImSession';
 
-/** Stands for the instant messaging in the first screens. The code itself, larger than they are, comes when a session starts. */
+/** Stands for the instant messaging in the first screens: its code, larger than they are, comes when a session starts. */
 export class LazyIm implements ImSession {
   private controller?: ImSession;
 
