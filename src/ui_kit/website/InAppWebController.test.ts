@@ -36,6 +36,8 @@ it.each([
   ['https://www.quon.test/download/quon', true],
   ['https://www.quon.test/quon.apk', true],
   [terms, false],
+  ['https://example.org/download/?typed=secret', false],
+  ['https://example.org/?typed=secret&apps.apple.com', false],
 ])('opens %s outside: %s', (url, outside) => expect(isOutsideLink(url)).toBe(outside));
 
 it('follows links within the site, shows the address of others, and finds the way back', async () => {
