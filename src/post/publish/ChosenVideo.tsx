@@ -9,6 +9,7 @@ import styles from './chosenMedia.module.css';
 import type { MediaChoice } from './MediaChoice';
 import type { PostDraft } from './PostDraft';
 import type { KeptVideo } from './PostDrafts';
+import { ViewerTop } from './ViewerTop';
 
 interface ChosenVideoProps {
   draft: PostDraft;
@@ -24,7 +25,7 @@ export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }
   const play = () =>
     openViewer({
       items: [{ url: videoUrl, cover: coverUrl, isVideo: true }],
-      tapCloses: true,
+      bars: ViewerTop,
       placeOf: () => box.current,
     });
   return (
