@@ -10,6 +10,10 @@ import { PageBoundary } from './PageBoundary';
 /** Draws the stack. What lies under a settled page keeps its state but does nothing. */
 export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
+  useEffect(() => {
+    addEventListener('pointerdown', noteTap, true);
+    return () => removeEventListener('pointerdown', noteTap, true);
+  }, []);
   return layers.map((layer, index) => {
     const above = layers.slice(index + 1);
     const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.closed);
@@ -29,6 +33,22 @@ export const LayerStack = observer(function LayerStack() {
 const leaveByEscape = ({ key, nativeEvent }: KeyboardEvent) => {
   if (key === 'Escape' && !nativeEvent.isComposing) navigator.back();
 };
+
+let lastTap = { x: 0, y: 0 };
+const noteTap = ({ clientX: x, clientY: y }: PointerEvent) => {
+  lastTap = { x, y };
+};
+
+/** The second half of a double tap that closed a layer must not press what comes up beneath it. */
+function TapGuard() {
+  const guard = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const { offsetParent, style } = guard.current!;
+    const { left, top } = offsetParent!.getBoundingClientRect();
+    style.translate = `${lastTap.x - left}px ${lastTap.y - top}px`;
+  }, []);
+  return <div ref={guard} className={styles.guard} />;
+}
 
 interface LayerViewProps {
   layer: Layer;
@@ -68,8 +88,7 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
     <LayerContext value={layer}>
       {/* The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page. */}
       {layer.kind === 'page' && !layer.settled && !layer.closed && <div className={styles.shield} />}
-      {/* So it is for a moment once this one closes: the second half of a double tap must not press what comes up. */}
-      {layer.closed && <div className={`${styles.shield} ${styles.leaving}`} />}
+      {layer.closed && <TapGuard />}
       <div
         ref={box}
         className={`${styles.layer} ${styles[layer.kind]}`}
