@@ -27,12 +27,17 @@ interface CameraSettings {
 /** The phone's cameras. Each stream is stopped by whoever opened it. */
 export const camera = {
   /** Fails with a NotFoundError where there is none. */
-  open(lens: Lens, withSound = false): Promise<MediaStream> {
+  open(lens: Lens, { sound = false, height = 1080 } = {}): Promise<MediaStream> {
     const facingMode = lens === 'back' ? 'environment' : 'user';
     return navigator.mediaDevices.getUserMedia({
-      audio: withSound,
+      audio: sound,
       // As the camera takes it: to fit these exactly, browsers would cut an upright picture to a square.
-      video: { facingMode, width: { ideal: 1920 }, height: { ideal: 1080 }, ...{ resizeMode: 'none' } },
+      video: {
+        facingMode,
+        width: { ideal: (height * 16) / 9 },
+        height: { ideal: height },
+        ...{ resizeMode: 'none' },
+      },
     });
   },
 

@@ -12,6 +12,8 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { FaceScan } from './FaceScan';
 import { findFace } from './findFace';
 
+/** Enough to know a face by, and no more than a phone can follow. */
+const HEIGHT = 720;
 const COUNTDOWN = 3;
 const TICK = 100;
 const TICKS = 31;
@@ -101,7 +103,7 @@ export class FaceVerifyCameraController implements PageController {
   }
 
   private async open(run: number): Promise<MediaStream | undefined> {
-    const stream = this.stream ?? (await camera.open('front'));
+    const stream = this.stream ?? (await camera.open('front', { height: HEIGHT }));
     if (run !== this.run) {
       camera.stop(stream);
       return undefined;

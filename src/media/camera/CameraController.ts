@@ -150,7 +150,7 @@ export class CameraController implements PageController {
     if (this.stream) return;
     const { lens, allowVideo } = this;
     try {
-      const stream = await camera.open(lens, allowVideo);
+      const stream = await camera.open(lens, { sound: allowVideo });
       const [hasBothLenses, abilities] = await Promise.all([
         camera.hasBothLenses(),
         camera.abilities(stream),
