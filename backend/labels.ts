@@ -13,8 +13,10 @@ export function timeLabel(at: number, now: number, language: Language): string {
   if (age < hour) return count(age / minute, zh ? '分钟前' : ' min ago');
   if (age < day) return count(age / hour, zh ? '小时前' : ' h ago');
   if (age < 7 * day) return count(age / day, zh ? '天前' : ' d ago');
-  const date = dateText(at);
-  return date.slice(0, 4) === dateText(now).slice(0, 4) ? date.slice(5) : date;
+  const isThisYear = new Date(at).getFullYear() === new Date(now).getFullYear();
+  if (zh) return isThisYear ? dateText(at).slice(5) : dateText(at);
+  const year = isThisYear ? undefined : 'numeric';
+  return new Date(at).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', year });
 }
 
 /** "2026-05-14", in the server's time zone. */
