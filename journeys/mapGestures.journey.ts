@@ -61,6 +61,12 @@ it('keeps what two fingers hold between them, and takes the end of a drag for no
   await drag(page, [x, y], [x, y + 40], { rest: 150 });
   expect(await markers.count()).toBe(200);
   await page.waitForTimeout(100);
+  // A finger that only stops the map, which is still gliding a little.
+  await drag(page, [100, 300], [100, 420], { steps: 5 });
+  await page.waitForTimeout(800);
+  await page.touchscreen.tap(...(await middleOf(held)));
+  expect(await markers.count()).toBe(200);
+  await page.waitForTimeout(400);
   await page.touchscreen.tap(...(await middleOf(held)));
   expect(await markers.count()).toBe(199);
 });

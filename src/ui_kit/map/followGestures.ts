@@ -50,6 +50,9 @@ export function followGestures(
   let tap = { time: 0, x: 0, y: 0 };
   let recent: { time: number; x: number; y: number }[] = [];
   let isMoved = false;
+  let glides = false;
+  /** A finger that stops the gliding map wants nothing of what lies beneath it. */
+  let catches = false;
   let wheelRest: ReturnType<typeof setTimeout> | undefined;
   /** Asked for once a gesture: in the middle of one the browser would have to lay out the page for it. */
   let corner = { left: 0, top: 0 };
@@ -80,6 +83,7 @@ export function followGestures(
   };
 
   const press = () => {
+    catches = glides;
     camera.stop();
     corner = element.getBoundingClientRect();
     take();
@@ -114,6 +118,7 @@ export function followGestures(
     grip = undefined;
     tap = { time: isTap && !pulls ? performance.now() : 0, x, y };
     if (isTap) {
+      if (catches) letGo = performance.now();
       onTap?.();
       if (pulls) void zoomIn(point, x, y).then(rest);
       else rest();
@@ -131,12 +136,14 @@ export function followGestures(
     const seconds = (last.time - first.time) / 1000;
     const speed = { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
     const point = camera.under(last.x, last.y);
+    glides = true;
     await camera.move((time) => {
       const left = Math.exp(-time / GLIDE);
       const way = GLIDE * (1 - left);
       show(camera.viewWith(point, last.x + speed.x * way, last.y + speed.y * way));
       return Math.hypot(speed.x, speed.y) * left > 15;
     });
+    glides = false;
   };
 
   const zoomIn = (point: WorldPoint, x: number, y: number) => {
