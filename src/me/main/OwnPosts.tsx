@@ -36,7 +36,7 @@ export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsP
       ) : hasFailed ? (
         <FailedPlaceholder onRetry={home.load} />
       ) : (
-        <PostListSkeleton kind="ownPost" count={3} />
+        <PostListSkeleton kind="ownPost" count={5} />
       )}
       {list.loaded && !list.empty && (
         <RefreshFooter more={list.more} low onMore={() => void list.loadMore()} />

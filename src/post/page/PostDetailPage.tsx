@@ -10,6 +10,7 @@ import { fetchAhead, fetchIconsAhead } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { SwipeBackView } from '@/ui_kit/panels/SwipeBackView';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { CommentList } from '../comments/CommentList';
 import { CommentPanel } from '../writing/CommentPanel';
@@ -55,31 +56,33 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
   const foot = panel.isOpen ? <CommentPanel panel={panel} /> : <PostDetailBar page={page} onLike={like} />;
   const growing = { more: comments.more, loadMore: comments.loadMore };
   return (
-    <div className={styles.page} data-card data-testid="post_image">
-      <Page
-        title={t('details')}
-        onBack={() => close()}
-        end={!page.isGone && more}
-        scrolls={false}
-        bottom={post && !page.isGone && foot}
-      >
-        {post ? (
-          <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
-            <PostDetailBody page={page} post={post} onLike={like} />
-            {!page.isGone && (
-              <>
-                <h2 className={styles.heading}>{t('comments')}</h2>
-                <CommentList comments={comments} panel={panel} />
-              </>
-            )}
-          </RefreshListView>
-        ) : page.failed ? (
-          <FailedPlaceholder retriesOnline onRetry={() => void page.loadDetail()} />
-        ) : (
-          <PostDetailSkeleton />
-        )}
-      </Page>
-      {hearts}
-    </div>
+    <SwipeBackView onSwiped={close}>
+      <div className={styles.page} data-card data-testid="post_image">
+        <Page
+          title={t('details')}
+          onBack={() => close()}
+          end={!page.isGone && more}
+          scrolls={false}
+          bottom={post && !page.isGone && foot}
+        >
+          {post ? (
+            <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
+              <PostDetailBody page={page} post={post} onLike={like} />
+              {!page.isGone && (
+                <>
+                  <h2 className={styles.heading}>{t('comments')}</h2>
+                  <CommentList comments={comments} panel={panel} />
+                </>
+              )}
+            </RefreshListView>
+          ) : page.failed ? (
+            <FailedPlaceholder retriesOnline onRetry={() => void page.loadDetail()} />
+          ) : (
+            <PostDetailSkeleton />
+          )}
+        </Page>
+        {hearts}
+      </div>
+    </SwipeBackView>
   );
 });
