@@ -44,7 +44,7 @@ function TapGuard() {
   const guard = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const { offsetParent, style } = guard.current!;
-    const { left, top } = offsetParent!.getBoundingClientRect();
+    const { left = 0, top = 0 } = offsetParent?.getBoundingClientRect() ?? {};
     style.translate = `${lastTap.x - left}px ${lastTap.y - top}px`;
   }, []);
   return <div ref={guard} className={styles.guard} />;
