@@ -61,7 +61,7 @@ const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCar
       onClick={() => purchase.selectPlan(plan)}
     >
       <em>{isForNewcomers ? t('oncePerLifetime') : t('vipBonusSparks', { x: plan.bonusSparks })}</em>
-      <b>{isForNewcomers ? t('newUserDeal') : t('monthCount', { x: plan.months })}</b>
+      <b>{isForNewcomers ? t('newUserDeal') : duration(plan)}</b>
       <strong>
         <small>¥</small>
         {plan.price}
@@ -75,6 +75,8 @@ const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCar
     </Pressable>
   );
 });
+
+const duration = ({ months }: VipPlan) => (months === 1 ? t('oneMonth') : t('monthCount', { x: months }));
 
 const SubscriptionNotes = observer(function SubscriptionNotes() {
   const openTerms = () =>
