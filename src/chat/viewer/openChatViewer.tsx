@@ -4,10 +4,12 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { ExchangeContent, ImageContent, VideoContent } from '@/im/contents';
+import { saveVideo } from '@/media/saveVideo';
 import { watermarkImageAndSave } from '@/media/watermarkImageAndSave';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
+import { VideoBars } from '@/ui_kit/viewer/VideoBars';
 import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
 import { smallPicture } from '../bubbles/ChatPicture';
 import type { ChatModel } from '../model/ChatModel';
@@ -30,7 +32,7 @@ export function openChatViewer(chat: ChatModel, shown: MessageRecord): Promise<v
     start: items.findIndex(({ clientMsgNo }) => clientMsgNo === shown.clientMsgNo),
     placeOf: (index) =>
       document.querySelector(`[data-testid="message_bubble_${items[index]?.clientMsgNo}"] [data-picture]`),
-    bars: SaveButton,
+    bars: ChatBars,
     tapCloses: true,
   });
 }
@@ -52,6 +54,15 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   return { ...known, url: body.localPath || body.url, origin: body.url };
 }
 
+const ChatBars = observer(function ChatBars({ viewer }: { viewer: Viewer<ChatItem> }) {
+  return (
+    <>
+      {viewer.item.isVideo && <VideoBars viewer={viewer} />}
+      <SaveButton viewer={viewer} />
+    </>
+  );
+});
+
 const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<ChatItem> }) {
   const services = useServices();
   const { url, full = url, name, isVideo } = viewer.item;
@@ -60,13 +71,10 @@ const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<Cha
     const timer = setTimeout(() => setOffered(false), OFFERED);
     return () => clearTimeout(timer);
   }, []);
-  if (!isOffered || isVideo) return null;
+  if (!isOffered && !isVideo) return null;
+  const save = () => (isVideo ? saveVideo(services, url) : watermarkImageAndSave(services, full, name));
   return (
-    <Pressable
-      className={styles.save}
-      label={t('saveImage')}
-      onClick={() => void watermarkImageAndSave(services, full, name)}
-    >
+    <Pressable className={styles.save} label={t(isVideo ? 'save' : 'saveImage')} onClick={save}>
       <Icon name="assets/svgs/download.svg" width={18} color="#ffffff" />
     </Pressable>
   );

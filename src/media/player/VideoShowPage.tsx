@@ -13,6 +13,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
+import { MuteButton } from '@/ui_kit/video/MuteButton';
 import { Playback } from '@/ui_kit/video/Playback';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
@@ -48,11 +49,7 @@ export default observer(function VideoShowPage({ path, url }: PageProps<'/other_
       scrolls={false}
       testId="video_show"
       start={<NavBackButton color="#ffffff" />}
-      end={
-        <Pressable label={t('sound')} aria-pressed={!playback.isMuted} onClick={playback.toggleMute}>
-          <AppImage source="asset" path={`assets/images/video_mute_${playback.isMuted}_44.svg`} width={44} />
-        </Pressable>
-      }
+      end={<MuteButton playback={playback} />}
       bottom={<footer className={styles.foot}>{playback.isFast && <FastForwardHint />}</footer>}
     >
       <div ref={stage} className={styles.stage}>

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { ReorderableGrid } from '@/ui_kit/reorder/ReorderableGrid';
@@ -10,7 +11,6 @@ import type { Viewer } from '@/ui_kit/viewer/Viewer';
 import styles from './chosenMedia.module.css';
 import type { MediaChoice } from './MediaChoice';
 import type { PostDraft } from './PostDraft';
-import { ViewerTop } from './ViewerTop';
 
 interface PhotoBarsProps {
   viewer: Viewer;
@@ -25,7 +25,9 @@ const PhotoBars = observer(function PhotoBars({ viewer, onEdit }: PhotoBarsProps
   };
   return (
     <>
-      <ViewerTop viewer={viewer} />
+      <header className={styles.top}>
+        <NavBackButton color="#ffffff" onClick={viewer.leave} />
+      </header>
       <footer className={styles.bottom}>
         <AppButton height={26} radius={13} labelSize={11} background="#2a2b2e" onClick={edit}>
           {t('editImage')}

@@ -5,11 +5,11 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { w } from '@/ui_kit/layout/units';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
+import { VideoBars } from '@/ui_kit/viewer/VideoBars';
 import styles from './chosenMedia.module.css';
 import type { MediaChoice } from './MediaChoice';
 import type { PostDraft } from './PostDraft';
 import type { KeptVideo } from './PostDrafts';
-import { ViewerTop } from './ViewerTop';
 
 interface ChosenVideoProps {
   draft: PostDraft;
@@ -25,7 +25,7 @@ export const ChosenVideo = observer(function ChosenVideo({ draft, video, media }
   const play = () =>
     openViewer({
       items: [{ url: videoUrl, cover: coverUrl, isVideo: true }],
-      bars: ViewerTop,
+      bars: VideoBars,
       placeOf: () => box.current,
     });
   return (

@@ -7,7 +7,6 @@ import { useLikeBursts } from '@/feed/cards/useLikeBursts';
 import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import type { Post } from '@/feed/store/Post';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
 import { followHold } from '@/ui_kit/gestures/followHold';
 import { followTaps } from '@/ui_kit/gestures/followTaps';
@@ -19,6 +18,7 @@ import { w } from '@/ui_kit/layout/units';
 import { SwipeBackView } from '@/ui_kit/panels/SwipeBackView';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
+import { MuteButton } from '@/ui_kit/video/MuteButton';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
@@ -52,17 +52,7 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
           <TopBar
             clear
             start={<NavBackButton color="#ffffff" onClick={() => close()} />}
-            end={
-              isShown && (
-                <Pressable label={t('sound')} aria-pressed={!playback.isMuted} onClick={playback.toggleMute}>
-                  <AppImage
-                    source="asset"
-                    path={`assets/images/video_mute_${playback.isMuted}_44.svg`}
-                    width={44}
-                  />
-                </Pressable>
-              )
-            }
+            end={isShown && <MuteButton playback={playback} />}
           />
         </div>
         {!post && detail.failed && (

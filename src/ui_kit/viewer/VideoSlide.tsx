@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { LoadingMark } from '../feedback/LoadingMark';
+import { followHold } from '../gestures/followHold';
 import { AppImage } from '../images/AppImage';
 import { usePicture } from '../images/usePicture';
 import { Playback } from '../video/Playback';
@@ -16,7 +17,7 @@ interface VideoSlideProps {
   isShown: boolean;
 }
 
-/** Plays as soon as it shows. A tap stops it and lets it go on. */
+/** Plays as soon as it shows, twice as fast while a finger holds it. A tap stops it and lets it go on. */
 export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   const { viewer, item, isShown } = props;
   const { url, origin, cover } = item;
@@ -24,10 +25,20 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   const picture = usePicture(cover || undefined);
   const { address, failed } = useVideo(isShown ? url : undefined, origin);
   useEffect(() => {
-    if (isShown) viewer.playback = playback;
+    if (isShown) viewer.steer(playback);
   }, [viewer, playback, isShown]);
+  const slide = useRef<HTMLDivElement>(null);
+  useEffect(
+    () =>
+      followHold(
+        slide.current!,
+        () => playback.setFast(true),
+        () => playback.setFast(false),
+      ),
+    [playback],
+  );
   return (
-    <div className={styles.slide}>
+    <div ref={slide} className={styles.slide}>
       {picture.address && <img className={styles.picture} src={picture.address} alt="" draggable={false} />}
       {address && <Video address={address} playback={playback} className={styles.picture} loops />}
       <button

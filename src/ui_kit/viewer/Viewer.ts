@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observableRef } from 'mobx';
 import type { Playback } from '../video/Playback';
 
 /** A picture or video however it is named: by its web address, its object path, or its path on the phone. */
@@ -26,7 +26,7 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
   hasArrived = false;
   motion?: ViewerMotion;
   /** Of the video that shows, if it is one. */
-  playback?: Playback;
+  playback?: Playback = undefined;
 
   constructor(
     readonly items: readonly Item[],
@@ -35,13 +35,18 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
   ) {
     makeAutoObservable<this, 'close'>(
       this,
-      { items: false, close: false, motion: false, playback: false, hasArrived: false },
+      { items: false, close: false, motion: false, playback: observableRef, hasArrived: false },
       { autoBind: true },
     );
   }
 
   get item(): Item {
     return this.items[this.index]!;
+  }
+
+  /** The video that shows now can be steered. */
+  steer(playback: Playback): void {
+    this.playback = playback;
   }
 
   show(index: number): void {

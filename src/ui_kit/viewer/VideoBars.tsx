@@ -1,0 +1,30 @@
+import { observer } from 'mobx-react-lite';
+import { NavBackButton } from '../buttons/NavBackButton';
+import { TopBar } from '../layout/TopBar';
+import { FastForwardHint } from '../video/FastForwardHint';
+import { MuteButton } from '../video/MuteButton';
+import { VideoProgress } from '../video/VideoProgress';
+import styles from './VideoBars.module.css';
+import type { Viewer } from './Viewer';
+
+/** What steers a video in a viewer that says nothing else about it: the way back, its sound, and where it is. */
+export const VideoBars = observer(function VideoBars({ viewer }: { viewer: Viewer }) {
+  const { playback, leave } = viewer;
+  return (
+    <>
+      <div className={styles.top}>
+        <TopBar
+          clear
+          start={<NavBackButton color="#ffffff" onClick={leave} />}
+          end={playback && <MuteButton playback={playback} />}
+        />
+      </div>
+      {playback && (
+        <div className={styles.bottom}>
+          {playback.isFast && <FastForwardHint />}
+          <VideoProgress playback={playback} />
+        </div>
+      )}
+    </>
+  );
+});
