@@ -107,10 +107,10 @@ function FetchedPicture(props: ShownProps) {
           draggable={false}
           style={{ objectFit: fit }}
           onLoad={({ currentTarget }) => {
-            currentTarget.dataset.visible = 'true';
+            if (!isDrawn) currentTarget.dataset.visible = 'soon';
           }}
-          // It fades in over what stood in its place.
-          onTransitionEnd={() => setDrawn(address)}
+          // It has faded in over what stood in its place. Other than a transition, an animation always comes to an end.
+          onAnimationEnd={() => setDrawn(address)}
           onError={onError}
         />
       )}
