@@ -94,6 +94,7 @@ export class Announcer {
         name={name}
         avatar={avatar}
         preview={<PreviewText text={preview} stickerSize={15} />}
+        isNotice={systemChannelOf(message.channelId) !== undefined}
         onTap={onTap}
       />
     );

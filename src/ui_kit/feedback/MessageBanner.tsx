@@ -11,22 +11,25 @@ interface MessageBannerProps {
   avatar: string;
   /** The message on one line, with its stickers as pictures. */
   preview: ReactNode;
+  /** Nobody wrote it, and nobody waits for a reply. */
+  isNotice?: boolean;
   onTap: () => void;
 }
 
 /** Announces a message whose conversation is not open. */
 export const MessageBanner = observer(function MessageBanner(props: MessageBannerProps) {
+  const { isNotice = false } = props;
   return (
     <Pressable className={styles.card} onClick={props.onTap}>
       <UserAvatar avatar={props.avatar} size={39} />
-      <div className={styles.texts}>
+      <div className={styles.texts} data-notice={isNotice}>
         <b className={styles.name}>{systemChannelTitle(props.name)}</b>
         <p className={styles.preview}>
-          <span className={styles.lead}>{t('sentYouMessage')}</span>
+          {!isNotice && <span className={styles.lead}>{t('sentYouMessage')}</span>}
           {props.preview}
         </p>
       </div>
-      <span className={styles.reply}>{t('reply')}</span>
+      {!isNotice && <span className={styles.reply}>{t('reply')}</span>}
     </Pressable>
   );
 });
