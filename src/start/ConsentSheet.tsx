@@ -47,7 +47,8 @@ const ConsentText = observer(function ConsentText() {
     <div className={styles.text}>
       <p>
         {t('consentIntro') + space}
-        <TermsLink page="terms" text="userTermsLink" />、
+        <TermsLink page="terms" text="userTermsLink" />
+        {t('listComma')}
         <TermsLink page="privacy" text="consentPrivacyLink" />
         {space + t('consentTapToRead') + space}
         <TermsLink page="privacy" text="consentSummaryLink" />

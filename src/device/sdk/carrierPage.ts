@@ -1,5 +1,5 @@
 import styles from './carrierPage.module.css';
-import { build, button, standInNote } from './vendorScreen';
+import { build, button, say, standInNote } from './vendorScreen';
 
 /** How an app wants the carrier's page: places in units from its top, sizes and texts. The SDK knows many more keys. */
 export interface AuthPage {
@@ -29,7 +29,7 @@ export function drawCarrierPage(
   answer: (choice?: 'agree' | 'other') => void,
 ): HTMLElement {
   const close = button(styles.close, '‹', () => answer());
-  close.ariaLabel = 'Close';
+  close.ariaLabel = say('返回', 'Back');
   const login = button(styles.login, page.loginBtnTextStringName, () => answer('agree'));
   login.style.width = units(page.loginBtnWidth);
   login.style.height = units(page.loginBtnHeight);

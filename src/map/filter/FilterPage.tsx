@@ -125,7 +125,7 @@ const LanguageRow = observer(function LanguageRow({ filter }: FilterProps) {
     >
       {t('filterLanguage')}
       <span className={styles.value}>
-        <span className={styles.names}>{names.join('、') || t('notSet')}</span>
+        <span className={styles.names}>{names.join(t('listComma')) || t('notSet')}</span>
         <Icon name="assets/images/arrow_right_filter_12.svg" width={12} />
       </span>
     </Pressable>

@@ -15,7 +15,7 @@ import styles from './markers.module.css';
 export const PersonMarker = observer(function PersonMarker({ person }: { person: MapPerson }) {
   const { userId, shadowNumber, latitude, longitude, isNew } = person;
   const { store } = useServices();
-  const { avatar, vipLevel, isVerified } = usePeople().of(userId);
+  const { avatar, alias, nickname, vipLevel, isVerified } = usePeople().of(userId);
   return (
     <Marker className={styles.person} isNew={isNew} testId={`user_marker_${userId}`}>
       <UserAvatar
@@ -26,6 +26,7 @@ export const PersonMarker = observer(function PersonMarker({ person }: { person:
         shadowNumber={shadowNumber}
         distance={formatDistanceFromMe(store, latitude, longitude)}
         clickable
+        name={alias || nickname}
       />
       <span className={styles.badge}>
         <VipBadge height={13} level={vipLevel} verified={isVerified} />

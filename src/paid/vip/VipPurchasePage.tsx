@@ -35,7 +35,7 @@ export default observer(function VipPurchasePage() {
         <TermsRow checkout={checkout} className={styles.terms}>
           {t('byContinuingYouAgree')}
           <TermsName text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
-          、
+          {t('listComma')}
           <TermsName text="vipPrivacyPolicyLink" title="vipPrivacyPolicy" url={website.privacy} />
         </TermsRow>
         <div className={styles.band} />

@@ -19,6 +19,8 @@ interface UserAvatarProps {
   radius?: number;
   /** Opens the user's page. */
   clickable?: boolean;
+  /** What a screen reader says of the button, where no name stands beside it. */
+  name?: string;
   /** The height of the seal of verified users; none without it. */
   seal?: number;
   /** What the user's page is told about where he was met. */
@@ -48,10 +50,10 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   );
   const frame = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };
   if (!clickable || userId === 0) return <span {...frame}>{content}</span>;
-  const { shadowNumber, distance } = props;
+  const { name, shadowNumber, distance } = props;
   const open = () => openUserPage({ userId, shadowNumber, distance });
   return (
-    <Pressable {...frame} press="none" label={t('avatar')} onClick={open}>
+    <Pressable {...frame} press="none" label={name || t('avatar')} onClick={open}>
       {content}
     </Pressable>
   );
