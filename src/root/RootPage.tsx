@@ -6,6 +6,7 @@ import type { RootTab } from '@/app/navigation/RootTab';
 import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
+import { fetchAhead } from '@/ui_kit/images/assets';
 import { PageBoundary } from '@/ui_kit/layers/PageBoundary';
 import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
 import { registerTopicPage } from '@/ui_kit/richtext/openTopic';
@@ -33,8 +34,12 @@ export default observer(function RootPage() {
   const root = usePageController((services) => new RootController(services, rootTabs));
   useBackHandler(root.back);
   useEffect(() => {
-    // Faces are everywhere, and each leads there.
-    requestIdleCallback(() => navigator.preload('/user_user_home'));
+    requestIdleCallback(() => {
+      // Faces are everywhere, and each leads there.
+      void navigator.preload('/user_user_home');
+      // What can't be had without a network shows one of them.
+      fetchAhead('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
+    });
   }, []);
   return (
     <div className={styles.root} data-testid="main">

@@ -43,7 +43,6 @@ export default observer(function MessageSearchPage() {
       }
     >
       {hasNothing && <EmptyPlaceholder />}
-      {hasFailed && !chats?.results.length && <FailedPlaceholder retriesOnline onRetry={search.search} />}
       {chats && chats.results.length > 0 && (
         <Section title="chatHistory" more={() => <FoundChatsPage {...chats} />}>
           {chats.results.slice(0, SHOWN).map((hit) => (
@@ -51,6 +50,7 @@ export default observer(function MessageSearchPage() {
           ))}
         </Section>
       )}
+      {hasFailed && <FailedPlaceholder retriesOnline onRetry={search.search} />}
       {people && !people.results.empty && (
         <Section title="users" more={() => <FoundPeoplePage list={people.results} />}>
           {people.results.items.slice(0, SHOWN).map(({ userId }) => (
