@@ -125,12 +125,16 @@ export class People {
   block(userId: number): Promise<boolean> {
     const { imUid } = this.of(userId);
     const apart = { isBlocking: true, isFollowing: false, isFollower: false };
-    return this.change(userId, apart, both(SnsBlacklist.add(userId), !imUid || ImUser.addBlacklist(imUid)));
+    return this.change(
+      userId,
+      apart,
+      inTurn(SnsBlacklist.add(userId), () => !imUid || ImUser.addBlacklist(imUid)),
+    );
   }
 
   unblock(userId: number): Promise<boolean> {
     const { imUid } = this.of(userId);
-    const request = both(SnsBlacklist.delete(userId), !imUid || ImUser.removeBlacklist(imUid));
+    const request = inTurn(SnsBlacklist.delete(userId), () => !imUid || ImUser.removeBlacklist(imUid));
     return this.change(userId, { isBlocking: false }, request);
   }
 
@@ -204,8 +208,8 @@ export class People {
 }
 
 /** His posts and his messages are blocked at two places: only together they keep somebody away. */
-const both = async (...requests: (boolean | Promise<boolean>)[]) =>
-  (await Promise.all(requests)).every(Boolean);
+const inTurn = async (first: Promise<boolean>, second: () => boolean | Promise<boolean>) =>
+  (await first) && second();
 
 export const peopleOf = ofSession(({ currentUser }) => new People(currentUser));
 
