@@ -44,7 +44,7 @@ export interface Sender {
 const nobody = { userId: 0, isVerified: false };
 
 /** So many pages of this size are read for a message that is far back. */
-const FURTHEST = 100;
+const FURTHEST = 500;
 const FAR_PAGE = 200;
 
 /** The list that shows the messages. */
@@ -313,7 +313,7 @@ export class ChatModel implements OpenChat, PageController {
 
   /** However far back it is. */
   private async lead(find: () => MessageRecord | undefined): Promise<void> {
-    for (let pages = 0; !find() && !this.history.noMore && pages < FURTHEST; pages++) {
+    for (let pages = 0; !find() && !this.history.noMore && !this.isClosed && pages < FURTHEST; pages++) {
       await this.history.loadMore(FAR_PAGE);
     }
     const found = find();
