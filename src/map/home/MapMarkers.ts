@@ -11,7 +11,7 @@ import type { Position } from '@/device/positioning';
 import { KEPT } from '@/people/moments';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
-import { mostPeople, spacingAt, thinOut } from './crowding';
+import { mostPeople, spreadPeople, spreadPlaces } from './crowding';
 
 const CACHED = 'map_marker_list';
 const MOST_PLACES = 100;
@@ -64,12 +64,14 @@ export class MapMarkers {
   get shownPeople(): readonly MapPerson[] {
     if (!this.showsPeople) return [];
     const people = this.people.filter(({ userId }) => !this.known.of(userId).isBlocking);
-    return thinOut(people, spacingAt(this.zoom));
+    return spreadPeople(people, this.zoom);
   }
 
   get shownPlaces(): readonly MapPlace[] {
     if (!this.showsPlaces) return [];
-    return this.places.slice(-(this.showsPeople ? PLACES_BESIDE_PEOPLE : this.mostPeople));
+    return spreadPlaces(this.places, this.zoom).slice(
+      -(this.showsPeople ? PLACES_BESIDE_PEOPLE : this.mostPeople),
+    );
   }
 
   /** What the map showed last. */

@@ -1,4 +1,6 @@
 import type { Position } from '@/device/positioning';
+import { TILE } from '@/ui_kit/map/MapCamera';
+import { toWorld } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
 /** How far apart people stand on the map at least, in metres, so that their faces stay apart. */
@@ -9,11 +11,27 @@ export function spacingAt(zoom: number): number {
   return 60 - (zoom - 15) * 15;
 }
 
+/** In pixels: so far apart the large markers of two places are both seen. */
+const PLACES_APART = 45;
+
+export function spreadPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
+  const spacing = spacingAt(zoom);
+  return thinOut(people, (one, other) => distanceBetween(one, other) >= spacing);
+}
+
+export function spreadPlaces<Marker extends Position>(places: readonly Marker[], zoom: number): Marker[] {
+  const spacing = PLACES_APART / (TILE * 2 ** zoom);
+  return thinOut(places, (one, other) => {
+    const [from, to] = [toWorld(one), toWorld(other)];
+    return Math.hypot(from.x - to.x, from.y - to.y) >= spacing;
+  });
+}
+
 /** Whoever came first keeps his place; those too near to him wait for a closer look. */
-export function thinOut<Marker extends Position>(markers: readonly Marker[], spacing: number): Marker[] {
+function thinOut<Marker>(markers: readonly Marker[], areApart: (one: Marker, other: Marker) => boolean) {
   const kept: Marker[] = [];
   for (const marker of markers) {
-    if (kept.every((other) => distanceBetween(marker, other) >= spacing)) kept.push(marker);
+    if (kept.every((other) => areApart(marker, other))) kept.push(marker);
   }
   return kept;
 }
