@@ -1,6 +1,9 @@
 import type { MapCamera } from './MapCamera';
 import { type LoadTile, TileLayer } from './TileLayer';
 
+/** In ms: so long the tiles of another theme may take to appear all at once. */
+const PATIENCE = 1000;
+
 /** What lies beneath the markers. In another theme the old tiles stay until the new ones are all there. */
 export class MapGround {
   private layers: TileLayer[] = [];
@@ -13,7 +16,12 @@ export class MapGround {
   show(loadTile: LoadTile, ground: HTMLElement): void {
     if (this.layers.at(-1)?.load === loadTile) return;
     const element = ground.appendChild(document.createElement('div'));
-    const layer: TileLayer = new TileLayer(element, this.camera, loadTile, () => {
+    const delay = this.layers.length > 0 ? PATIENCE : 0;
+    const entrance = element.animate({ opacity: [0, 1] }, { delay, duration: delay / 5, fill: 'backwards' });
+    const layer: TileLayer = new TileLayer(element, this.camera, loadTile, async () => {
+      if (Number(entrance.currentTime) < delay) entrance.currentTime = delay;
+      await entrance.finished;
+      if (layer !== this.layers.at(-1)) return;
       for (const other of this.layers) if (other !== layer) other.remove();
       this.layers = [layer];
       this.onComplete();
