@@ -95,12 +95,17 @@ export function followGestures(
 
   const move = () => {
     const { x, y, apart } = locate(...fingers.values());
-    if (!grip || (!isHeld && Math.hypot(x - grip.x, y - grip.y) < TREMBLE)) return;
+    if (!grip) return;
     if (!isHeld) {
-      // From here on, or the map would jump by what we took for a tremble.
-      take();
+      const way = Math.hypot(x - grip.x, y - grip.y);
+      if (way < TREMBLE) return;
+      // From where it was no tremble any more, or the map would jump. On a busy phone the finger is far beyond already.
+      const start = (from: number, to: number) => from + ((to - from) * TREMBLE) / way;
+      Object.assign(grip, { x: start(grip.x, x), y: start(grip.y, y) });
+      grip.point = camera.under(grip.x, grip.y);
       hold(true);
-    } else if (pulls) {
+    }
+    if (pulls) {
       const zoom = grip.zoom + (y - grip.y) / PULL_DOUBLES;
       show(camera.viewWith(grip.point, grip.x, grip.y, zoom));
     } else {
