@@ -12,7 +12,7 @@ import type { FoundPlace } from './placeServices';
 
 const ZOOM = 15;
 /** In metres: a place so near lends its name to the point under the mark. */
-const NEIGHBOUR = 500;
+const NEIGHBOUR = 200;
 
 /** A point that the user chooses on the map or by its name. List, tick and mark always mean the same point. */
 export class MapChooserController implements PageController {
@@ -102,8 +102,10 @@ export class MapChooserController implements PageController {
   }
 
   private tickNeighbour(): void {
-    const [first] = this.search.places;
-    if (first?.distance !== undefined && first.distance <= NEIGHBOUR) this.chosen = first;
+    const distanceOf = (place?: FoundPlace) => place?.distance ?? NEIGHBOUR;
+    for (const place of this.search.places) {
+      if (distanceOf(place) < distanceOf(this.chosen)) this.chosen = place;
+    }
   }
 
   private show(position: Position): void {
