@@ -18,12 +18,17 @@ interface Entry {
   unused?: ReturnType<typeof setTimeout>;
 }
 
-/** A list that scrolls back, or a page that opens again, finds its pictures ready for so long. */
+/** A list that scrolls back, or a page that opens again, finds what it showed ready for so long. */
 const KEPT_UNUSED_MS = 30_000;
+/** Tabs and covered pages, which show nothing meanwhile, come back with their pictures, not with grey boxes. */
+const PICTURE_KEPT_UNUSED_MS = 10 * 60_000;
+const MOST_UNUSED_PICTURES = 200;
 
 /** One address for each file however many views show it, freed once none does. */
 export class MediaAddresses {
   private readonly entries = new Map<string, Entry>();
+  /** The longest unused first. */
+  private readonly unusedPictures = new Map<Entry, string>();
 
   /** Of a file that another view shows, or has just shown. */
   addressOf(key: string): string | undefined {
@@ -34,6 +39,7 @@ export class MediaAddresses {
     const entry = this.entries.get(key) ?? this.add(key, load);
     entry.users++;
     clearTimeout(entry.unused);
+    this.unusedPictures.delete(entry);
     let isReleased = false;
     return {
       get address() {
@@ -43,9 +49,18 @@ export class MediaAddresses {
       release: () => {
         if (isReleased) return;
         isReleased = true;
-        if (--entry.users === 0) entry.unused = setTimeout(() => this.drop(key, entry), KEPT_UNUSED_MS);
+        if (--entry.users === 0) this.keepUnused(key, entry);
       },
     };
+  }
+
+  private keepUnused(key: string, entry: Entry): void {
+    const duration = entry.picture ? PICTURE_KEPT_UNUSED_MS : KEPT_UNUSED_MS;
+    entry.unused = setTimeout(() => this.drop(key, entry), duration);
+    if (!entry.picture) return;
+    this.unusedPictures.set(entry, key);
+    const [oldest] = this.unusedPictures;
+    if (oldest && this.unusedPictures.size > MOST_UNUSED_PICTURES) this.drop(oldest[1], oldest[0]);
   }
 
   private add(key: string, load: () => Promise<Blob>): Entry {
@@ -67,6 +82,8 @@ export class MediaAddresses {
   }
 
   private drop(key: string, entry: Entry): void {
+    clearTimeout(entry.unused);
+    this.unusedPictures.delete(entry);
     if (this.entries.get(key) === entry) this.entries.delete(key);
     if (entry.address) URL.revokeObjectURL(entry.address);
   }

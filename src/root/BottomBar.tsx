@@ -4,6 +4,7 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
+import { CountBadge } from '@/ui_kit/motion/CountBadge';
 import styles from './BottomBar.module.css';
 import type { RootController } from './RootController';
 
@@ -42,9 +43,7 @@ const Item = observer(function Item({ tab, selected, onTap }: ItemProps) {
         <Icon name={`assets/images/nav_${tab.icon}_false.svg`} width={25} className={styles.plain} />
         <Icon name={`assets/images/nav_${tab.icon}_true.svg`} width={25} className={styles.chosen} />
         {count > 0 && (
-          <em className={styles.badge} data-wide={count > 9}>
-            {Math.min(count, 99)}
-          </em>
+          <CountBadge className={styles.badge} count={count} duration={200} data-wide={count > 9} />
         )}
       </span>
       <span className={styles.label}>{t(tab.label)}</span>

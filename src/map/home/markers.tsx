@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -7,6 +7,7 @@ import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { useEntrance } from '@/ui_kit/motion/useEntrance';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
 import { formatDistanceFromMe } from '../distances';
 import type { MapPerson, MapPlace } from './MapMarkers';
@@ -67,7 +68,7 @@ export const PinMarker = observer(function PinMarker({ number }: { number: numbe
   );
 });
 
-const entrance = [{ transform: 'scale(0)' }, { transform: 'scale(1)' }];
+const small = { transform: 'scale(0)' };
 const timing: KeyframeAnimationOptions = {
   delay: 500,
   duration: 500,
@@ -82,16 +83,10 @@ interface MarkerProps {
   testId: string;
 }
 
-/** Whoever is new grows into his place, once: a style sheet would do it again whenever the tab is shown. */
+/** Whoever is new grows into his place. */
 function Marker({ isNew, className, children, testId }: MarkerProps) {
-  const marker = useRef<HTMLDivElement>(null);
-  const isThere = useRef(!isNew);
-  useLayoutEffect(() => {
-    if (!isThere.current) marker.current!.animate(entrance, timing);
-    isThere.current = true;
-  }, []);
   return (
-    <div ref={marker} className={className} data-testid={testId}>
+    <div ref={useEntrance<HTMLDivElement>(isNew, small, timing)} className={className} data-testid={testId}>
       {children}
     </div>
   );

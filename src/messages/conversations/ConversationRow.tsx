@@ -5,6 +5,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { SwipeRow } from '@/ui_kit/lists/SwipeRow';
+import { CountBadge } from '@/ui_kit/motion/CountBadge';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
 import type { MessagesController } from '../MessagesController';
 import styles from './ConversationRow.module.css';
@@ -55,9 +56,13 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
               <Icon className={styles.muted} name="assets/images/convo_mute_13.svg" width={13} />
             )}
             {unreadCount > 0 && (
-              <em className={styles.badge} data-muted={channel.mute} data-testid="unread">
-                {Math.min(unreadCount, 99)}
-              </em>
+              <CountBadge
+                className={styles.badge}
+                count={unreadCount}
+                duration={500}
+                data-muted={channel.mute}
+                data-testid="unread"
+              />
             )}
           </span>
         </span>
