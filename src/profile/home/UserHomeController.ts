@@ -121,8 +121,9 @@ export class UserHomeController {
     this.isCoverOpen = isOpen;
   }
 
-  toggleFollow(): Promise<void> {
-    return toggleFollow(this.people, this.userId);
+  async toggleFollow(): Promise<void> {
+    await toggleFollow(this.people, this.userId);
+    await this.countFollows();
   }
 
   unblock(): Promise<boolean> {
