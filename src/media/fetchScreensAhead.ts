@@ -1,7 +1,7 @@
 import { inspectImage } from '@/device/pictures/pictures';
 
-/** Without a network, too, photos can be taken and chosen: they go out when there is one. */
-export function fetchScreensAhead(): void {
+/** Without a network, too, photos can be taken and chosen: they go out when there is one. `others` open then, too. */
+export function fetchScreensAhead(others: readonly (() => Promise<unknown>)[]): void {
   requestIdleCallback(() => {
     const screens = [
       import('./album/AlbumPage'),
@@ -9,6 +9,7 @@ export function fetchScreensAhead(): void {
       import('./camera/CameraPage'),
       // No picture, but it brings the worker that looks at pictures.
       inspectImage(new Blob()),
+      ...others.map((load) => load()),
     ];
     // Whoever opens one asks again.
     void Promise.allSettled(screens);

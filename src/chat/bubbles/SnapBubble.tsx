@@ -3,6 +3,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { openScreen } from '@/media/openScreen';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { chatScreens } from '../page/chatScreens';
 import type { SnapViewerOptions } from '../snap/SnapViewer';
 import type { BubbleProps } from './BubbleProps';
 import styles from './SnapBubble.module.css';
@@ -16,7 +17,7 @@ export const SnapBubble = observer(function SnapBubble({ chat, message, content,
   const canOpen = !isSeen && isFresh;
   const label: TextKey = isSeen ? 'snapSeen' : !isFresh ? 'snapExpired' : isMine ? 'snap' : 'snapTapToView';
   const open = () =>
-    openScreen<SnapViewerOptions, void>(() => import('../snap/SnapViewer'), {
+    openScreen<SnapViewerOptions, void>(chatScreens.snap, {
       url: content.localPath || content.url,
       onSeen: () => void (isMine || chat.actions.burn(message)),
     });

@@ -17,6 +17,7 @@ import { WayDown } from '../list/WayDown';
 import { BubbleMenu } from '../menu/BubbleMenu';
 import type { ChatModel } from '../model/ChatModel';
 import { personChat } from '../model/chatKinds';
+import { chatScreens } from './chatScreens';
 import { PartnerTitle } from './PartnerTitle';
 import styles from './PersonChatPage.module.css';
 import { SafetyBanner } from './SafetyBanner';
@@ -93,10 +94,7 @@ const ChatActions = observer(function ChatActions({ chat }: { chat: ChatModel })
           {takeOver.action}
         </Pressable>
       )}
-      <Pressable
-        label={t('more')}
-        onClick={() => void openScreen(() => import('../settings/ChatSettingsPage'), { chat })}
-      >
+      <Pressable label={t('more')} onClick={() => void openScreen(chatScreens.settings, { chat })}>
         <Icon name="assets/images/button_more_horizontal_44.svg" width={44} color="var(--text)" />
       </Pressable>
     </>

@@ -5,6 +5,7 @@ import { fetchScreensAhead } from '@/media/fetchScreensAhead';
 import type { ChatModel } from '../model/ChatModel';
 import type { ChatKind } from '../model/chatKinds';
 import { openChat } from '../model/prepareChat';
+import { chatScreens } from './chatScreens';
 
 /** The chat of a page, which is told when the page can be seen. */
 export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: string): ChatModel {
@@ -16,7 +17,7 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
       () => layer.settled,
       () => {
         chat.onPageShown(true);
-        fetchScreensAhead();
+        fetchScreensAhead(Object.values(chatScreens));
       },
     );
     return () => {
