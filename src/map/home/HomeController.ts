@@ -76,6 +76,10 @@ export class HomeController implements PageController {
         () => this.findOthers(),
       ),
       reaction(
+        () => this.access,
+        () => this.view === 'near' && this.explain(),
+      ),
+      reaction(
         () => this.pinCount,
         () => this.pins.load(),
       ),
@@ -153,7 +157,7 @@ export class HomeController implements PageController {
       this.hasNear = true;
       void this.near.start();
     }
-    if (view === 'map' || !this.mayBrowse) this.explain(view);
+    this.explain();
   }
 
   toggleFilterPanel(): void {
@@ -181,11 +185,14 @@ export class HomeController implements PageController {
     this.isStarted = true;
     await this.map.start();
     // Whoever is already in the list gets it when he comes back.
-    if (this.view === 'map') this.explain('map');
+    if (this.view === 'map') this.explain();
   }
 
-  private explain(view: HomeView): void {
+  /** The guides point at what is there only once the user's position is known. */
+  private explain(): void {
     const { root, store } = this.services;
+    const { view, access, mayBrowse } = this;
+    if (access !== 'granted' || (view === 'near' && mayBrowse)) return;
     if (!store.getBool(guides[view].seen)) root?.showGuide(view);
   }
 

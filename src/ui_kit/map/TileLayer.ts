@@ -187,6 +187,7 @@ export class TileLayer {
 /** A picture that is ready to be drawn: one that still has to be decoded would hold up a frame or flash. */
 async function decoded(file: Blob): Promise<HTMLElement> {
   const picture = new Image();
+  picture.alt = '';
   picture.src = (await mediaAddress(file)).address;
   try {
     await picture.decode();
