@@ -7,12 +7,15 @@ interface AppSwitchProps {
   /** The name for screen readers. */
   label: string;
   disabled?: boolean;
+  /** For a `label` beside it, which turns it, too. */
+  id?: string;
 }
 
 /** Shows the value it is given: it moves when the page has taken the new one. */
-export function AppSwitch({ value, onChange, label, disabled }: AppSwitchProps) {
+export function AppSwitch({ value, onChange, label, disabled, id }: AppSwitchProps) {
   return (
     <Pressable
+      id={id}
       className={styles.track}
       press="none"
       role="switch"

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
 import { fetchAhead, fetchIconsAhead } from '../images/assets';
@@ -79,12 +79,14 @@ interface SwitchRowProps extends Pick<RowProps, 'title' | 'note' | 'isForMembers
   onChange: (value: boolean) => void;
 }
 
+/** A tap on its words turns it, too. */
 export function SwitchRow({ value, onChange, ...words }: SwitchRowProps) {
+  const id = useId();
   return (
-    <div className={styles.row}>
+    <label className={styles.row} htmlFor={id}>
       <Words {...words} />
-      <AppSwitch label={words.title} value={value} onChange={onChange} />
-    </div>
+      <AppSwitch id={id} label={words.title} value={value} onChange={onChange} />
+    </label>
   );
 }
 
