@@ -27,6 +27,10 @@ async function showLateText(): Promise<void> {
  */
 export async function fetchCommonCharacters(): Promise<void> {
   await document.fonts.ready;
-  const { default: texts } = await import('../texts/zh.json');
-  await document.fonts.load(`14px "${family}"`, Object.values(texts).join('')).catch(() => {});
+  try {
+    const { default: texts } = await import('../texts/zh.json');
+    await document.fonts.load(`14px "${family}"`, Object.values(texts).join(''));
+  } catch {
+    // Without a network.
+  }
 }

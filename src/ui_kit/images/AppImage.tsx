@@ -44,7 +44,7 @@ function OwnPicture(props: ShownProps) {
   const address = heldAssetUrl(props.path);
   const [missing, setMissing] = useState<string>();
   useEffect(() => (missing ? onceOnline(() => setMissing(undefined)) : undefined), [missing]);
-  if (missing === address) return <span className={props.className} style={props.style} />;
+  if (missing === address) return <span className={`${styles.box} ${props.className}`} style={props.style} />;
   return <PlainPicture {...props} address={address} onError={() => setMissing(address)} />;
 }
 
