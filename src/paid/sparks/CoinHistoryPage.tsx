@@ -8,6 +8,7 @@ import { t } from '@/app/texts/texts';
 import { Page } from '@/ui_kit/layout/Page';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import styles from './CoinHistoryPage.module.css';
 
 /** Every Spark that came or went. */
@@ -29,7 +30,7 @@ export default observer(function CoinHistoryPage() {
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <Page title={t('sparkHistory')} scrolls={false} testId="coin_history">
-      <RefreshListView ref={scroller} list={flows} className={styles.list}>
+      <RefreshListView ref={scroller} list={flows} className={styles.list} placeholder={<EmptyPlaceholder />}>
         <Virtualizer data={flows.items} scrollRef={scroller}>
           {({ title, balance, time, currentBalance }, index) => (
             <div key={index} className={styles.flow}>
