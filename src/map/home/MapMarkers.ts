@@ -63,7 +63,7 @@ export class MapMarkers {
 
   get shownPeople(): readonly MapPerson[] {
     if (!this.showsPeople) return [];
-    const people = this.people.filter(({ userId }) => !this.known.of(userId).isBlocking);
+    const people = this.people.filter(({ userId }) => !this.known.isBlocking(userId));
     return spreadPeople(people, this.zoom);
   }
 

@@ -34,7 +34,7 @@ interface NearbyPeopleProps {
 export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeopleProps) {
   const { isList, scroller, onLocked, endsWithName } = props;
   const store = usePeople();
-  const people = props.people.filter(({ userId }) => !store.of(userId).isBlocking);
+  const people = props.people.filter(({ userId }) => !store.isBlocking(userId));
   if (isList) {
     return (
       <div className={styles.rows}>
