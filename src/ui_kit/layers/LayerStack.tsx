@@ -34,21 +34,18 @@ const leaveByEscape = ({ key, nativeEvent }: KeyboardEvent) => {
   if (key === 'Escape' && !nativeEvent.isComposing) navigator.back();
 };
 
+/** Within the screen, measured while nothing has moved yet: a new page would be laid out only for that. */
 let lastTap = { x: 0, y: 0 };
-const noteTap = ({ clientX: x, clientY: y }: PointerEvent) => {
-  lastTap = { x, y };
+const noteTap = ({ clientX, clientY }: PointerEvent) => {
+  const screen = document.querySelector('[data-route]')?.parentElement;
+  const { left = 0, top = 0 } = screen?.getBoundingClientRect() ?? {};
+  lastTap = { x: clientX - left, y: clientY - top };
 };
 
-/** The second half of a double tap that closed a layer must not press what comes up beneath it. */
-function TapGuard() {
-  const guard = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    const { offsetParent, style } = guard.current!;
-    const { left = 0, top = 0 } = offsetParent?.getBoundingClientRect() ?? {};
-    style.translate = `${lastTap.x - left}px ${lastTap.y - top}px`;
-  }, []);
-  return <div ref={guard} className={styles.guard} />;
-}
+/** The second half of a double tap that opened or closed a page must not press what comes up. */
+const TapGuard = () => (
+  <div className={styles.guard} style={{ translate: `${lastTap.x}px ${lastTap.y}px` }} />
+);
 
 interface LayerViewProps {
   layer: Layer;
@@ -118,6 +115,7 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
           </PageBoundary>
         </div>
       </div>
+      {motion === 'enter' && layer.kind === 'page' && !layer.settled && <TapGuard />}
     </LayerContext>
   );
 });
