@@ -36,9 +36,10 @@ export default observer(function RootPage() {
   useEffect(() => {
     requestIdleCallback(() => {
       // Faces are everywhere, and each leads there.
-      void navigator.preload('/user_user_home');
+      navigator.preload('/user_user_home');
       // What can't be had without a network shows one of them.
       fetchAhead('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
+      void navigator.preloadAll();
     });
   }, []);
   return (

@@ -44,6 +44,22 @@ export class Navigator {
     this.load(name).catch(() => {});
   }
 
+  /**
+   * Has all code there whenever nothing else is to do: every page then opens with its tap, also without a network or
+   * when the host has a newer app by then.
+   */
+  async preloadAll(): Promise<void> {
+    for (const name of this.pages.keys()) {
+      if (this.views.has(name)) continue;
+      await new Promise((resolve) => requestIdleCallback(resolve));
+      try {
+        await this.load(name);
+      } catch {
+        return;
+      }
+    }
+  }
+
   get open(): Layer[] {
     return this.layers.filter((layer) => !layer.closed);
   }

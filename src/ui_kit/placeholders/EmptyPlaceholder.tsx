@@ -3,11 +3,7 @@ import { type ReactNode, useEffect } from 'react';
 import { t } from '@/app/texts/texts';
 import { onceOnline } from '@/device/connectivity';
 import { AppButton } from '../buttons/AppButton';
-import { fetchAhead } from '../images/assets';
 import styles from './EmptyPlaceholder.module.css';
-
-// It mostly shows when nothing can be fetched any more.
-fetchAhead('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
 
 /** Stands in for an empty list; screens that want it lower add room above it. */
 export const EmptyPlaceholder = observer(function EmptyPlaceholder({ text }: { text?: string }) {
