@@ -8,6 +8,8 @@ import type { RichInputState } from './RichInputState';
 export function connectField(field: HTMLElement, input: RichInputState): () => void {
   const stops = [
     autorun(() => draw(field, input)),
+    // Before the focus comes: it brings the caret to where the state has it.
+    listen(field, input),
     reaction(
       () => input.focused,
       (focused) => {
@@ -17,7 +19,6 @@ export function connectField(field: HTMLElement, input: RichInputState): () => v
       },
       { fireImmediately: true },
     ),
-    listen(field, input),
   ];
   return () => {
     for (const stop of stops) stop();
