@@ -114,7 +114,7 @@ it('a filter that is set in the city holds for the people nearby, too', async ()
   await page.getByRole('switch', { name: '筛选开关' }).tap();
   // Nobody is so tall.
   const { x, y, width } = (await page.getByRole('slider', { name: '身高' }).first().boundingBox())!;
-  await drag(page, [x + width / 2, y + 10], [x + 300, y + 10]);
+  await drag(page, [x + width / 2, y + 10], [x + 350, y + 10]);
   // Browsers take a tap right after a drag as its end.
   await page.getByText('保存').click();
   await users.getByTestId('empty_placeholder').waitFor(soon);
