@@ -13,7 +13,8 @@ async function openCity(page: Page) {
   const city = page.getByTestId('nearby_main');
   await notice.or(city.getByTestId('city')).first().waitFor(soon);
   if (await notice.isVisible()) await notice.getByRole('button').first().tap();
-  await city.getByTestId('city').waitFor(soon);
+  // Each strip has its own way to more, from when it has something to show.
+  for (const strip of ['club_list', 'user_list']) await city.getByTestId(strip).waitFor(soon);
   return city;
 }
 
@@ -105,7 +106,6 @@ it('another region stays until the app starts again', async () => {
 it('a filter that is set in the city holds for the people nearby, too', async () => {
   const { page } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
-  await city.getByTestId('user_list').waitFor(soon);
   await city.getByRole('button', { name: '更多' }).nth(1).tap();
   const users = page.getByTestId('nearby_users');
   await users.getByTestId('near_user').first().waitFor(soon);
