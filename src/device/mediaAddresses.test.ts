@@ -1,0 +1,24 @@
+import { expect, it, vi } from 'vitest';
+import { MediaAddresses } from './mediaAddresses';
+
+const files = { picture: 'GIF89a', video: '\0\0\0\0ftypisom' };
+
+it('has the pictures of a covered page ready when it comes back, but neither its videos nor those of every page before', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('Image', class {});
+  const addresses = new MediaAddresses();
+  const showBriefly = async (key: string, file: keyof typeof files) => {
+    const shown = addresses.show(key, async () => new Blob([files[file]]));
+    await shown.loaded;
+    shown.release();
+  };
+  await showBriefly('picture', 'picture');
+  await showBriefly('video', 'video');
+  vi.advanceTimersByTime(5 * 60_000);
+  expect(addresses.addressOf('picture')).toBeDefined();
+  expect(addresses.addressOf('video')).toBeUndefined();
+
+  for (let number = 0; number < 200; number++) await showBriefly(`later ${number}`, 'picture');
+  expect(addresses.addressOf('picture')).toBeUndefined();
+  expect(addresses.addressOf('later 0')).toBeDefined();
+});
