@@ -63,6 +63,9 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       return { ...results(sparkle, userId), startTime: dateTimeText(sparkle.startedAt), multiple: 10 };
     },
 
-    getCallCount: () => ({ count: sparkles.running().length }),
+    getCallCount(_, context) {
+      const asker = callerOf(context);
+      return { count: sparkles.running().filter(({ userId }) => userId !== asker.userId).length };
+    },
   };
 }

@@ -137,7 +137,12 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       return { list: numbered(callers(callerOf(context), request.roles), request) };
     },
 
-    getCallingTop5: (_, context) => ({ list: callers(callerOf(context), []).slice(0, 5) }),
+    // He stands before them himself.
+    getCallingTop5(_, context) {
+      const asker = callerOf(context);
+      const others = callers(asker, []).filter(({ userId }) => userId !== asker.userId);
+      return { list: others.slice(0, 5) };
+    },
 
     queryCoinFlowList({ cursor }, context) {
       const { userId, language } = callerOf(context);
