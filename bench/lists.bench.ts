@@ -33,7 +33,7 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 async function scrollOwnPosts(page: Page): Promise<number[]> {
-  await page.getByTestId('tab_me').click();
+  await page.getByTestId('tab_me').tap();
   await page.waitForTimeout(3000);
   return timeScroll(page.getByTestId('me_main').locator('[data-scroller]'), FRAMES);
 }

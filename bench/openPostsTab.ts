@@ -10,7 +10,11 @@ export async function openPostsTab(
   account = testAccounts[0]!,
 ): Promise<Page> {
   const browser = await openBrowser();
-  const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 });
+  const context = await browser.newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+  });
   // The compiler names functions through this, also those that run in the page.
   await context.addInitScript('globalThis.__name = (named) => named');
   const page = await context.newPage();
@@ -18,7 +22,8 @@ export async function openPostsTab(
   await signInAt(page, gateway, account);
   await page.goto('about:blank');
   await page.goto(app);
-  await page.getByTestId('tab_post').click();
+  // A mouse would be looked for under each frame that scrolls; phones have none.
+  await page.getByTestId('tab_post').tap();
   await page.locator('[data-testid^=fall_post_] img').first().waitFor();
   return page;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import styles from './Page.module.css';
 import { type StatusBarTone, useStatusBar } from './statusBarTone';
 import { TopBar, type TopBarProps } from './TopBar';
@@ -20,7 +20,7 @@ export interface PageProps extends TopBarProps {
 /** A whole page: its bar, its content, and the line between them once content scrolls beneath the bar. */
 export function Page(props: PageProps) {
   const { children, ground = false, scrolls = true, bottom, bar = true, statusBar = 'theme', testId } = props;
-  const [scrolled, setScrolled] = useState(false);
+  const [scrolled, look] = useIsScrolled();
   useStatusBar(statusBar);
   return (
     <div className={styles.page} data-ground={ground} data-testid={testId}>
@@ -28,14 +28,27 @@ export function Page(props: PageProps) {
       <div
         className={`${styles.body} ${scrolls ? styles.scrolls : ''}`}
         data-scroller={scrolls || undefined}
-        onScrollCapture={(event) => {
-          const scroller = event.target as HTMLElement;
-          if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);
-        }}
+        onScrollCapture={({ target }) => look(target as HTMLElement)}
       >
         {children}
       </div>
       {bottom}
     </div>
   );
+}
+
+const LOOK_EVERY = 100;
+
+/** Whether content lies under the bar, as far as the last `look` at its scroller told. */
+function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
+  const [isScrolled, setScrolled] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const look = (scroller: HTMLElement) => {
+    // Lists change their rows while they scroll: measured at each step, they would be laid out twice a frame.
+    timer.current ??= setTimeout(() => {
+      timer.current = undefined;
+      if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);
+    }, LOOK_EVERY);
+  };
+  return [isScrolled, look];
 }
