@@ -45,7 +45,7 @@ it('finds an order that was paid without an answer, tells of it once, and never 
   await vi.advanceTimersByTimeAsync(2000);
   await vi.waitFor(() => expect(navigator.open.map(({ kind }) => kind)).toEqual(['dialog']));
   navigator.close(navigator.top);
-  expect(await findPaidOrder(services)).toBe(false);
+  await vi.waitFor(async () => expect(await findPaidOrder(services)).toBe(false));
 });
 
 it('takes a double tap for one order, and a late answer for its own', async () => {

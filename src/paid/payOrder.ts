@@ -115,18 +115,21 @@ async function forget(services: Services, { number }: KeptOrder): Promise<void> 
 /** By then the page mostly shows what was bought. */
 const TOLD_AFTER = 2000;
 let telling: ReturnType<typeof setTimeout> | undefined;
+let isTelling = false;
 
-/** Once for each order. It stays open until then: the app may be closed before. */
+/** Once for each order. It stays open until the user has seen that: the app may be closed before. */
 function tellPaid(services: Services, order: KeptOrder): void {
   clearTimeout(telling);
   telling = setTimeout(async () => {
-    if (openOrderOf(services)?.number !== order.number) return;
-    await forget(services, order);
+    if (isTelling || openOrderOf(services)?.number !== order.number) return;
+    isTelling = true;
     const isConfirmed = await showConfirmDialog({
       title: t('paymentCompleted'),
       content: t('paymentCompletedHint'),
       confirmText: t('gotIt'),
     });
+    isTelling = false;
+    await forget(services, order);
     if (isConfirmed) await services.currentUser.refreshMemberInfo();
   }, TOLD_AFTER);
 }
