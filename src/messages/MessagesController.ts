@@ -27,6 +27,9 @@ export interface ListScroller {
   scrollTo(place: number): void;
 }
 
+/** Kept: to import code once more takes a slow phone as long as a finger rests, even if it is there. */
+let chats: Promise<typeof import('@/chat/model/prepareChat') | undefined> | undefined;
+
 /** The Messages tab: the conversations, and the settings that drop down over them. */
 export class MessagesController {
   isPanelOpen = false;
@@ -83,8 +86,11 @@ export class MessagesController {
   /** A finger is on the conversation. */
   async prepare({ channelId, channelType }: ConversationItem): Promise<void> {
     if (channelType !== ChannelType.person || systemChannelOf(channelId)) return;
-    const { prepareChat } = await import('@/chat/model/prepareChat');
-    prepareChat(this.services, channelId);
+    chats ??= import('@/chat/model/prepareChat').catch(() => {
+      chats = undefined;
+      return undefined;
+    });
+    (await chats)?.prepareChat(this.services, channelId);
   }
 
   async open(conversation: ConversationItem): Promise<void> {
