@@ -21,6 +21,12 @@ export const siteRecord = {
   query: import.meta.env?.VITE_SITE_RECORD_QUERY ?? `${site}/#/Integrated/recordQuery`,
 };
 
+/** The product's own people see everybody's id: a build names theirs, separated by commas. */
+export const staffIds: readonly number[] = (import.meta.env?.VITE_STAFF_IDS ?? '')
+  .split(',')
+  .filter(Boolean)
+  .map(Number);
+
 /** Sites whose pages the app shows itself: the product's own, and those that a build names, separated by commas. */
 export const trustedDomains = [webDomain, ...(import.meta.env?.VITE_TRUSTED_DOMAINS?.split(',') ?? [])];
 

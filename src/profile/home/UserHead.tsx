@@ -1,9 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
+import { staffIds } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { copyText } from '@/device/clipboard';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { fetchAhead } from '@/ui_kit/images/assets';
 import { DEFAULT_AVATAR } from '@/ui_kit/images/avatarSource';
@@ -63,14 +67,25 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
 
 const Whereabouts = observer(function Whereabouts({ home }: HeadProps) {
   const { distance, person, homepage } = home;
+  const { currentUser } = useServices();
   return (
     <p className={styles.whereabouts}>
+      {staffIds.includes(currentUser.userId) && (
+        <Pressable onClick={() => void copyId(person.userId)}>
+          <span>ID: {person.userId}</span>
+        </Pressable>
+      )}
       {distance && <span>{distance}</span>}
       {!person.hiddenOnline && person.onlineTime && <span>{person.onlineTime}</span>}
       {homepage?.ipRegion && <small>IP {regionName(homepage.ipRegion)}</small>}
     </p>
   );
 });
+
+async function copyId(userId: number): Promise<void> {
+  await copyText(`${userId}`);
+  showToast(`${userId}`);
+}
 
 const Figure = ({ count, label }: { count: number; label: string }) => (
   <p className={styles.figure}>
