@@ -1,8 +1,8 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Backend } from './backend';
 import { day } from './clock';
 import type { Club } from './clubs';
+import type { Notifying } from './notices';
 import { maySee } from './postRules';
 import type { Post } from './posts';
 import { distanceKm } from './regions';
@@ -12,7 +12,7 @@ import { whereabouts } from './whereabouts';
 const neighbourhoodKm = 3;
 
 /** Introduces somebody who has just joined, once there is a face to show. */
-export function announceUser(backend: Backend, user: User): void {
+export function announceUser(backend: Notifying, user: User): void {
   const place = whereabouts(backend, user);
   if (!place || user.settings.hiddenNearby || user.registeredAt < backend.now() - day) return;
   const { nickname, avatar } = user.profile;
@@ -23,13 +23,13 @@ export function announceUser(backend: Backend, user: User): void {
   });
 }
 
-export function announceClub(backend: Backend, club: Club): void {
+export function announceClub(backend: Notifying, club: Club): void {
   const logo = backend.media.address(club.logo, 0, 300);
   tellNeighbours(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
 }
 
 /** Tells the author's followers, as far as they may see it. */
-export function announcePost(backend: Backend, post: Post): void {
+export function announcePost(backend: Notifying, post: Post): void {
   const { users, relations, notices } = backend;
   // An angle bracket in the name would begin a link, and the message speaks for the product.
   const nickname = users.get(post.author)!.profile.nickname.replace(/[<>]/g, '');
@@ -44,7 +44,7 @@ export function announcePost(backend: Backend, post: Post): void {
 }
 
 function tellNeighbours(
-  { users, relations, messenger }: Backend,
+  { users, relations, messenger }: Notifying,
   from: number,
   where: { lat: number; lng: number },
   command: CmdType,

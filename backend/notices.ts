@@ -1,8 +1,8 @@
-import type { Backend } from './backend';
 import type { SystemChannel } from './im/systemChannels';
 import type { Language } from './labels';
 import type { Collection } from './store';
 import type { UserSettings } from './users';
+import type { Connected } from './world';
 
 export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply' | 'post';
 
@@ -20,7 +20,7 @@ export class Notices {
   private readonly told: Collection<object>;
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
 
-  constructor(private readonly backend: Backend) {
+  constructor(private readonly backend: Connected) {
     this.told = backend.store.collection('told');
     this.readTimes = backend.store.collection('noticesRead');
   }
@@ -55,4 +55,9 @@ export class Notices {
   markRead(userId: number, kind: NoticeKind, at = this.backend.now()): void {
     this.readTimes.put(userId, { ...this.readTimes.get(userId), [kind]: at });
   }
+}
+
+/** For deeds of which followers and owners hear. */
+export interface Notifying extends Connected {
+  readonly notices: Notices;
 }

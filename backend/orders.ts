@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Backend } from './backend';
 import { mostPins } from './pins';
 import { invalid, notNow } from './refusal';
 import type { Collection, Group } from './store';
+import type { Connected } from './world';
 
 export interface Order {
   num: string;
@@ -49,7 +49,7 @@ export class Orders {
   private readonly orders: Collection<Order>;
   private readonly byUser: Group<Order>;
 
-  constructor(private readonly backend: Backend) {
+  constructor(private readonly backend: Connected) {
     this.orders = backend.store.collection('orders');
     this.byUser = this.orders.groupBy((order) => order.userId);
   }

@@ -1,10 +1,10 @@
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
-import type { Backend } from './backend';
 import type { Caller } from './caller';
 import { distanceLabel, onlineFor, onlineLabel } from './labels';
 import { isPosition } from './regions';
 import { imUidOf, type User } from './users';
 import { nearestSight } from './whereabouts';
+import type { World } from './world';
 
 /** As wide as lists show faces on the sharpest phones. */
 const avatarWidth = 480;
@@ -13,7 +13,7 @@ const avatarWidth = 480;
  * What one user may see of another, under the names that the messages of all packages share. Every list of
  * people is made of these cards; a message takes the fields that it has.
  */
-export function personCard(backend: Backend, caller: Caller, user: User) {
+export function personCard(backend: World, caller: Caller, user: User) {
   const { users, relations, memberships, media, now } = backend;
   const { profile, settings } = user;
   // Whoever is blocked sees the page, but not where and when its owner is about.
@@ -57,12 +57,12 @@ export function personCard(backend: Backend, caller: Caller, user: User) {
 export const isVerified = (user: User) => user.faceStatus === FaceAuthStatus.FaceAuthStatus_Success;
 
 /** False for accounts that were deleted or shut out: clients take them off their lists. */
-export function isReachable({ bans }: Backend, user: User): boolean {
+export function isReachable({ bans }: World, user: User): boolean {
   return user.deletedAt === undefined && !bans.of(user.id, 'account');
 }
 
 /** Where the caller is: what this call says, or else the last known position. */
-export function positionOf({ users }: Backend, caller: Caller): { lat: number; lng: number } | undefined {
+export function positionOf({ users }: World, caller: Caller): { lat: number; lng: number } | undefined {
   if (isPosition(caller)) return caller;
   const last = users.presence(caller.userId);
   return last && isPosition(last) ? last : undefined;

@@ -1,7 +1,7 @@
-import type { Backend } from './backend';
 import { onlineFor } from './labels';
 import { ageOn, isVerified, zodiacOf } from './people';
 import type { User } from './users';
+import type { World } from './world';
 
 /** What the three searches for people have in common. An open end is 0, false or an empty list. */
 export interface PersonFilter {
@@ -26,7 +26,7 @@ export interface PersonFilter {
 /** Searches number relationships in another order than profiles do. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
 
-export function fits({ users, memberships, now }: Backend, filter: PersonFilter, user: User): boolean {
+export function fits({ users, memberships, now }: World, filter: PersonFilter, user: User): boolean {
   const { profile, settings } = user;
   const seen = users.presence(user.id);
   const isActive = seen !== undefined && now() - seen.at < onlineFor && !settings.hiddenOnline;

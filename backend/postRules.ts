@@ -1,16 +1,16 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { Backend } from './backend';
 import { isReachable } from './people';
 import { isThere, type Post } from './posts';
 import { notFound } from './refusal';
+import type { World } from './world';
 
 /** The post whose texts, pictures, likes and comments count: a forward shows somebody else's. */
-export function sourceOf({ posts }: Backend, post: Post): Post | undefined {
+export function sourceOf({ posts }: World, post: Post): Post | undefined {
   return post.sourceId ? posts.all.get(post.sourceId) : post;
 }
 
 /** Whether a post may reach somebody at all. Clients hide too, but what never leaves can't be dug out. */
-export function maySee(backend: Backend, viewer: number, post: Post): boolean {
+export function maySee(backend: World, viewer: number, post: Post): boolean {
   const { users, relations } = backend;
   const author = users.get(post.author);
   if (!author || !isThere(post)) return false;
@@ -32,24 +32,24 @@ export function maySee(backend: Backend, viewer: number, post: Post): boolean {
 }
 
 /** What somebody means by an id: the post itself, or the source of a forward. None when he may not see it. */
-export function seenPost(backend: Backend, viewer: number, postId: number): Post | undefined {
+export function seenPost(backend: World, viewer: number, postId: number): Post | undefined {
   const post = backend.posts.all.get(postId);
   const source = post && sourceOf(backend, post);
   return source && maySee(backend, viewer, source) ? source : undefined;
 }
 
 /** The same for what can't be done without the post. */
-export function findPost(backend: Backend, viewer: number, postId: number): Post {
+export function findPost(backend: World, viewer: number, postId: number): Post {
   const post = seenPost(backend, viewer, postId);
   if (!post) throw notFound('该动态已删除或不可见', 'This post is gone or hidden');
   return post;
 }
 
 /** Whether nothing but its author's setting keeps a post from somebody: he may know that much. */
-export const isKeptFrom = (backend: Backend, viewer: number, post: Post): boolean =>
+export const isKeptFrom = (backend: World, viewer: number, post: Post): boolean =>
   !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
 
-export function mayComment({ relations }: Backend, viewer: number, post: Post): boolean {
+export function mayComment({ relations }: World, viewer: number, post: Post): boolean {
   if (post.author === viewer) return true;
   switch (post.replyPerm) {
     case PostReplyPerm.FOR_SELF:

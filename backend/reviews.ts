@@ -2,11 +2,11 @@ import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
-import type { Backend } from './backend';
 import { second } from './clock';
 import type { Club } from './clubs';
 import type { Language } from './labels';
 import { announceClub, announcePost, announceUser } from './newcomers';
+import type { Notifying } from './notices';
 import type { Collection } from './store';
 import { imUidOf, systemUserId } from './users';
 
@@ -31,7 +31,7 @@ export class Reviews {
     place: (clubId, approved) => this.decidePlace(Number(clubId), approved),
   };
 
-  constructor(private readonly backend: Backend) {
+  constructor(private readonly backend: Notifying) {
     this.waiting = backend.store.collection('reviews');
   }
 

@@ -1,8 +1,8 @@
-import type { Backend } from './backend';
 import { hour } from './clock';
 import { SUPPORT } from './im/systemChannels';
 import type { Language } from './labels';
 import type { Collection } from './store';
+import type { Connected } from './world';
 
 interface Visit {
   greetedAt: number;
@@ -42,7 +42,7 @@ const answers: [about: RegExp, zh: string, en: string][] = [
 export class Support {
   private readonly visits: Collection<Visit>;
 
-  constructor(private readonly backend: Backend) {
+  constructor(private readonly backend: Connected) {
     this.visits = backend.store.collection('support');
   }
 

@@ -1,6 +1,6 @@
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Backend } from './backend';
 import type { Collection, Group } from './store';
+import type { Connected } from './world';
 
 export interface Visit {
   visitor: number;
@@ -18,7 +18,7 @@ export class Visits {
   private readonly visits: Collection<Visit>;
   private readonly byHost: Group<Visit>;
 
-  constructor(private readonly backend: Backend) {
+  constructor(private readonly backend: Connected) {
     this.visits = backend.store.collection('visits');
     this.byHost = this.visits.groupBy((visit) => visit.host);
   }

@@ -1,6 +1,6 @@
-import type { Backend } from './backend';
 import { distanceKm, isPosition } from './regions';
 import type { User } from './users';
+import type { World } from './world';
 
 export interface Point {
   lat: number;
@@ -15,14 +15,14 @@ const CELL = 0.004;
  * (a distance, an order, who lies inside a part of the map) goes by it and never by the true one: asked from many
  * invented positions, each of these answers would lead to the door.
  */
-export function whereabouts({ users }: Backend, user: User): Point | undefined {
+export function whereabouts({ users }: World, user: User): Point | undefined {
   const seen = users.presence(user.id);
   return seen && isPosition(seen) && !user.settings.hiddenLocation ? roughly(seen, user.id) : undefined;
 }
 
 /** Where somebody is seen from a place: around his own, or at one of the pins that he paid for if that is nearer. */
 export function nearestSight(
-  backend: Backend,
+  backend: World,
   user: User,
   here: Point,
 ): { km: number; pin: number } | undefined {

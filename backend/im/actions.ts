@@ -1,8 +1,8 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Backend } from '../backend';
 import { minute, second } from '../clock';
 import { notAllowed, notFound, notNow } from '../refusal';
+import type { World } from '../world';
 import type { ChatFiles } from './chatFiles';
 import { type Chats, channelFor } from './chats';
 import { findPerson } from './findPerson';
@@ -15,7 +15,7 @@ export class Actions {
   constructor(
     private readonly chats: Chats,
     private readonly files: ChatFiles,
-    private readonly backend: Backend,
+    private readonly backend: World,
   ) {}
 
   /** Marks a received message and all before it as read, and tells the sender. */

@@ -1,8 +1,8 @@
-import type { Backend } from '../backend';
 import { removeObject } from '../files';
 import { chatBucket } from '../media';
 import { webAddress } from '../settings';
 import { userIdOf } from '../users';
+import type { World } from '../world';
 import { type Chats, isMeantFor } from './chats';
 import { FLAME_KIND, type Message, SWAP_KIND } from './messageLog';
 
@@ -18,7 +18,7 @@ export class ChatFiles {
 
   constructor(
     private readonly chats: Chats,
-    private readonly backend: Backend,
+    private readonly backend: World,
   ) {
     for (const message of chats.log.all()) this.note(message);
     chats.followers.push((message) => this.note(message));

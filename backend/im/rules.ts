@@ -1,7 +1,7 @@
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { ACCEPTED, MessageFlag } from '@/im/client/wire/packets';
-import type { Backend } from '../backend';
 import { isVerified } from '../people';
+import type { World } from '../world';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';
 import { SUPPORT } from './systemChannels';
@@ -26,7 +26,7 @@ const LONGEST_CONTENT = 1024 * 1024;
 export type Draft = Omit<Message, 'id' | 'seq'>;
 
 /** The reason to refuse a user's message, or none. */
-export function refusalOf(draft: Draft, backend: Backend, log: MessageLog): number | undefined {
+export function refusalOf(draft: Draft, backend: World, log: MessageLog): number | undefined {
   const sender = findPerson(backend, draft.from);
   if (!sender || SYSTEM_KINDS.has(draft.kind)) return SendReason.againstPolicy;
   if (Buffer.byteLength(draft.content) > LONGEST_CONTENT) return SendReason.againstPolicy;

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Backend } from '../backend';
 import type { Listener } from '../listener';
 import type { Messenger } from '../messenger';
 import { Sessions } from '../sessions';
 import { type Address, formatAddress } from '../settings';
 import { imUidOf } from '../users';
+import type { World } from '../world';
 import { Actions } from './actions';
 import { Characters } from './characters';
 import { ChatFiles } from './chatFiles';
@@ -16,7 +16,10 @@ import { Swaps } from './swaps';
 import { TcpServer } from './tcpServer';
 
 /** Takes clients at this address; port 0 stands for any free one. */
-export async function startImServer({ messenger }: Backend, address: Address): Promise<Listener> {
+export async function startImServer(
+  { messenger }: { messenger: ImServer },
+  address: Address,
+): Promise<Listener> {
   return { port: await messenger.listen(address), close: () => messenger.close() };
 }
 
@@ -34,7 +37,7 @@ export class ImServer implements Messenger {
   /** host:port, as clients are told. */
   address = '';
 
-  constructor(backend: Backend) {
+  constructor(backend: World) {
     this.chats = new Chats(backend);
     this.files = new ChatFiles(this.chats, backend);
     this.actions = new Actions(this.chats, this.files, backend);

@@ -1,10 +1,10 @@
 import { createServer, type Server } from 'node:net';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ACCEPTED, type ConnectPacket, PacketType, type SendPacket } from '@/im/client/wire/packets';
-import type { Backend } from '../backend';
 import { listenAt } from '../listener';
 import type { Sessions } from '../sessions';
 import type { Address } from '../settings';
+import type { World } from '../world';
 import type { Chats } from './chats';
 import { Connection, type ConnectionHost } from './connection';
 import type { Device } from './devices';
@@ -23,7 +23,7 @@ export class TcpServer implements ConnectionHost {
   constructor(
     private readonly chats: Chats,
     private readonly tokens: Sessions,
-    private readonly backend: Backend,
+    private readonly backend: World,
   ) {
     this.server = createServer({ noDelay: true }, (socket) => {
       this.connections.add(new Connection(socket, this));
