@@ -33,7 +33,7 @@ export class VendorAccounts {
   ) {
     this.asking = new ButtonWork(services.reportError);
     this.using = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'uses'>(this, { services: false, uses: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
 import {
   filterFromJson,
@@ -18,11 +18,7 @@ export class NearbyFilter {
   private restoring?: Promise<void>;
 
   constructor(private readonly services: Pick<Services, 'cache' | 'currentUser'>) {
-    makeAutoObservable<this, 'services' | 'restoring'>(this, {
-      current: observableRef,
-      services: false,
-      restoring: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** What a search for people is asked for. */

@@ -43,19 +43,7 @@ export class MessagesController {
     this.im = imOf(services);
     this.list = conversationsOf(services);
     this.switches = switchesOf(services);
-    makeAutoObservable<this, 'services' | 'im' | 'endings' | 'switches'>(
-      this,
-      {
-        services: false,
-        im: false,
-        endings: false,
-        switches: false,
-        list: false,
-        scroller: false,
-        end: false,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     const { reportError } = services;
     this.endings = [
       reaction(

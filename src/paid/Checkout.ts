@@ -14,7 +14,7 @@ export class Checkout {
   reminders = 0;
 
   constructor(private readonly services: Services) {
-    makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** What the page shows from its beginning. */

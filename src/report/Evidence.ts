@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
 import { isLocalPath, type LocalPath } from '@/device/files';
 import { pickImages } from '@/media/pickImages';
@@ -15,11 +15,7 @@ export class Evidence {
     private readonly services: Pick<Services, 'store' | 'device' | 'reportError'>,
     readonly most = 3,
   ) {
-    makeAutoObservable<this, 'services' | 'uploaded'>(
-      this,
-      { services: false, uploaded: false, most: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, { pictures: observable }, { autoBind: true, deep: false });
   }
 
   get hasRoom(): boolean {

@@ -28,11 +28,7 @@ export class PlaceReportController implements PageController {
     private readonly finish: () => void,
   ) {
     this.evidence = new Evidence(services, 1);
-    makeAutoObservable<this, 'services' | 'place' | 'finish'>(
-      this,
-      { services: false, place: false, finish: false, evidence: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   close(): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { User } from '@/api/client/user';
 import type { PageController } from '@/app/navigation/Layer';
@@ -34,11 +34,7 @@ export class ReportController implements PageController {
     readonly about: Reported,
   ) {
     this.evidence = new Evidence(services);
-    makeAutoObservable<this, 'services'>(
-      this,
-      { services: false, about: false, evidence: false, reason: observableRef },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   close(): void {

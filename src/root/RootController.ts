@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observable } from 'mobx';
 import { type Guide, guides } from '@/app/navigation/guides';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
@@ -32,7 +32,11 @@ export class RootController implements RootScreen, PageController {
   ) {
     this.onlineReport = new OnlineReport(services.store);
     services.root = this;
-    makeAutoObservable<this, 'services'>(this, { services: false, tabs: false }, { autoBind: true });
+    makeAutoObservable<this, 'askedGuides'>(
+      this,
+      { askedGuides: observable },
+      { autoBind: true, deep: false },
+    );
   }
 
   ready(): Ending[] {

@@ -14,7 +14,7 @@ export class SplashAd {
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   startTimeout(): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMeta, UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
@@ -21,7 +21,7 @@ export class ChatShares {
   recent: readonly UserMeta[] = [];
 
   constructor(private readonly services: Services) {
-    makeAutoObservable<this, 'services'>(this, { recent: observableRef, services: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     void this.restore();
   }
 

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { initShareSdks } from '@/account/vendorSdks';
 import { keptReply } from '@/api/client/callApi';
 import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -52,11 +52,7 @@ export class ShareController implements PageController {
   ) {
     this.chats = chatSharesOf(services);
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'work'>(
-      this,
-      { services: false, shared: false, chats: false, work: false, link: observableRef },
-      { autoBind: true },
-    );
+    makeAutoObservable<this, 'sentTo'>(this, { sentTo: observable }, { autoBind: true, deep: false });
   }
 
   ready(): void {

@@ -19,11 +19,7 @@ export class ChangePasswordController {
     private readonly close: () => void,
   ) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'close'>(
-      this,
-      { services: false, close: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isConfirmed(): boolean {

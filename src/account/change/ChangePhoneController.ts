@@ -24,11 +24,7 @@ export class ChangePhoneController implements PageController {
   ) {
     this.form = new PhoneAndCode(services, smsCodePurposes.changePhone, 'phoneNotSupported');
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'leave'>(
-      this,
-      { services: false, leave: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { User } from '@/api/client/user';
 import { FaceAuthStatus, type FaceVerifyReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { PageController } from '@/app/navigation/Layer';
@@ -44,15 +44,7 @@ export class FaceVerifyCameraController implements PageController {
     private readonly finish: (reply?: FaceVerifyReply) => void,
   ) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'finish' | 'work' | 'run' | 'isAsking'>(this, {
-      stream: observableRef,
-      photo: observableRef,
-      services: false,
-      finish: false,
-      work: false,
-      run: false,
-      isAsking: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready() {

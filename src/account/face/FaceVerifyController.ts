@@ -22,11 +22,7 @@ export class FaceVerifyController implements PageController {
   private isStarting = false;
 
   constructor(private readonly services: Pick<Services, 'currentUser' | 'store'>) {
-    makeAutoObservable<this, 'services' | 'cachedIsFace' | 'isStarting'>(
-      this,
-      { services: false, cachedIsFace: false, isStarting: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready() {

@@ -29,7 +29,7 @@ export class LoginMainController implements PageController {
         routeByUserStatus(services, { kind: 'qq', reply: await UserLogin.loginByQq(openId) }),
     });
     this.oneTap = new OneTapLogin(services);
-    makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

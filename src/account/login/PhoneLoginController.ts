@@ -23,7 +23,7 @@ export class PhoneLoginController implements PageController {
   ) {
     this.form = new PhoneAndCode(services, smsCodePurposes.login, 'invalidPhone');
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services'>(this, { services: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get submitEnabled(): boolean {

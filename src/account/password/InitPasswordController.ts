@@ -16,7 +16,7 @@ export class InitPasswordController {
 
   constructor(private readonly services: LoginServices & Pick<Services, 'reportError'>) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services'>(this, { services: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isConfirmed(): boolean {

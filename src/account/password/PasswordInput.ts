@@ -11,7 +11,7 @@ export class PasswordInput {
   wrong = false;
 
   constructor() {
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isLongEnough(): boolean {

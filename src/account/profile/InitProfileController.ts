@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
 import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { formatDate } from '@/app/dates';
@@ -33,12 +33,7 @@ export class InitProfileController implements PageController {
   constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
     this.work = new ButtonWork(services.reportError);
     this.pickedBirthday = yearsBefore(new Date(), 25);
-    makeAutoObservable<this, 'services'>(this, {
-      services: false,
-      avatar: observableRef,
-      birthday: observableRef,
-      pickedBirthday: observableRef,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get submitEnabled(): boolean {

@@ -24,7 +24,7 @@ export class PhoneAndCode {
     private readonly badPhone: TextKey,
   ) {
     this.sms = new SmsCode(services, purpose, (code) => this.setCode(code));
-    makeAutoObservable(this, {}, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

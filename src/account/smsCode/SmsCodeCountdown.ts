@@ -14,7 +14,7 @@ export class SmsCodeCountdown {
   private timer?: ReturnType<typeof setInterval>;
 
   constructor(private readonly store: KeyValueStore) {
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     this.tick();
   }
 

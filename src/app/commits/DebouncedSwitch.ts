@@ -8,7 +8,7 @@ export class DebouncedSwitch {
 
   constructor(onCommit: (isOn: boolean) => Promise<boolean>) {
     this.commit = new DebouncedCommit<boolean>(false, { onCommit, onSettled: (isOn) => this.show(isOn) });
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   turn(isOn: boolean): void {

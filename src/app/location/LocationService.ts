@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { Position, positioning } from '@/device/positioning';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
@@ -21,13 +21,7 @@ export class LocationService {
     const latitude = store.getDouble('location_latitude');
     const longitude = store.getDouble('location_longtitude');
     if (latitude && longitude) this.position = { latitude, longitude };
-    makeAutoObservable<this, 'checking' | 'locating' | 'store' | 'phone'>(this, {
-      position: observableRef,
-      checking: false,
-      locating: false,
-      store: false,
-      phone: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, untracked } from 'mobx';
+import { makeAutoObservable, untracked } from 'mobx';
 import type { ComponentType } from 'react';
 
 /** Ends something that goes on by itself: a listener, a reaction, a timer. */
@@ -74,19 +74,7 @@ export class Layer {
     this.animated = options.animated ?? true;
     this.barrierCloses = options.barrierCloses ?? true;
     if (options.backCloses === false) this.backHandlers.push(() => {});
-    makeAutoObservable<this, 'backHandlers' | 'controllers' | 'answer'>(this, {
-      id: false,
-      props: false,
-      view: observableRef,
-      backHandlers: false,
-      onBack: false,
-      handleBack: false,
-      controllers: false,
-      answer: false,
-      controller: false,
-      show: false,
-      finish: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** What the system's back button does here instead of closing: the newest handler has it. */

@@ -18,13 +18,7 @@ export class Navigator {
   private readonly views = new Map<string, LayerOptions['view']>();
 
   constructor() {
-    makeAutoObservable<this, 'pages' | 'views'>(this, {
-      layers: observableShallow,
-      tellUnopened: false,
-      isLocked: false,
-      pages: false,
-      views: false,
-    });
+    makeAutoObservable(this, { layers: observableShallow }, { autoBind: true, deep: false });
   }
 
   /** Pages open only once they are registered, each subsystem's list by `app/`. */

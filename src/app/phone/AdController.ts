@@ -20,7 +20,7 @@ export class AdController {
     private readonly currentUser: CurrentUserController,
     private readonly settings: AppSettingsService,
   ) {
-    makeAutoObservable(this, { sdk: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async start(): Promise<void> {

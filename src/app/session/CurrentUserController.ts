@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import type { ApiSession } from '@/api/client/environment';
 import { Product } from '@/api/client/product';
@@ -60,7 +60,11 @@ export class CurrentUserController implements ApiSession {
   ) {
     this.token = store.getString('token');
     this.firstRegister = store.getBool('first_register');
-    makeAutoObservable(this);
+    makeAutoObservable(
+      this,
+      { profile: observable, userSetting: observable, privacy: observable, membership: observable },
+      { deep: false },
+    );
   }
 
   get userId(): number {

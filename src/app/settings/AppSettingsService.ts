@@ -32,7 +32,7 @@ export class AppSettingsService {
     const size = store.getDouble('chat_font_size');
     this.chatFontSize = size > 0 ? size : 14;
     this.phoneIsDark = phone.isDark;
-    makeAutoObservable<this, 'store' | 'phone'>(this, { store: false, phone: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     phone.onDarkChange((isDark) =>
       runInAction(() => {
         this.phoneIsDark = isDark;

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type chinese from './zh.json';
 
 export type Language = 'zh' | 'en';
@@ -16,7 +16,7 @@ class Texts {
   private wanted: Language = 'zh';
 
   constructor() {
-    makeAutoObservable<this, 'table' | 'wanted'>(this, { table: observableRef, wanted: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Views that call `t` draw themselves anew in the new language once its table is there. */

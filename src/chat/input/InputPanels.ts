@@ -19,7 +19,7 @@ export class InputPanels {
     private readonly draft: RichInputState,
     readonly keyboard = phoneKeyboard,
   ) {
-    makeAutoObservable<this, 'draft' | 'patience'>(this, { draft: false, keyboard: false, patience: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     // Whoever calls the keyboard, by a tap into the text or otherwise, closes the panel.
     reaction(
       () => draft.focused,

@@ -27,7 +27,7 @@ export class PhoneKeyboard {
   private free = { width: 0, height: 0 };
 
   constructor() {
-    makeAutoObservable<this, 'free'>(this, { free: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   onWindow({ width, height, typing, touch }: WindowState): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { ChatMessages, MessageBlock } from '../model/ChatMessages';
 
 /** Where the list and the blocks that are drawn in it stand now. In pixels. */
@@ -37,13 +37,7 @@ export class DrawnBlocks {
   private readonly heights = new WeakMap<MessageBlock, number>();
 
   constructor(private readonly messages: ChatMessages) {
-    makeAutoObservable<this, 'oldest' | 'newest' | 'heights' | 'messages' | 'heightOf'>(this, {
-      oldest: observableRef,
-      newest: observableRef,
-      heights: false,
-      messages: false,
-      heightOf: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get start(): number {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 
 /** The menu of a message. There is one for the whole chat, so that opening it elsewhere closes it here. */
 export class MenuState {
@@ -7,7 +7,7 @@ export class MenuState {
   anchor?: Element = undefined;
 
   constructor() {
-    makeAutoObservable(this, { anchor: observableRef });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   toggle(clientMsgNo: string, anchor: Element): void {

@@ -14,11 +14,7 @@ export class ChatHistory {
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
   ) {
-    makeAutoObservable<this, 'context' | 'messages' | 'loading'>(this, {
-      context: false,
-      messages: false,
-      loading: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** One page at a time, however often it is asked for. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observable, observableRef, untracked } from 'mobx';
+import { makeAutoObservable, observable, untracked } from 'mobx';
 import type { MessageRecord } from '@/im/client/store/records';
 
 /** How many messages a list draws or leaves out at once. */
@@ -15,7 +15,7 @@ export class MessageBlock {
     /** They came while the chat was open. */
     readonly isNews = false,
   ) {
-    makeAutoObservable(this, { id: false, isNews: false, numbers: observableRef });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 }
 
@@ -30,14 +30,7 @@ export class ChatMessages {
   private readonly numbersById = observable.map<string, string>(undefined, { deep: false });
 
   constructor() {
-    makeAutoObservable<this, 'cells' | 'numbersById'>(this, {
-      blocks: observableRef,
-      cells: false,
-      numbersById: false,
-      get: false,
-      byId: false,
-      peek: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get(clientMsgNo: string): MessageRecord | undefined {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, when } from 'mobx';
+import { makeAutoObservable, when } from 'mobx';
 import { ImMessage } from '@/api/client/im';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -53,9 +53,6 @@ interface MessageScroller {
   showMessage(clientMsgNo: string): void;
 }
 
-type Unobserved =
-  'context' | 'options' | 'isNewChat' | 'riskWords' | 'stopFollowing' | 'isStarted' | 'isClosed';
-
 /** One open chat, with a person, a group or the support: its messages, and what the user does there. */
 export class ChatModel implements OpenChat, PageController {
   readonly messages = new ChatMessages();
@@ -107,31 +104,7 @@ export class ChatModel implements OpenChat, PageController {
       .getStringList(currentUser.userKey('_risk_word_list'))
       .flatMap((entry) => entry.split('|'))
       .filter(Boolean);
-    makeAutoObservable<this, Unobserved>(this, {
-      messages: false,
-      history: false,
-      composer: false,
-      menu: false,
-      reads: false,
-      actions: false,
-      partner: false,
-      takeOver: false,
-      channel: observableRef,
-      scroller: false,
-      context: false,
-      kind: false,
-      options: false,
-      isNewChat: false,
-      riskWords: false,
-      stopFollowing: false,
-      isStarted: false,
-      isClosed: false,
-      isMine: false,
-      isRisky: false,
-      senderOf: false,
-      onPageShown: false,
-      close: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Has its messages there, for a page that is about to open or has just been drawn. */

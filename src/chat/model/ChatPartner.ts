@@ -23,13 +23,7 @@ export class ChatPartner {
     this.people = peopleOf(context.services);
     this.pin = new DebouncedSwitch((top) => this.save({ top }, ImUser.setTop(channelId, top)));
     this.mute = new DebouncedSwitch((mute) => this.save({ mute }, ImUser.setMute(mute, channelId)));
-    makeAutoObservable<this, 'context' | 'people' | 'save'>(this, {
-      context: false,
-      people: false,
-      pin: false,
-      mute: false,
-      save: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   private get user(): ChannelUser | undefined {

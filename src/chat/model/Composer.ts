@@ -42,20 +42,7 @@ export class Composer implements ChatInputTarget {
     this.functions = chatFunctions(context.services, this, context.kind.hasPartner);
     if (context.kind.hasPartner)
       this.voice = new VoiceInput(context.services, (voice) => this.sendContent(voice));
-    makeAutoObservable<this, 'context' | 'options' | 'savedDraft' | 'isClosed'>(
-      this,
-      {
-        draft: false,
-        panels: false,
-        functions: false,
-        voice: false,
-        context: false,
-        options: false,
-        savedDraft: false,
-        isClosed: false,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Nobody answers what was taken back meanwhile. */

@@ -23,12 +23,7 @@ export class ReadReports {
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
   ) {
-    makeAutoObservable<this, 'context' | 'messages' | 'isReporting'>(this, {
-      context: false,
-      messages: false,
-      isReporting: false,
-      clearUnread: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** The chat's page is there: from now on the user sees what comes. */

@@ -9,7 +9,7 @@ export class TakeOver {
   isOn?: boolean = undefined;
 
   constructor(private readonly channelId: string) {
-    makeAutoObservable<this, 'channelId'>(this, { channelId: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get action(): string {

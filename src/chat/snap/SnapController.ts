@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 
@@ -28,11 +28,7 @@ export class SnapController implements PageController {
     private readonly services: Pick<Services, 'openMedia'>,
     private readonly options: SnapOptions,
   ) {
-    makeAutoObservable<this, 'services' | 'options' | 'since' | 'ticker' | 'ending'>(
-      this,
-      { file: observableRef, services: false, options: false, since: false, ticker: false, ending: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async ready(): Promise<void> {

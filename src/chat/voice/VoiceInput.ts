@@ -33,23 +33,7 @@ export class VoiceInput {
     private readonly send: Send,
     private readonly record = recordVoice,
   ) {
-    makeAutoObservable<
-      this,
-      'services' | 'send' | 'record' | 'press' | 'recording' | 'startedAt' | 'timer' | 'stopFollowing'
-    >(
-      this,
-      {
-        services: false,
-        send: false,
-        record: false,
-        press: false,
-        recording: false,
-        startedAt: false,
-        timer: false,
-        stopFollowing: false,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async hold(): Promise<void> {

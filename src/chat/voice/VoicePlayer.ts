@@ -18,12 +18,7 @@ export class VoicePlayer {
     private readonly services: Pick<Services, 'device' | 'openMedia'>,
     private readonly play = playSound,
   ) {
-    makeAutoObservable<this, 'services' | 'play' | 'sound'>(this, {
-      services: false,
-      play: false,
-      sound: false,
-      prepare: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** A message that comes into sight is fetched: a tap then plays it at once. */

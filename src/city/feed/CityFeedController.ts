@@ -15,7 +15,7 @@ export class CityFeedController implements PageController {
   ) {
     const load = (last: number) => FeedPost.getListByCodeAll(adminCode, last);
     this.posts = new HotFeed(postStoreOf(services), undefined, load);
-    makeAutoObservable<this, 'services'>(this, { services: false, posts: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { TrackOnline } from '@/api/client/track';
 import type { Ending, PageController } from '@/app/navigation/Layer';
@@ -30,18 +30,7 @@ export class CityTabController implements PageController {
   private arriving?: Promise<void>;
 
   constructor(private readonly services: Services) {
-    makeAutoObservable<this, 'services' | 'restoring' | 'arriving'>(
-      this,
-      {
-        here: observableRef,
-        content: observableRef,
-        scrollToTop: false,
-        services: false,
-        restoring: false,
-        arriving: false,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

@@ -48,11 +48,7 @@ export class RegionContent {
       load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere),
       takes: () => isHere,
     });
-    makeAutoObservable<this, 'usersAsked'>(
-      this,
-      { places: false, users: false, posts: false, region: false, usersAsked: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async restore(): Promise<void> {

@@ -9,7 +9,7 @@ export class RegionSwitcherController {
   text = '';
 
   constructor() {
-    makeAutoObservable(this, {}, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get query(): string {

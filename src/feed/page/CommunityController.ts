@@ -27,7 +27,7 @@ export class CommunityController implements PageController {
       load: FeedPost.getListByFollow,
       takes: (clubId) => clubId === 0,
     });
-    makeAutoObservable<this, 'services'>(this, { services: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

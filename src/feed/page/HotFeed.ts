@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
@@ -38,7 +38,7 @@ export class HotFeed implements RefreshableList {
     private readonly cache?: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>,
     private readonly load: (last: number) => Promise<PostPage | undefined> = FeedPost.getListByPublic,
   ) {
-    makeAutoObservable<this, 'load'>(this, { newIds: observableRef, load: false }, { autoBind: true });
+    makeAutoObservable<this, 'listed'>(this, { listed: observable }, { autoBind: true, deep: false });
   }
 
   get ids(): number[] {

@@ -30,7 +30,7 @@ export class PostShare implements PageController {
       mayLeave: ({ image }) => this.isApproved && !isUnderReview(image),
       explain: (link) => this.explain(link),
     });
-    makeAutoObservable<this, 'postId'>(this, { share: false, postId: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

@@ -35,7 +35,7 @@ export class PostList implements RefreshableList {
       cached: () => this.readCache(),
       key: (postId) => postId,
     });
-    makeAutoObservable<this, 'options'>(this, { options: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get ids(): number[] {

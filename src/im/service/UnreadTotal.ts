@@ -9,12 +9,7 @@ export class UnreadTotal {
   private round = 0;
 
   constructor(private readonly countUnread: () => Promise<number>) {
-    makeAutoObservable<this, 'countUnread' | 'isOutdated' | 'isCounting' | 'round'>(this, {
-      countUnread: false,
-      isOutdated: false,
-      isCounting: false,
-      round: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Many changes at once cost two counts at most. */

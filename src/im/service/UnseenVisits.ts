@@ -10,7 +10,7 @@ export class UnseenVisits {
     private readonly store: KeyValueStore,
     private readonly currentUser: CurrentUserController,
   ) {
-    makeAutoObservable<this, 'store' | 'currentUser'>(this, { store: false, currentUser: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Another account: its own count. */

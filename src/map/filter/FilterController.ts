@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observable } from 'mobx';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { nearbyFilterOf } from '../stores';
@@ -17,7 +17,7 @@ export class FilterController {
     private readonly start: UserFilter,
   ) {
     this.edited = filterFromJson(filterToJson(start)) ?? start;
-    makeAutoObservable<this, 'services' | 'start'>(this, { services: false, start: false });
+    makeAutoObservable(this, { edited: observable }, { autoBind: true, deep: false });
   }
 
   get isMember(): boolean {

@@ -45,14 +45,7 @@ export class HomeController implements PageController {
     this.pins = pinsOf(services);
     this.map = new HomeMap(services, this.filter);
     this.near = makeNearbyList(services, this.filter);
-    makeAutoObservable<this, 'services' | 'isStarted'>(this, {
-      isStarted: false,
-      map: false,
-      filter: false,
-      pins: false,
-      near: false,
-      services: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready() {

@@ -55,14 +55,7 @@ export class HomeMap {
     this.markers = new MapMarkers(services, filter, peopleOf(services));
     const start = orShanghai(services.location.position);
     this.camera = new MapCamera(start, ZOOM, { least: 6, most: 17, turns: true });
-    makeAutoObservable<this, 'services' | 'loads' | 'moves' | 'reload' | 'rezoom'>(this, {
-      camera: false,
-      services: false,
-      loads: false,
-      moves: false,
-      reload: false,
-      rezoom: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): (() => void)[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { isDefaultAvatar, type MapRegion, Search } from '@/api/client/search';
 import {
@@ -51,14 +51,7 @@ export class MapMarkers {
   ) {
     this.showsPeople = !services.store.getBool('is_hidden_user');
     this.showsPlaces = !services.store.getBool('is_hidden_club');
-    makeAutoObservable<this, 'people' | 'places' | 'round' | 'services' | 'filter' | 'known'>(this, {
-      people: observableRef,
-      places: observableRef,
-      round: false,
-      services: false,
-      filter: false,
-      known: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get shownPeople(): readonly MapPerson[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
@@ -20,7 +20,7 @@ export class Pin {
 
   constructor(readonly number: number) {
     this.power = new DebouncedSwitch((isOn) => Product.updateShadowValid(number, isOn));
-    makeAutoObservable(this, { position: observableRef });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isOn(): boolean {
@@ -49,7 +49,7 @@ export class Pins {
   list: readonly Pin[] = [];
 
   constructor(private readonly services: Pick<Services, 'cache' | 'currentUser'>) {
-    makeAutoObservable<this, 'services'>(this, { list: observableRef, services: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** The account leaves: what was switched last still counts. */

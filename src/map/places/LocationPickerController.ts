@@ -25,7 +25,7 @@ export class LocationPickerController implements PageController {
     private readonly answer: (picked?: PickedLocation) => void,
   ) {
     this.city = services.store.getString('location_city');
-    makeAutoObservable<this, 'services' | 'answer'>(this, { services: false, answer: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

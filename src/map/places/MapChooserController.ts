@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { ChosenPlace } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
@@ -31,7 +31,7 @@ export class MapChooserController implements PageController {
     this.start = orShanghai(start);
     this.point = this.start;
     this.camera = new MapCamera(this.start, ZOOM, { turns: true });
-    makeAutoObservable<this, 'point'>(this, { chosen: observableRef, camera: false, point: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { Position } from '@/device/positioning';
 import { distanceBetween } from '../distances';
 import { isInChina, isOnEarth } from './coordinates';
@@ -16,7 +16,7 @@ export class PlaceSearch {
   private round = 0;
 
   constructor() {
-    makeAutoObservable<this, 'timer' | 'round'>(this, { places: observableRef, timer: false, round: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Forgets what a search under way may still bring. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
@@ -12,11 +12,7 @@ export class Footprints implements PageController {
   places?: readonly Footprint<'club'>[] = undefined;
 
   constructor(private readonly services: Services) {
-    makeAutoObservable<this, 'services'>(
-      this,
-      { services: false, users: observableRef, posts: observableRef, places: observableRef },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async ready(): Promise<void> {

@@ -19,7 +19,7 @@ export class Friends implements PageController {
     const people = peopleOf(services);
     this.following = listOf(people, SnsRelation.getFollowing, SnsRelation.unfollow);
     this.fans = listOf(people, SnsRelation.getFollower, SnsRelation.unfollowReverse);
-    makeAutoObservable(this, { following: false, fans: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

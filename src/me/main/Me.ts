@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { System } from '@/api/client/system';
 import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
@@ -18,12 +18,7 @@ export class Me implements PageController {
 
   constructor(private readonly services: Services) {
     this.home = new UserHomeController(services, { userId: services.currentUser.userId });
-    makeAutoObservable<this, 'services' | 'cooperation'>(this, {
-      services: false,
-      home: false,
-      scrollToTop: false,
-      cooperation: observableRef,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

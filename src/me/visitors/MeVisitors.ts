@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -16,11 +16,7 @@ export class MeVisitors implements PageController {
 
   constructor(private readonly services: Services) {
     this.recent = visitorList(services);
-    makeAutoObservable<this, 'services'>(
-      this,
-      { services: false, recent: false, visited: observableRef },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async ready(): Promise<void> {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { type TextKey, t } from '@/app/texts/texts';
 import { chooseFiles } from '@/device/chooseFiles';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
@@ -33,14 +33,7 @@ export class AlbumController {
     private readonly finish: (chosen: GalleryAsset[]) => void,
   ) {
     this.selection = options.selected ?? [];
-    makeAutoObservable<this, 'entries' | 'gallery' | 'finish'>(this, {
-      entries: observableRef,
-      selection: observableRef,
-      previewed: observableRef,
-      gallery: false,
-      options: false,
-      finish: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get picksOne(): boolean {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -40,22 +40,7 @@ export class CameraController implements PageController {
       startRecording: () => this.startRecording(),
       stopRecording: () => void this.stopRecording(),
     });
-    makeAutoObservable<this, 'services' | 'finish' | 'work' | 'closed' | 'busy' | 'recording'>(
-      this,
-      {
-        stream: observableRef,
-        taken: observableRef,
-        look: false,
-        shutter: false,
-        services: false,
-        finish: false,
-        work: false,
-        closed: false,
-        busy: false,
-        recording: false,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** People know themselves from the mirror. */

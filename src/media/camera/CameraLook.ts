@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { type CameraAbilities, camera, type Flash } from '@/device/camera';
 
 const FOCUS_SHOWS_MS = 5000;
@@ -27,11 +27,7 @@ export class CameraLook {
   private zoomTimer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    makeAutoObservable<this, 'abilities' | 'stream' | 'focusTimer' | 'zoomTimer'>(
-      this,
-      { focus: observableRef, abilities: observableRef, stream: false, focusTimer: false, zoomTimer: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get hasFlash(): boolean {

@@ -23,11 +23,7 @@ export class Shutter {
     private readonly takesVideo: boolean,
     private readonly events: ShutterEvents,
   ) {
-    makeAutoObservable<this, 'events' | 'timer' | 'held'>(
-      this,
-      { events: false, timer: false, held: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   press(): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
 import type { LocalFile } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
@@ -36,14 +36,7 @@ export class CropController {
     this.shape = width / height;
     this.frame = new CropFrame(options.picture, 1 / this.shape);
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'finish' | 'most' | 'work'>(this, {
-      frame: observableRef,
-      services: false,
-      options: false,
-      finish: false,
-      most: false,
-      work: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** The shapes that the user may choose, by what they are called; the picture's own has no name. */

@@ -19,7 +19,7 @@ export class CropFrame {
     /** Height by width. */
     private readonly ratio: number,
   ) {
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** The width and height in which the picture is drawn. */

@@ -11,7 +11,7 @@ export class Clip {
 
   constructor(readonly duration: number) {
     this.end = Math.min(duration, LONGEST_CLIP);
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   setStart(time: number): void {

@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { type PostVideo, PostVideoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -41,21 +41,7 @@ export class VideoEditController implements PageController {
     this.clip = new Clip(asset.duration);
     this.step = asset.duration > LONGEST_CLIP ? 'trim' : 'cover';
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'finishWith' | 'work' | 'closing' | 'clipFile'>(
-      this,
-      {
-        backdrop: observableRef,
-        frames: observableRef,
-        asset: false,
-        clip: false,
-        services: false,
-        finishWith: false,
-        work: false,
-        closing: false,
-        clipFile: false,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isLandscape(): boolean {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { User } from '@/api/client/user';
 import type { UserContactItemWithIcon } from '@/api/schema/gen/user/v1/user_pb';
@@ -11,7 +11,7 @@ export class Contacts implements PageController {
   hasFailed = false;
 
   constructor() {
-    makeAutoObservable(this, { items: observableRef }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async ready(): Promise<void> {

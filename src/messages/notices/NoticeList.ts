@@ -40,11 +40,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     this.im = imOf(services);
     this.switches = switchesOf(services);
     this.channel = { channelId: kind.channelId, channelType: ChannelType.person };
-    makeAutoObservable<this, 'im' | 'switches' | 'kind' | 'channel' | 'pages' | 'unread'>(
-      this,
-      { list: false, im: false, switches: false, kind: false, channel: false, pages: false, unread: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

@@ -28,12 +28,7 @@ export class Replies implements PageController {
     const kind = { channelId: systemAccounts.forwards, wantedBy: 'pushReply' } as const;
     this.notices = new NoticeList(services, kind, { ...pages, key: replyKey });
     this.posts = postStoreOf(services);
-    makeAutoObservable<this, 'services' | 'liked' | 'posts'>(this, {
-      notices: false,
-      services: false,
-      liked: false,
-      posts: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready() {

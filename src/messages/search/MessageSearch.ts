@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { Search } from '@/api/client/search';
 import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { PageController } from '@/app/navigation/Layer';
@@ -31,11 +31,7 @@ export class MessageSearch implements PageController {
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly services: Services) {
-    makeAutoObservable<this, 'services' | 'timer' | 'keyword'>(
-      this,
-      { chats: observableRef, people: observableRef, services: false, timer: false, keyword: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   close(): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { Search } from '@/api/client/search';
 import { SnsCall } from '@/api/client/sns';
 import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
@@ -21,12 +21,7 @@ export class SparkleCallers {
   constructor(services: Services) {
     this.people = peopleOf(services);
     this.countdown = callCountdownOf(services);
-    makeAutoObservable<this, 'people' | 'countdown' | 'askedAt'>(this, {
-      callers: observableRef,
-      people: false,
-      countdown: false,
-      askedAt: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async load(): Promise<void> {

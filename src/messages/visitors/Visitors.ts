@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { SnsVisit } from '@/api/client/sns';
 import type { GetVisitStatisticsReply, SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -18,11 +18,7 @@ export class Visitors implements PageController {
 
   constructor(private readonly services: Services) {
     this.list = visitorList(services);
-    makeAutoObservable<this, 'services'>(
-      this,
-      { list: false, statistics: observableRef, services: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async ready(): Promise<void> {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { SnsCall } from '@/api/client/sns';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
@@ -13,11 +13,7 @@ export class CallCountdown implements SessionPart {
   private readonly endFollowing: () => void;
 
   constructor({ device }: Pick<Services, 'device'>) {
-    makeAutoObservable<this, 'timer' | 'endFollowing'>(this, {
-      callInfo: observableRef,
-      timer: false,
-      endFollowing: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     // Timers rest while the phone sleeps, and the server may have ended it early.
     this.endFollowing = device.lifecycle.listen((state) => {
       if (state === 'resumed' && this.isRunning) void this.load();

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { Search } from '@/api/client/search';
 import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -29,12 +29,7 @@ export class SparkleListController implements PageController {
       ),
       key: ({ userId }) => userId,
     });
-    makeAutoObservable<this, 'services' | 'callStatus'>(this, {
-      services: false,
-      callStatus: false,
-      callingUsers: false,
-      selectedRoles: observableRef,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

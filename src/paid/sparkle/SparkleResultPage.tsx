@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { keptReply } from '@/api/client/callApi';
 import { SnsCall } from '@/api/client/sns';
@@ -31,11 +31,7 @@ class SparkleResultController implements PageController {
     private readonly services: Services,
     private readonly callId: number,
   ) {
-    makeAutoObservable<this, 'services' | 'callId'>(
-      this,
-      { services: false, callId: false, result: observableRef },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

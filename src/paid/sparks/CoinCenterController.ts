@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { Product } from '@/api/client/product';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -29,11 +29,7 @@ export class CoinCenterController implements PageController {
 
   constructor(private readonly services: Services) {
     this.checkout = new Checkout(services);
-    makeAutoObservable<this, 'services'>(
-      this,
-      { services: false, checkout: false, selected: observableRef },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

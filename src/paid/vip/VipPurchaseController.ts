@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ActivityItem, GetActivityListReply } from '@/api/schema/gen/product/v1/product_pb';
@@ -22,11 +22,7 @@ export class VipPurchaseController implements PageController {
     private readonly leave: () => void,
   ) {
     this.checkout = new Checkout(services);
-    makeAutoObservable<this, 'leave' | 'newcomerOffer'>(
-      this,
-      { checkout: false, leave: false, newcomerOffer: observableRef },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

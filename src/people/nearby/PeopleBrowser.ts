@@ -16,7 +16,7 @@ export class PeopleBrowser implements PageController {
   constructor(services: Services, makeList: (filter: NearbyFilter) => PagedList<NearbyPerson>) {
     this.filter = nearbyFilterOf(services);
     this.users = makeList(this.filter);
-    makeAutoObservable(this, { filter: false, users: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { SnsRelation } from '@/api/client/sns';
 import { type UserMeta, UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -30,7 +30,7 @@ export class PeoplePickerController {
       ),
       key: ({ userId }) => userId,
     });
-    makeAutoObservable(this, { recentUsers: observableRef, found: observableRef });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

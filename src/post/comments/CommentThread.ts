@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type Comment, commentOf, replyOf } from './Comment';
@@ -20,7 +20,7 @@ export class CommentThread {
     this.comment = commentOf(info);
     this.replies = info.subList.map(replyOf);
     this.replyCount = info.subCount;
-    makeAutoObservable(this);
+    makeAutoObservable(this, { replies: observable }, { autoBind: true, deep: false });
   }
 
   get hasMore(): boolean {

@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable, runInAction, when } from 'mobx';
+import { makeAutoObservable, observable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import {
   type CommentInfo,
@@ -51,7 +51,11 @@ export class PostComments {
       ),
       key: ({ comment }) => comment.id,
     });
-    makeAutoObservable(this, {}, { autoBind: true });
+    makeAutoObservable<this, 'first' | 'removed'>(
+      this,
+      { first: observable, removed: observable },
+      { autoBind: true, deep: false },
+    );
   }
 
   get threads(): CommentThread[] {

@@ -27,7 +27,7 @@ export class PostDetailController {
     this.posts = postStoreOf(services);
     this.comments = new PostComments(services, opened.postId);
     this.panel = new CommentPanelController(services, this.comments);
-    makeAutoObservable<this, 'services'>(this, { services: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get post(): Post | undefined {

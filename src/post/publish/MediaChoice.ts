@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -25,11 +25,7 @@ export class MediaChoice {
     private readonly services: Services,
     private readonly draft: PostDraft,
   ) {
-    makeAutoObservable<this, 'services' | 'draft' | 'editorOpen'>(
-      this,
-      { recentAssets: observableRef, services: false, draft: false, editorOpen: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async loadAlbumStrip(): Promise<void> {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { GalleryAsset } from '@/device/gallery';
@@ -26,11 +26,7 @@ export class PostDraft {
   private arrived?: Record<string, string> = undefined;
 
   constructor(public clubId?: number) {
-    makeAutoObservable(
-      this,
-      { media: observableRef, video: observableRef, place: observableRef },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isVideo(): boolean {

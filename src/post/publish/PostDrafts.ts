@@ -41,7 +41,7 @@ export class PostDrafts {
   private readonly sending = observable.set<number>();
 
   constructor(private readonly services: Pick<Services, 'store' | 'device' | 'currentUser' | 'reportError'>) {
-    makeAutoObservable<this, 'services' | 'sending'>(this, { services: false, sending: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** The one to go on with. */

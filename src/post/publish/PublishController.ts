@@ -46,20 +46,7 @@ export class PublishController implements PageController {
     this.media = new MediaChoice(services, this.draft);
     this.drafts = postDraftsOf(services);
     this.prepared = new PreparedMedia(services);
-    makeAutoObservable<this, 'drafts' | 'prepared' | 'before' | 'settled' | 'services' | 'page'>(
-      this,
-      {
-        draft: false,
-        media: false,
-        drafts: false,
-        prepared: false,
-        before: false,
-        settled: false,
-        services: false,
-        page: false,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

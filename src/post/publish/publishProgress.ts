@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observable } from 'mobx';
 
 /** How much of the whole each step of a job is: making files smaller, sending them, telling the server. */
 const steps = { prepare: 0.8, upload: 0.18, publish: 0.02 };
@@ -11,7 +11,7 @@ export class JobProgress {
 
   /** A job whose files are ready begins with a later step: that one then counts from 0. */
   constructor(private readonly first: Step) {
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** A video that came out too large is made anew: meanwhile the figure stays. */
@@ -30,7 +30,7 @@ class PublishProgress {
   private joined = { shown: 0, done: 0 };
 
   constructor() {
-    makeAutoObservable(this);
+    makeAutoObservable<this, 'jobs'>(this, { jobs: observable }, { autoBind: true, deep: false });
   }
 
   get uploading(): boolean {

@@ -18,11 +18,7 @@ export class FastReply {
     private readonly finish: () => void,
   ) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'work' | 'postId' | 'commentId' | 'finish'>(
-      this,
-      { work: false, postId: false, commentId: false, finish: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   write(text: string): void {

@@ -16,7 +16,7 @@ export class VideoPostController implements PageController {
   constructor(services: Services, opened: PageProps<'/community_post_video'>) {
     this.detail = new PostDetailController(services, opened);
     this.playback = new Playback({ start: (opened.initialPositionMs ?? 0) / 1000 });
-    makeAutoObservable(this, { detail: false, playback: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

@@ -27,7 +27,7 @@ export class CommentDraft {
     postId: number,
   ) {
     this.key = services.currentUser.userKey(`_comment_draft_${postId}`);
-    makeAutoObservable<this, 'services'>(this, { services: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending {

@@ -40,7 +40,7 @@ export class CommentPanelController {
     this.posts = postStoreOf(services);
     this.draft = new CommentDraft(services, comments.postId);
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get permission(): ReturnType<typeof checkCommentPermission> {

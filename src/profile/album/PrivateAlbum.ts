@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
@@ -30,13 +30,7 @@ export class PrivateAlbum {
   private savedAt = 0;
 
   constructor(private readonly services: Pick<Services, 'reportError'>) {
-    makeAutoObservable<this, 'services' | 'stored' | 'saving' | 'savedAt'>(this, {
-      services: false,
-      stored: false,
-      saving: false,
-      savedAt: false,
-      photos: observableRef,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isSaving(): boolean {

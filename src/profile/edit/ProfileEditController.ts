@@ -1,5 +1,5 @@
 import { create, equals } from '@bufbuild/protobuf';
-import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace } from '@/account/face/findFace';
 import { keptReply } from '@/api/client/callApi';
 import { isUnderReview } from '@/api/client/search';
@@ -50,19 +50,7 @@ export class ProfileEditController {
   ) {
     this.album = privateAlbumOf(services);
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'leave' | 'picked' | 'album' | 'work' | 'saved' | 'changes'>(
-      this,
-      {
-        services: false,
-        leave: false,
-        picked: false,
-        album: false,
-        work: false,
-        saved: observableRef,
-        changes: observableRef,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get profile(): GetInfoReply | undefined {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
 import { SnsRelation } from '@/api/client/sns';
@@ -54,19 +54,7 @@ export class UserHomeController {
       load: (last) => (this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
       takes: () => this.isOwn,
     });
-    makeAutoObservable<this, 'services' | 'opened' | 'people'>(
-      this,
-      {
-        services: false,
-        opened: false,
-        people: false,
-        posts: false,
-        postList: false,
-        homepage: observableRef,
-        follows: observableRef,
-      },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get userId(): number {

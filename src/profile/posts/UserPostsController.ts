@@ -23,11 +23,7 @@ export class UserPostsController {
       takes: () => isOwn,
     });
     this.likes = new PostList(store, { load: (last) => FeedPost.getListByLike(10, userId, last) });
-    makeAutoObservable<this, 'opened'>(
-      this,
-      { opened: false, posts: false, likes: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** A tab with nothing in it is none. */

@@ -16,7 +16,7 @@ export class AboutController implements PageController {
 
   constructor(private readonly services: Services) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'work'>(this, { services: false, work: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

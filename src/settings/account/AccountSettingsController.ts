@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observable } from 'mobx';
 import { VendorAccounts } from '@/account/VendorAccounts';
 import { keptReply } from '@/api/client/callApi';
 import { UserConnect } from '@/api/client/user';
@@ -38,11 +38,7 @@ export class AccountSettingsController implements PageController {
       weChat: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
       qq: (openId) => this.link('bindQq', UserConnect.bindQQ(openId)),
     });
-    makeAutoObservable<this, 'services' | 'elsewhere' | 'work'>(
-      this,
-      { services: false, elsewhere: false, work: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, { links: observable }, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

@@ -34,11 +34,7 @@ export class DeleteAccountController implements PageController {
     readonly leave: () => void,
   ) {
     this.work = new ButtonWork(services.reportError);
-    makeAutoObservable<this, 'services' | 'timer'>(
-      this,
-      { services: false, leave: false, timer: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   close(): void {

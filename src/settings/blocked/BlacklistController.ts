@@ -26,7 +26,7 @@ export class BlacklistController implements PageController {
       ),
       key: ({ userId }) => userId,
     });
-    makeAutoObservable<this, 'people'>(this, { people: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

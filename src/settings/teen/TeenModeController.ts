@@ -24,7 +24,7 @@ export class TeenModeController {
   constructor(private readonly services: Pick<Services, 'store' | 'reportError' | 'root'>) {
     this.work = new ButtonWork(services.reportError);
     this.step = services.store.getBool('teenage_mode') ? 'pin' : 'explanation';
-    makeAutoObservable<this, 'services'>(this, { services: false }, { autoBind: true });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isComplete(): boolean {

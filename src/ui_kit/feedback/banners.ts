@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { ReactNode } from 'react';
 
 export interface Banner {
@@ -16,7 +16,7 @@ class Banners {
   private readonly timers = new Map<BannerKind, ReturnType<typeof setTimeout>>();
 
   constructor() {
-    makeAutoObservable(this, { message: observableRef, fresher: observableRef });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   show(kind: BannerKind, banner: Banner): void {

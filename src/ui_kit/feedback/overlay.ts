@@ -27,7 +27,7 @@ class Overlay {
   private toastTimer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    makeAutoObservable(this);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   showToast(text: string, { duration = 3000, modal = false, title }: ToastOptions = {}) {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observable } from 'mobx';
 import { useLayoutEffect } from 'react';
 
 export type StatusBarTone = 'theme' | 'light' | 'dark';
@@ -8,7 +8,7 @@ class StatusBarTones {
   private asked: StatusBarTone[] = [];
 
   constructor() {
-    makeAutoObservable(this);
+    makeAutoObservable<this, 'asked'>(this, { asked: observable }, { autoBind: true, deep: false });
   }
 
   get current(): StatusBarTone {

@@ -52,12 +52,7 @@ export class PagedList<Item, Cursor = number> {
   private round = 0;
 
   constructor(private readonly options: PagedListOptions<Item, Cursor>) {
-    makeAutoObservable<this, 'options' | 'round' | 'next'>(this, {
-      items: observableShallow,
-      options: false,
-      round: false,
-      next: false,
-    });
+    makeAutoObservable(this, { items: observableShallow }, { autoBind: true, deep: false });
   }
 
   get empty(): boolean {

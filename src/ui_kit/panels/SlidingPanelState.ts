@@ -10,7 +10,7 @@ export class SlidingPanelState {
   measure?: () => number;
 
   constructor() {
-    makeAutoObservable(this, { measure: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   showPanel() {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { applyChange, backspace, type Change, changeBetween, type Draft } from './editText';
 import { allKinds, findTokens, type Token } from './inputTokens';
 import { type Mentions, parseRichText } from './parseRichText';
@@ -26,15 +26,7 @@ export class RichInputState {
     /** What is a whole thing here. */
     private readonly kinds: readonly Token['kind'][] = allKinds,
   ) {
-    makeAutoObservable<this, 'composedFrom' | 'past' | 'future' | 'typedUpTo' | 'kinds'>(this, {
-      kinds: false,
-      maxLength: false,
-      composedFrom: observableRef,
-      mentions: observableRef,
-      past: false,
-      future: false,
-      typedUpTo: false,
-    });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get tokens(): Token[] {

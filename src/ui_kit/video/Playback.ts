@@ -34,11 +34,7 @@ export class Playback {
 
   constructor({ start = 0 }: PlaybackOptions = {}) {
     this.start = start;
-    makeAutoObservable<this, 'player' | 'start' | 'stopWaiting'>(
-      this,
-      { player: false, start: false, stopWaiting: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isPlaying(): boolean {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { Playback } from '../video/Playback';
 
 /** A picture or video however it is named: by its web address, its object path, or its path on the phone. */
@@ -33,11 +33,7 @@ export class Viewer<Item extends ViewerItem = ViewerItem> {
     public index: number,
     private readonly close: () => void,
   ) {
-    makeAutoObservable<this, 'close'>(
-      this,
-      { items: false, close: false, motion: false, playback: observableRef, hasArrived: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get item(): Item {

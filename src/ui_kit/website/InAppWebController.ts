@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
 import { hideLoading, showLoading } from '../feedback/overlay';
 import { loadFramedPage } from './framedPage';
@@ -25,7 +25,7 @@ export class InAppWebController {
     private readonly leave: () => void,
     private readonly load = loadFramedPage,
   ) {
-    makeAutoObservable<this, 'services'>(this, { services: false, visits: observableRef });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     this.visits = [{ step: 0, url, failed: !isTrusted(url) }];
   }
 

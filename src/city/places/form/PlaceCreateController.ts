@@ -22,11 +22,7 @@ export class PlaceCreateController implements PageController {
   constructor(private readonly services: Services) {
     this.form = new PlaceForm(services);
     this.work = new PlaceWork(services);
-    makeAutoObservable<this, 'services' | 'work'>(
-      this,
-      { services: false, form: false, work: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {

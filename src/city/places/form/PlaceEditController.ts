@@ -21,11 +21,7 @@ export class PlaceEditController {
     this.form = new PlaceForm(services, fieldsOf(place));
     this.before = this.form.json;
     this.work = new PlaceWork(services);
-    makeAutoObservable<this, 'place' | 'finish' | 'before' | 'work'>(
-      this,
-      { form: false, place: false, finish: false, before: false, work: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get isChanged(): boolean {

@@ -1,5 +1,5 @@
 import { create, type MessageInitShape } from '@bufbuild/protobuf';
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import {
   type ApplyClubReq,
@@ -37,11 +37,7 @@ export class PlaceForm {
     filled: MessageInitShape<typeof ApplyClubReqSchema> = {},
   ) {
     this.place = withRow(filled);
-    makeAutoObservable<this, 'services' | 'uploaded'>(
-      this,
-      { services: false, uploaded: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, { place: observable }, { autoBind: true, deep: false });
   }
 
   /** Without the rows that hold nothing. */

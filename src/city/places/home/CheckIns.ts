@@ -44,11 +44,7 @@ export class CheckIns {
       ),
       key: ({ postId }) => postId,
     });
-    makeAutoObservable<this, 'pages' | 'store' | 'clubId'>(
-      this,
-      { pages: false, store: false, clubId: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Begins with what the user has just written here. */

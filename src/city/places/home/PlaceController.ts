@@ -20,11 +20,7 @@ export class PlaceController implements PageController {
     readonly clubId: number,
   ) {
     this.checkIns = new CheckIns(services, clubId);
-    makeAutoObservable<this, 'services'>(
-      this,
-      { services: false, clubId: false, checkIns: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {

@@ -23,11 +23,7 @@ export class PlaceListController implements PageController {
       cached: () => known,
       key: ({ id }) => id,
     });
-    makeAutoObservable<this, 'services' | 'adminCode' | 'known'>(
-      this,
-      { services: false, adminCode: false, known: false, places: false },
-      { autoBind: true },
-    );
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {
