@@ -6,9 +6,10 @@ import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Choices } from '@/app/choices/Choices';
+import { KEPT } from '@/app/choices/moments';
 import { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
-import { KEPT } from './moments';
 import { People } from './People';
 
 /** A server that answers to follows when the test says so. */
@@ -29,7 +30,7 @@ function start() {
     await vi.waitFor(() => expect(answers).not.toEqual([]));
     answers.shift()!(isAccepted);
   };
-  return { people, accept, refuse: () => accept(false) };
+  return { people, session, accept, refuse: () => accept(false) };
 }
 
 it('a follow reaches posts, chats and the rules for comments at once, and goes back when it is refused', async () => {
@@ -58,10 +59,11 @@ it('a follow reaches posts, chats and the rules for comments at once, and goes b
 
 it('of several changes in a row the last one that the server accepted holds', async () => {
   const { people, accept, refuse } = start();
-  const changes = [people.follow(3), people.unfollow(3)];
+  const following = people.follow(3);
   await accept();
+  const unfollowing = people.unfollow(3);
   await refuse();
-  await Promise.all(changes);
+  await Promise.all([following, unfollowing]);
   expect(people.of(3).isFollowing).toBe(true);
 });
 
@@ -95,6 +97,20 @@ it('a block parts both, also where he is known by his other number, but not if h
   await accept();
   await blocking;
   expect(people.ofUid('quon-3')).toMatchObject({ isBlocking: true, isFollowing: false, isFollower: false });
+});
+
+it('a block that an earlier run left holds before anybody has told of him, and until the server refuses', async () => {
+  const { session, refuse } = start();
+  const block = ['block', 3, { isBlocking: true, imUid: 'quon-3' }, { isBlocking: false }];
+  const choices = new Choices(JSON.stringify([block]));
+  const people = new People(session, choices);
+  const telling = choices.flush();
+  expect(people.isBlocking(3)).toBe(true);
+  people.learn({ userId: 3, nickname: '南风', isBlocking: false });
+  expect(people.ofUid('quon-3')).toMatchObject({ nickname: '南风', isBlocking: true });
+  await refuse();
+  await telling;
+  expect(people.isBlocking(3)).toBe(false);
 });
 
 it('whoever was known by his IM account alone is one person as soon as both numbers are told', () => {

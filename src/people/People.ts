@@ -1,21 +1,18 @@
 import { autorun, compareStructural, observable, runInAction } from 'mobx';
 import { wasKept } from '@/api/client/callApi';
-import { ImUser } from '@/api/client/im';
-import { SnsBlacklist, SnsRelation } from '@/api/client/sns';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
+import { Choices, choicesOf } from '@/app/choices/Choices';
+import { KEPT, nextMoment } from '@/app/choices/moments';
+import type { Value } from '@/app/choices/tellings';
 import { inSession, ofSession } from '@/app/session/Session';
-import { KEPT, nextMoment } from './moments';
 import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
 
 /** His user id, or his IM uid as long as no more is known. */
 type Key = number | string;
 
-/** What the user has changed about somebody, while the server hasn't answered to all of it. */
-interface Pending {
-  /** What holds if the server refuses the rest. */
-  value: unknown;
-  open: number;
-}
+/** What the user does to a relation. A block parts both, whatever else is under way. */
+const relations = ['follow', 'removeFollower', 'alias', 'block'] as const;
+type Relation = (typeof relations)[number];
 
 /**
  * Everybody whom the app has heard of, each once. Lists, posts and chats hold ids; a view that reads somebody here
@@ -31,11 +28,15 @@ export class People {
   private readonly known = new Map<Key, Known>();
   /** When something about somebody last changed for certain. A reply to an older question knows less. */
   private readonly changes = new Map<string, number>();
-  private readonly pending = new Map<string, Pending>();
   private readonly listeners = new Set<(person: Person) => void>();
   private readonly stopFollowingProfile: () => void;
 
-  constructor(private readonly self: { readonly userId: number; readonly profile?: GetProfileReply }) {
+  constructor(
+    private readonly self: { readonly userId: number; readonly profile?: GetProfileReply },
+    private readonly choices = new Choices(),
+  ) {
+    for (const name of relations)
+      choices.follow(name, (userId, changes) => this.note({ userId, ...changes }));
     this.stopFollowingProfile = autorun(() => {
       if (!self.profile?.userId) return;
       const { userId, imUid, nickname, avatar, vipLevel, showVip, isVerified } = self.profile;
@@ -83,6 +84,7 @@ export class People {
     const facts = factsOf(told);
     const key = this.keyOf(facts);
     if (!key) return;
+    for (const name of relations) Object.assign(facts, this.choices.latest(name, key as number, {}, asked));
     const before = this.known.get(key) ?? {};
     for (const field of Object.keys(facts) as (keyof Known)[]) {
       if (this.isNewer(key, field, asked)) delete (facts as Record<string, unknown>)[field];
@@ -110,67 +112,41 @@ export class People {
   // been told why.
 
   follow(userId: number): Promise<boolean> {
-    return this.change(userId, { isFollowing: true }, SnsRelation.follow(userId));
+    return this.change('follow', userId, { isFollowing: true });
   }
 
   unfollow(userId: number): Promise<boolean> {
-    return this.change(userId, { isFollowing: false }, SnsRelation.unfollow(userId));
+    return this.change('follow', userId, { isFollowing: false });
   }
 
   removeFollower(userId: number): Promise<boolean> {
-    return this.change(userId, { isFollower: false }, SnsRelation.unfollowReverse(userId));
+    return this.change('removeFollower', userId, { isFollower: false });
   }
 
   /** Neither follows the other any more. */
   block(userId: number): Promise<boolean> {
-    const { imUid } = this.of(userId);
-    const apart = { isBlocking: true, isFollowing: false, isFollower: false };
-    return this.change(
-      userId,
-      apart,
-      inTurn(SnsBlacklist.add(userId), () => !imUid || ImUser.addBlacklist(imUid)),
-    );
+    return this.change('block', userId, { isBlocking: true, isFollowing: false, isFollower: false });
   }
 
   unblock(userId: number): Promise<boolean> {
-    const { imUid } = this.of(userId);
-    const request = inTurn(SnsBlacklist.delete(userId), () => !imUid || ImUser.removeBlacklist(imUid));
-    return this.change(userId, { isBlocking: false }, request);
+    return this.change('block', userId, { isBlocking: false });
   }
 
   /** An empty alias gives him his own name back. */
   setAlias(userId: number, alias: string): Promise<boolean> {
-    return this.change(userId, { alias }, ImUser.setRemark(alias, this.of(userId).imUid));
+    return this.change('alias', userId, { alias });
   }
 
-  private async change(
-    userId: number,
-    changes: Partial<Person>,
-    request: Promise<boolean>,
-  ): Promise<boolean> {
+  private change<Name extends Relation>(name: Name, userId: number, changes: Value<Name>): Promise<boolean> {
     const person = this.of(userId);
-    const fields = Object.keys(changes) as (keyof Person)[];
-    for (const field of fields) {
-      const pending = this.pending.get(`${userId} ${field}`) ?? { value: person[field], open: 0 };
-      pending.open++;
-      this.pending.set(`${userId} ${field}`, pending);
-    }
-    this.note({ userId, ...changes });
-    const isAccepted = await request.catch(() => false);
-    const settled: Record<string, unknown> = {};
-    for (const field of fields) {
-      const pending = this.pending.get(`${userId} ${field}`)!;
-      if (isAccepted) pending.value = changes[field];
-      if (--pending.open > 0) continue;
-      this.pending.delete(`${userId} ${field}`);
-      settled[field] = pending.value;
-    }
-    this.note({ userId, ...settled });
-    return isAccepted;
+    const before = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
+    // The next run of the app may not know him.
+    const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
+    return this.choices.choose(name, userId, value, Object.fromEntries(before));
   }
 
   private isNewer(key: Key, field: string, asked: number): boolean {
-    return this.pending.has(`${key} ${field}`) || (this.changes.get(`${key} ${field}`) ?? 0) > asked;
+    return (this.changes.get(`${key} ${field}`) ?? 0) > asked;
   }
 
   /** Joins what was known by the IM uid alone to the person, once both are told. */
@@ -207,10 +183,6 @@ export class People {
   }
 }
 
-/** His posts and his messages are blocked at two places: only together they keep somebody away. */
-const inTurn = async (first: Promise<boolean>, second: () => boolean | Promise<boolean>) =>
-  (await first) && second();
-
-export const peopleOf = ofSession(({ currentUser }) => new People(currentUser));
+export const peopleOf = ofSession((services) => new People(services.currentUser, choicesOf(services)));
 
 export const usePeople = inSession(peopleOf);

@@ -1,4 +1,5 @@
 import { TrackOnline } from '@/api/client/track';
+import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
 import { findPaidOrder } from '@/paid/payOrder';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
@@ -12,6 +13,7 @@ interface StartTask {
 
 /** What begins once the signed-in user reaches the root screen, in this order. */
 const tasks: StartTask[] = [
+  { run: (services) => choicesOf(services).flush() },
   { first: true, run: ({ im }) => im.ensureStarted() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
   { run: locateUser },

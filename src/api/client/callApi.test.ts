@@ -87,19 +87,19 @@ describe('a call', () => {
 
   it('finds out after a silence whether it went through, and tells whoever waits when time runs out', async () => {
     const silence = () => new Promise<object>(() => {});
-    const likePost = vi.fn(() => ({})).mockImplementationOnce(silence as () => object);
+    const modifyVisible = vi.fn(() => ({})).mockImplementationOnce(silence as () => object);
     const app = fakeApi(({ service }) =>
-      service(Post, { likePost, dislikePost: silence, getDetail: silence }),
+      service(Post, { modifyVisible, modifyReplyPerm: silence, getDetail: silence }),
     );
     const afterDeadlines = async <T>(call: Promise<T>) => {
       await vi.advanceTimersByTimeAsync(20_000);
       return call;
     };
-    expect(await afterDeadlines(FeedPost.likePost(1))).toBe(true);
-    expect(likePost).toHaveBeenCalledTimes(2);
+    expect(await afterDeadlines(FeedPost.modifyVisible(1, 1))).toBe(true);
+    expect(modifyVisible).toHaveBeenCalledTimes(2);
     expect(await afterDeadlines(FeedPost.getDetail(1))).toBeUndefined();
     expect(app.toasts).toEqual([]);
-    expect(await afterDeadlines(FeedPost.dislikePost(1))).toBe(false);
+    expect(await afterDeadlines(FeedPost.modifyReplyPerm(1, 1))).toBe(false);
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 

@@ -11,7 +11,7 @@ import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { apiEnvironment } from './environment';
 import { messageToJsonMap } from './protoJson';
-import { isRefusal, isTimeout, reportRpcError } from './reportRpcError';
+import { isRefusal, isTimeout, isUnanswered, reportRpcError } from './reportRpcError';
 import { runWithRetry } from './runWithRetry';
 
 export interface ApiCallOptions<Reply> {
@@ -44,6 +44,10 @@ export interface ApiCallOptions<Reply> {
    * more does no harm and tells. Otherwise: looks for what it should have made.
    */
   findOut?: true | (() => Promise<Reply | undefined>);
+  /**
+   * The caller says it until he is answered: a server that gave no answer is an error to him, and no news to the user.
+   */
+  insist?: boolean;
   /** In place of a message to the user: what he asks for doesn't exist, or no longer. */
   onMissing?: () => void;
 }
@@ -88,6 +92,10 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     });
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
+    if (options.insist && isUnanswered(error)) {
+      if (error.code === Code.Unauthenticated) reportRpcError(error);
+      throw error;
+    }
     if (error.code === Code.NotFound && options.onMissing) options.onMissing();
     else if (options.expected && Object.hasOwn(options.expected, error.rawMessage))
       options.expected[error.rawMessage]!();

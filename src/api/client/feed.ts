@@ -58,9 +58,9 @@ export const FeedPost = {
   sharePost: (postId: number) =>
     callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),
   likePost: (postId: number) =>
-    callApi(post.likePost, { postId }, { guard: checkPostId(postId), findOut: true }),
+    callApi(post.likePost, { postId }, { guard: checkPostId(postId), insist: true }),
   dislikePost: (postId: number) =>
-    callApi(post.dislikePost, { postId }, { guard: checkPostId(postId), findOut: true }),
+    callApi(post.dislikePost, { postId }, { guard: checkPostId(postId), insist: true }),
   modifyVisible: (postId: number, visible: schema.PostVisible) =>
     callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId), findOut: true }),
   modifyReplyPerm: (postId: number, replyPerm: schema.PostReplyPerm) =>
@@ -93,8 +93,8 @@ export const FeedComment = {
     extras: { image?: string; mentions?: Record<string, number> } = {},
     findOut?: () => Promise<schema.PublishCommentReply | undefined>,
   ) => callApi(comment.publish, { postId, replyId, content, ...extras }, { findOut }),
-  likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { findOut: true }),
-  dislikeComment: (commentId: number) => callApi(comment.dislikeComment, { commentId }, { findOut: true }),
+  likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { insist: true }),
+  dislikeComment: (commentId: number) => callApi(comment.dislikeComment, { commentId }, { insist: true }),
   deleteComment: (commentId: number) => callApi(comment.deleteComment, { commentId }),
   reportComment: (category: string, commentId: number, opinion: string) =>
     callApi(comment.reportComment, { commentId, category, opinion }),

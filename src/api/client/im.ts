@@ -27,7 +27,7 @@ export const ImMessage = {
     callApi(message.flame, { channelId, channelType, messageId }, { guard: isMessageId(messageId) }),
   /** Hides a channel's messages up to this one. */
   offset: (channelId: string, messageSeq: number) =>
-    callApi(message.offset, { channelId, channelType, messageSeq: BigInt(messageSeq) }),
+    callApi(message.offset, { channelId, channelType, messageSeq: BigInt(messageSeq) }, { insist: true }),
   syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }),
   syncExtra: (channelId: string, channelType: schema.ChannelType, version: number) =>
     callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }),
@@ -38,16 +38,16 @@ export const ImUser = {
   getConnInfoNew: () => callApi(user.getConnInfoNew, {}),
   setMute: (mute: boolean, toUid: string) => callApi(user.setMute, { toUid, mute }),
   setTop: (toUid: string, top: boolean) => callApi(user.setTop, { toUid, top }),
-  setRemark: (remark: string, toUid: string) => callApi(user.setRemark, { toUid, remark }),
-  addBlacklist: (toUid: string) => callApi(user.addBlacklist, { toUid }),
-  removeBlacklist: (toUid: string) => callApi(user.removeBlacklist, { toUid }),
+  setRemark: (remark: string, toUid: string) => callApi(user.setRemark, { toUid, remark }, { insist: true }),
+  addBlacklist: (toUid: string) => callApi(user.addBlacklist, { toUid }, { insist: true }),
+  removeBlacklist: (toUid: string) => callApi(user.removeBlacklist, { toUid }, { insist: true }),
 };
 
 export const ImConversation = {
   sync: (lastMsgSeqs: string, msgCount: number, onlyUnread: boolean) =>
     callApi(conversation.sync, { lastMsgSeqs, msgCount, onlyUnread }),
   delete: (channelId: string) =>
-    callApi(conversation.delete, { channelId, channelType }, { guard: channelId !== '' }),
+    callApi(conversation.delete, { channelId, channelType }, { guard: channelId !== '', insist: true }),
   clearUnread: (channelId: string, channelType: schema.ChannelType) =>
     callApi(conversation.clearUnread, { channelId, channelType }),
 };

@@ -50,6 +50,12 @@ const notRefusals = new Set([
   Code.Internal,
 ]);
 
+/** The server may say something else when it is asked again: once it is reached, or the user has logged in. */
+export const isUnanswered = (error: ConnectError): boolean =>
+  isProxyTalk(error) || unanswered.has(error.code);
+
+const unanswered = new Set([Code.Canceled, Code.DeadlineExceeded, Code.Unavailable, Code.Unauthenticated]);
+
 function isBan({ code, rawMessage }: ConnectError): boolean {
   return code === Code.Unknown && rawMessage.includes('禁止使用');
 }

@@ -10,10 +10,10 @@ const visit = schema.Visit.method;
 const setting = schema.Setting.method;
 
 export const SnsRelation = {
-  follow: (sourceId: number) => callApi(relation.follow, { sourceId }, { findOut: true }),
-  unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }, { findOut: true }),
+  follow: (sourceId: number) => callApi(relation.follow, { sourceId }, { insist: true }),
+  unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }, { insist: true }),
   /** Removes a follower. */
-  unfollowReverse: (sourceId: number) => callApi(relation.unfollowReverse, { sourceId }, { findOut: true }),
+  unfollowReverse: (sourceId: number) => callApi(relation.unfollowReverse, { sourceId }, { insist: true }),
   getFollower: (last: number) =>
     callApi(
       relation.getFollower,
@@ -54,8 +54,8 @@ export const SnsCall = {
 };
 
 export const SnsBlacklist = {
-  add: (sourceId: number) => callApi(blacklist.add, { sourceId }, { findOut: true }),
-  delete: (sourceId: number) => callApi(blacklist.delete, { sourceId }, { findOut: true }),
+  add: (sourceId: number) => callApi(blacklist.add, { sourceId }, { insist: true }),
+  delete: (sourceId: number) => callApi(blacklist.delete, { sourceId }, { insist: true }),
   getCount: () => {
     const key = userKey('_my_block_list_count');
     const onReply = ({ count }: schema.GetCountReply) => apiEnvironment().store.setInt(key, count);

@@ -174,7 +174,8 @@ export class CurrentUserController implements ApiSession {
   private async forgetStored(): Promise<void> {
     const { avatar, nickname } = this.profile;
     await Promise.all([
-      this.store.keepOnly(phoneKeys),
+      // What the server hasn't heard yet, it hears when the account returns.
+      this.store.keepOnly(new Set([...phoneKeys, this.userKey('_choices')])),
       this.store.setString('user_avatar', avatar),
       this.store.setString('user_nickname', nickname),
     ]);

@@ -77,6 +77,8 @@ interface StoredKeys {
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 
+  /** What the server must still hear: JSON. */
+  [choices: `${number}_choices`]: 'string';
   /** Posts that aren't on the server yet. */
   [postDrafts: `${number}_post_drafts`]: 'string';
   oss_expiration: 'string';

@@ -80,7 +80,6 @@ describe('a like', () => {
     });
     const late = posts.load(slow);
     await vi.advanceTimersByTimeAsync(2000);
-    expect(posts.likes.isPending(10)).toBe(false);
     answer();
     await late;
     expect(like(posts, 10)).toEqual([true, 5]);

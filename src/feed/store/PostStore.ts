@@ -1,10 +1,10 @@
 import { compareStructural, type ObservableMap, observable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { type GetDetailReply, type PostPublicInfo, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { Lifecycle } from '@/device/lifecycle';
-import { KEPT, nextMoment } from '@/people/moments';
+import { Choices } from '@/app/choices/Choices';
+import { KEPT, nextMoment } from '@/app/choices/moments';
+import { COMMIT_DELAY } from '@/app/commits/DebouncedCommit';
 import type { People } from '@/people/People';
-import { LikeCommitter } from './LikeCommitter';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';
 
@@ -21,10 +21,6 @@ export interface PostEntry {
  * reads a post here is drawn anew when that post changes, and only then.
  */
 export class PostStore implements PostStateBroadcaster {
-  readonly likes = new LikeCommitter({
-    send: (postId, like) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
-    show: (postId, like) => this.syncPostLike(postId, like),
-  });
   private readonly changedShapes = observable.box(0);
   private readonly posts = records<Post>();
   private readonly forwards = records<Forward>();
@@ -35,20 +31,11 @@ export class PostStore implements PostStateBroadcaster {
   /** What the user has published in this session, the latest last. Lists may not know it yet. */
   readonly published = observable.array<{ postId: number; clubId: number }>([], { deep: false });
 
-  private readonly stopListening?: () => void;
-
   constructor(
     readonly people: People,
-    lifecycle?: Pick<Lifecycle, 'listen'>,
+    private readonly choices = new Choices(),
   ) {
-    this.stopListening = lifecycle?.listen((state) => {
-      if (state !== 'resumed' && state !== 'inactive') void this.likes.flushAll();
-    });
-  }
-
-  async end(): Promise<void> {
-    this.stopListening?.();
-    await this.likes.flushAll();
+    choices.follow('like', (postId, like) => this.syncPostLike(postId, like));
   }
 
   /** The post itself: for a forward, ask with the id of what it forwards. */
@@ -117,9 +104,8 @@ export class PostStore implements PostStateBroadcaster {
   }
 
   /** A tap: the like shows everywhere at once, the server hears of it when the user has made up his mind. */
-  like(postId: number, like: boolean, delay?: number): void {
-    this.syncPostLike(postId, like);
-    this.likes.toggle(postId, like, delay);
+  like(postId: number, like: boolean, delay = COMMIT_DELAY): void {
+    void this.choices.choose('like', postId, like, !like, delay);
   }
 
   syncPostLike(postId: number, like: boolean | undefined, likeCount?: number): void {
@@ -171,13 +157,13 @@ export class PostStore implements PostStateBroadcaster {
   private putPost(fresh: Partial<Post> & Omit<Post, 'releaseTime'>, asked: number): void {
     const { postId } = fresh;
     const known = this.posts.get(postId);
-    const isNewer = (field: string) =>
-      (this.ownChanges.get(`${postId} ${field}`) ?? 0) > asked ||
-      (/^like/.test(field) && this.likes.isPending(postId));
+    const isNewer = (field: string) => (this.ownChanges.get(`${postId} ${field}`) ?? 0) > asked;
+    const like = this.choices.latest('like', postId, fresh.like, asked);
+    const likeCount = fresh.likeCount + Number(like) - Number(fresh.like);
     const kept = Object.entries(known ?? {}).filter(([field]) => isNewer(field));
     // Of a deleted post the server may say no more than that: lists still show whose it was.
     const isGone = fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
-    const told = known && isGone ? { ...known, status: fresh.status } : fresh;
+    const told = known && isGone ? { ...known, status: fresh.status } : { ...fresh, like, likeCount };
     this.put(this.posts, postId, { releaseTime: '', ...known, ...told, ...Object.fromEntries(kept) });
   }
 

@@ -2,6 +2,7 @@ import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
 import { ImConversation, ImUser } from '@/api/client/im';
 import { untilReachable } from '@/api/client/untilReachable';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
+import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
 import { ofSession } from '@/app/session/Session';
@@ -74,6 +75,8 @@ export class ImController implements ImSession {
     this.client = new ImClient(ports, openStore, {
       ...backEnd,
       syncConversations: async (syncKey) => {
+        // What was deleted without a network would come back.
+        await choicesOf(services).flush('deletion');
         const answer = await backEnd.syncConversations(syncKey);
         this.wasSyncAnswered = answer !== undefined;
         return answer;

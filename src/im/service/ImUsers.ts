@@ -7,10 +7,10 @@ import {
   type UserMetaExtended,
   UserMetaExtendedSchema,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { KEPT } from '@/app/choices/moments';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { ChannelManager } from '@/im/client/messages/ChannelManager';
 import { ChannelType } from '@/im/client/store/records';
-import { KEPT } from '@/people/moments';
 import type { People } from '@/people/People';
 import type { Person } from '@/people/Person';
 

@@ -6,9 +6,9 @@ import {
   type QueryMapHomeReply,
   QueryMapHomeReplySchema,
 } from '@/api/schema/gen/search/v1/search_pb';
+import { KEPT } from '@/app/choices/moments';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
-import { KEPT } from '@/people/moments';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
 import { mostPeople, spreadPeople, spreadPlaces } from './crowding';

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
 import { Virtualizer } from 'virtua';
+import { KEPT } from '@/app/choices/moments';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
-import { KEPT } from '@/people/moments';
 import { peopleOf, usePeople } from '@/people/People';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';

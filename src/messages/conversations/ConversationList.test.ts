@@ -150,6 +150,23 @@ describe('a deleted conversation', () => {
     expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(1);
   });
 
+  it('stays away when the app was killed before it had a network again', async () => {
+    const kept = new KeptOnPhone();
+    const before = await world.startApp(ann, { kept });
+    world.say(ben, ann, 'first');
+    await eventually(() => expect(before.im.totalUnread).toBe(1));
+    await before.im.connection.disconnect(false);
+    const offline = await world.openApp(ann, { kept, offline: true });
+    void (await listOf(offline)).delete(channelOf(ben));
+    await eventually(() => expect(offline.im.totalUnread).toBe(0));
+
+    const app = await world.startApp(ann, { kept });
+    const list = await listOf(app);
+    await eventually(() => expect(list.isSettled).toBe(true));
+    expect([list.keys, app.im.totalUnread]).toEqual([[], 0]);
+    expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toEqual([]);
+  });
+
   it('goes by itself when the other account has ended, also one that was found at the start', async () => {
     const kept = new KeptOnPhone();
     const before = await world.startApp(ann, { kept });

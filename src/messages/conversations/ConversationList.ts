@@ -1,5 +1,6 @@
 import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
-import { ImChannel, ImConversation, ImMessage } from '@/api/client/im';
+import { ImChannel } from '@/api/client/im';
+import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import {
@@ -114,20 +115,13 @@ export class ConversationList {
    * network. Its next message brings it back.
    */
   async delete(channel: ChannelKey): Promise<void> {
-    const { im } = this;
-    const { channelId, channelType } = channel;
-    // Asked in one go: no message can come in between and be lost.
-    const [newest] = await Promise.all([
-      im.messages.getMaxMessageSeq(channel),
+    const { im, services } = this;
+    const newest = this.items.get(keyOf(channel))?.lastMsgSeq ?? 0;
+    await Promise.all([
+      choicesOf(services).choose('deletion', channel.channelId, newest, undefined),
       im.conversations.deleteConversation(channel),
       im.messages.clearChannelMessages(channel),
     ]);
-    if (!(await im.untilCaughtUp())) return;
-    if (newest > 0) await ImMessage.offset(channelId, newest);
-    // Somebody has written meanwhile: the server would take that away, too.
-    if (this.items.has(keyOf(channel))) return;
-    await ImConversation.clearUnread(channelId, channelType);
-    await ImConversation.delete(channelId);
   }
 
   /** Leaves the conversation out until its next message. What it had unread counts as seen. */

@@ -7,8 +7,10 @@ import {
   type PublishCommentReply,
   PublishCommentReplySchema,
 } from '@/api/schema/gen/feed/v1/feed_pb';
+import { type Choices, choicesOf } from '@/app/choices/Choices';
+import { nextMoment } from '@/app/choices/moments';
+import { COMMIT_DELAY } from '@/app/commits/DebouncedCommit';
 import type { Services } from '@/app/services';
-import { LikeCommitter } from '@/feed/store/LikeCommitter';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { type MoreState, PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
@@ -30,10 +32,8 @@ export class PostComments {
   private writtenId?: number = undefined;
   private readonly pages: PagedList<CommentThread>;
   private readonly posts: PostStore;
-  private readonly likes = new LikeCommitter({
-    send: (id, like) => (like ? FeedComment.likeComment(id) : FeedComment.dislikeComment(id)),
-    show: (id, like) => this.showLike(id, like),
-  });
+  private readonly choices: Choices;
+  private readonly stopFollowing: () => void;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -41,6 +41,8 @@ export class PostComments {
     readonly postId: number,
   ) {
     this.posts = postStoreOf(services);
+    this.choices = choicesOf(services);
+    this.stopFollowing = this.choices.follow('commentLike', (id, like) => this.showLike(id, like));
     this.pages = new PagedList({
       ...pagesOf(
         (last = 0) => FeedComment.getCommentList(postId, last),
@@ -104,9 +106,7 @@ export class PostComments {
   }
 
   like(comment: Comment): void {
-    const like = !comment.like;
-    showLike(comment, like);
-    this.likes.toggle(comment.id, like);
+    void this.choices.choose('commentLike', comment.id, !comment.like, comment.like, COMMIT_DELAY);
   }
 
   /** The user's new comment on the post. */
@@ -164,14 +164,14 @@ export class PostComments {
 
   close(): void {
     clearTimeout(this.timer);
-    void this.likes.flushAll();
+    this.stopFollowing();
   }
 
   /** The fresh list may take the place of a kept one in which the user has just liked something. */
   private threadOf(info: CommentInfo): CommentThread {
     const thread = new CommentThread(this.postId, info);
     for (const comment of [thread.comment, ...thread.replies]) {
-      showLike(comment, this.likes.pendingLike(comment.id) ?? comment.like);
+      showLike(comment, this.choices.latest('commentLike', comment.id, comment.like, nextMoment()));
     }
     return thread;
   }

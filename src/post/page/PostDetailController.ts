@@ -71,7 +71,6 @@ export class PostDetailController {
   }
 
   close(): void {
-    void this.posts.likes.flush(this.opened.postId);
     this.comments.close();
     this.panel.close();
   }

@@ -1,10 +1,10 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { User } from '@/api/client/user';
+import { KEPT, nextMoment } from '@/app/choices/moments';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import type { LocalFile } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { KEPT, nextMoment } from '@/people/moments';
 
 interface Photo {
   /** Where it is shown from: the phone, as long as it was added here. */

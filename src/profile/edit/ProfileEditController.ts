@@ -11,13 +11,13 @@ import {
   GetInfoReplySchema,
   Mbti,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { KEPT, nextMoment } from '@/app/choices/moments';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalPath } from '@/device/files';
 import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { KEPT, nextMoment } from '@/people/moments';
 import { peopleOf } from '@/people/People';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';

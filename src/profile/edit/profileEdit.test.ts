@@ -9,8 +9,8 @@ import {
   type UpdateInfoReq,
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { KEPT, nextMoment } from '@/app/choices/moments';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { KEPT, nextMoment } from '@/people/moments';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';

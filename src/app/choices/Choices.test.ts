@@ -1,0 +1,138 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { fakeApi } from '@/api/client/fakeApi';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
+import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Choices } from './Choices';
+import { nextMoment } from './moments';
+
+const POST = 1;
+const MIND_MADE_UP = 2000;
+const LOOK_AGAIN = 3000;
+
+type Answer = 'yes' | 'no' | 'lost' | 'later';
+
+/** A phone that can be killed, and a server that hears everything and answers as planned, else with yes. */
+function start(...plan: Answer[]) {
+  const heard: string[] = [];
+  const open: (() => void)[] = [];
+  const hear = (what: string) => async () => {
+    heard.push(what);
+    const answer = plan.shift() ?? 'yes';
+    if (answer === 'no') throw new ConnectError('不行', Code.FailedPrecondition);
+    if (answer === 'lost') throw new ConnectError('', Code.Unavailable);
+    if (answer === 'later') await new Promise<void>((resolve) => open.push(resolve));
+    return {};
+  };
+  const { toasts } = fakeApi((router) => {
+    router.service(Post, { likePost: hear('like'), dislikePost: hear('unlike') });
+    router.service(Relation, { follow: hear('follow') });
+    router.service(Blacklist, { add: hear('block') });
+    router.service(ImUser, { addBlacklist: hear('block messages') });
+  });
+  const phone = { kept: '' };
+  const run = () => {
+    const shown: unknown[] = [];
+    const choices = new Choices(phone.kept, (text) => {
+      phone.kept = text;
+    });
+    choices.follow('like', (_, like) => shown.push(like));
+    const tap = (like: boolean) => void choices.choose('like', POST, like, !like, MIND_MADE_UP);
+    return { choices, shown, tap };
+  };
+  return { ...run(), restart: run, phone, heard, toasts, answer: () => open.shift()!() };
+}
+
+const pass = (time: number) => vi.advanceTimersByTimeAsync(time);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+it('a burst of taps costs one call, and none when it ends where it began', async () => {
+  const { tap, heard, phone } = start();
+  for (const like of [true, false, true]) tap(like);
+  await pass(MIND_MADE_UP);
+  expect(heard).toEqual(['like']);
+  for (const like of [false, true]) tap(like);
+  await pass(MIND_MADE_UP);
+  expect([heard, phone.kept]).toEqual([['like'], '[]']);
+});
+
+it('a choice outlives the app that is killed right after the tap, and goes back when the next run hears no', async () => {
+  const { tap, restart, heard, toasts } = start('no');
+  tap(true);
+  vi.clearAllTimers();
+  const { choices, shown } = restart();
+  expect(choices.latest('like', POST, false, nextMoment())).toBe(true);
+  await choices.flush();
+  expect([heard, shown, toasts]).toEqual([['like'], [true, false], ['不行']]);
+  expect(restart().shown).toEqual([]);
+});
+
+it('an answer that was lost is asked for again in silence, with the newest choice', async () => {
+  const { tap, heard, shown, toasts } = start('lost');
+  tap(true);
+  await pass(MIND_MADE_UP);
+  // It ends where it began, but perhaps not on the server.
+  tap(false);
+  await pass(LOOK_AGAIN);
+  expect([heard, shown.at(-1), toasts]).toEqual([['like', 'unlike'], false, []]);
+});
+
+it('a newer choice waits for the older one, whose refusal is not shown any more', async () => {
+  const { choices, tap, heard, shown, answer } = start('later', 'no');
+  tap(true);
+  const asked = nextMoment();
+  await pass(MIND_MADE_UP);
+  tap(false);
+  await pass(MIND_MADE_UP);
+  expect(heard).toEqual(['like']);
+  answer();
+  await pass(0);
+  expect([heard, shown]).toEqual([
+    ['like', 'unlike'],
+    [true, false, true],
+  ]);
+  expect(choices.latest('like', POST, false, asked)).toBe(true);
+  expect(choices.latest('like', POST, false, nextMoment())).toBe(false);
+});
+
+it('what concerns one person goes out in order, and a block in both halves, also after a kill between them', async () => {
+  const { choices, restart, heard } = start('lost', 'yes', 'later');
+  void choices.choose('follow', 3, { isFollowing: true }, { isFollowing: false });
+  void choices.choose(
+    'block',
+    3,
+    { isBlocking: true, imUid: 'quon-3' },
+    { isBlocking: false, imUid: 'quon-3' },
+  );
+  await pass(0);
+  await restart().choices.flush();
+  const all = ['follow', 'block', 'block messages'];
+  expect(heard).toEqual([...all, ...all]);
+});
+
+it('what an account could not tell before it left is told when it returns, and never by the next one', async () => {
+  const { choices, tap, restart, heard } = start('lost');
+  tap(true);
+  await choices.end();
+  await pass(10 * LOOK_AGAIN);
+  expect(heard).toEqual(['like']);
+  await restart().choices.flush();
+  expect(heard).toEqual(['like', 'like']);
+});
+
+it('an older app passes over what it does not know', async () => {
+  const { phone, restart, heard } = start();
+  phone.kept = JSON.stringify([
+    ['wave', 3, true, false],
+    ['like', POST, true, false],
+  ]);
+  await restart().choices.flush();
+  expect(heard).toEqual(['like']);
+});

@@ -1,0 +1,180 @@
+import { ConnectError } from '@connectrpc/connect';
+import { untilReachable } from '@/api/client/untilReachable';
+import { ofSession } from '../session/Session';
+import { nextMoment } from './moments';
+import { type ChoiceName, type Subject, tellings, type Value } from './tellings';
+
+interface Choice {
+  readonly name: ChoiceName;
+  readonly subject: unknown;
+  readonly value: unknown;
+  /** What the server said last, and what shows again when it refuses. */
+  before: unknown;
+  /** Meanwhile it may have heard of a choice without an answer coming back. */
+  isDoubtful: boolean;
+  /** The user may still change his mind. */
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+type Show = (subject: unknown, value: unknown) => void;
+
+/** Before the first look whether the gateway is back. */
+const PAUSE = 3000;
+
+/**
+ * What the user has chosen and the server must still hear: one choice for each subject, the latest. It is written
+ * down before it shows, and told until the server answers, also in a later run of the app.
+ */
+export class Choices {
+  private readonly open = new Map<string, Choice>();
+  /** By subject: whoever was followed and then blocked must not end up followed. */
+  private readonly telling = new Map<unknown, Promise<void>>();
+  /** What held last, and since when. While the server hasn't answered, nothing it says is newer. */
+  private readonly held = new Map<string, { value: unknown; since: number }>();
+  private readonly followers = new Map<ChoiceName, Set<Show>>();
+  private untilBack?: Promise<void>;
+  private hasEnded = false;
+
+  constructor(
+    kept = '',
+    private readonly keep: (text: string) => unknown = () => {},
+    private readonly reportError: (error: unknown) => void = () => {},
+  ) {
+    for (const [name, subject, value, before] of kept ? JSON.parse(kept) : []) {
+      // An older app doesn't know what a newer one wrote.
+      if (Object.hasOwn(tellings, name)) this.put({ name, subject, value, before, isDoubtful: true });
+    }
+  }
+
+  /**
+   * The user has chosen. `before` is what he saw until then; with a delay, a burst of taps costs one call, and none
+   * when it ends where it began. False when the server refuses: the user has been told why, and sees what was before.
+   */
+  async choose<Name extends ChoiceName>(
+    name: Name,
+    subject: Subject<Name>,
+    value: Value<Name>,
+    before: Value<Name> | undefined,
+    delay = 0,
+  ): Promise<boolean> {
+    const key = keyOf(name, subject);
+    const last = this.open.get(key);
+    clearTimeout(last?.timer);
+    const choice: Choice = { before, isDoubtful: false, ...last, name, subject, value, timer: undefined };
+    if (delay > 0) choice.timer = setTimeout(() => void this.tell(key), delay);
+    this.put(choice);
+    this.save();
+    this.show(choice, value);
+    if (delay === 0) await this.tell(key);
+    return this.held.get(key)?.value === value;
+  }
+
+  /** What holds when a reply says this: the user may have chosen otherwise since it was asked for. */
+  latest<Name extends ChoiceName, Told>(name: Name, subject: Subject<Name>, told: Told, asked: number) {
+    const held = this.held.get(keyOf(name, subject));
+    return held && held.since > asked ? (held.value as Value<Name>) : told;
+  }
+
+  /** Shows each choice as it is made, what was before when the server refuses, and now what an earlier run left. */
+  follow<Name extends ChoiceName>(
+    name: Name,
+    show: (subject: Subject<Name>, value: Value<Name>) => void,
+  ): () => void {
+    const followers = this.followers.get(name) ?? new Set();
+    this.followers.set(name, followers.add(show as Show));
+    for (const choice of this.open.values()) {
+      if (choice.name === name) (show as Show)(choice.subject, choice.value);
+    }
+    return () => followers.delete(show as Show);
+  }
+
+  /** Tells at once what is open, of one kind or all. Done when the server has answered, or can't be reached. */
+  async flush(kind?: ChoiceName): Promise<void> {
+    const choices = [...this.open].filter(([, { name }]) => !kind || name === kind);
+    await Promise.all(choices.map(([key]) => this.tell(key)));
+  }
+
+  /** What can't be told any more waits for the account to return. */
+  end(): Promise<void> {
+    this.hasEnded = true;
+    return this.flush();
+  }
+
+  private tell(key: string): Promise<void> {
+    const choice = this.open.get(key);
+    if (!choice) return Promise.resolve();
+    clearTimeout(choice.timer);
+    choice.timer = undefined;
+    const tell = () => this.tellLatest(key);
+    const telling = (this.telling.get(choice.subject) ?? Promise.resolve()).then(tell, tell);
+    this.telling.set(choice.subject, telling);
+    return telling;
+  }
+
+  private async tellLatest(key: string): Promise<void> {
+    for (let choice = this.open.get(key); choice && !choice.timer; choice = this.open.get(key)) {
+      const isAccepted = await this.ask(choice);
+      if (isAccepted === undefined) return this.tryAgain();
+      const latest = this.open.get(key)!;
+      latest.isDoubtful = false;
+      if (isAccepted) latest.before = choice.value;
+      if (latest !== choice) continue;
+      this.open.delete(key);
+      this.save();
+      this.show(choice, choice.before);
+    }
+  }
+
+  /** Undefined when nobody knows whether the server has heard it. */
+  private async ask(choice: Choice): Promise<boolean | undefined> {
+    const { name, subject, value, before, isDoubtful } = choice;
+    if (value === before && !isDoubtful) return true;
+    choice.isDoubtful = true;
+    try {
+      return await tellings[name](subject as never, value as never);
+    } catch (error) {
+      if (error instanceof ConnectError) return undefined;
+      this.reportError(error);
+      return false;
+    }
+  }
+
+  private tryAgain(): void {
+    if (this.hasEnded) return;
+    this.untilBack ??= untilReachable(PAUSE).then(() => {
+      this.untilBack = undefined;
+      if (!this.hasEnded) void this.flush();
+    });
+  }
+
+  private put(choice: Choice): void {
+    const key = keyOf(choice.name, choice.subject);
+    // The latest goes out last.
+    this.open.delete(key);
+    this.open.set(key, choice);
+    this.held.set(key, { value: choice.value, since: Number.POSITIVE_INFINITY });
+  }
+
+  private show({ name, subject }: Choice, value: unknown): void {
+    const key = keyOf(name, subject);
+    if (!this.open.has(key)) this.held.set(key, { value, since: nextMoment() });
+    for (const show of this.followers.get(name) ?? []) show(subject, value);
+  }
+
+  private save(): void {
+    const choices = [...this.open.values()];
+    const kept = choices.map(({ name, subject, value, before }) => [name, subject, value, before]);
+    this.keep(JSON.stringify(kept));
+  }
+}
+
+const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
+
+export const choicesOf = ofSession(({ currentUser, reportError, store }) => {
+  const key = currentUser.userKey('_choices');
+  return new Choices(
+    store.getString(key),
+    (text) => store.setString(key, text).catch(reportError),
+    reportError,
+  );
+});

@@ -1,0 +1,51 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { FeedComment, FeedPost } from '@/api/client/feed';
+import { ImChannel, ImConversation, ImMessage, ImUser } from '@/api/client/im';
+import { SnsBlacklist, SnsRelation } from '@/api/client/sns';
+import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
+
+/**
+ * How the server hears of a choice, also in a later run of the app. Names, subjects and values are stored formats.
+ * Each says a state, so that saying it twice does no harm; false when the server refuses.
+ */
+export const tellings = {
+  like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
+  commentLike: (commentId: number, like: boolean) =>
+    like ? FeedComment.likeComment(commentId) : FeedComment.dislikeComment(commentId),
+
+  follow: (userId: number, { isFollowing }: { isFollowing: boolean }) =>
+    isFollowing ? SnsRelation.follow(userId) : SnsRelation.unfollow(userId),
+  removeFollower: (userId: number, _: { isFollower: false }) => SnsRelation.unfollowReverse(userId),
+  alias: (_userId: number, { alias, imUid = '' }: { alias: string; imUid?: string }) =>
+    ImUser.setRemark(alias, imUid),
+  /** His posts and his messages are blocked at two places: only together they keep somebody away. */
+  block: async (userId: number, { isBlocking, imUid }: Block) =>
+    isBlocking
+      ? (await SnsBlacklist.add(userId)) && (!imUid || ImUser.addBlacklist(imUid))
+      : (await SnsBlacklist.delete(userId)) && (!imUid || ImUser.removeBlacklist(imUid)),
+
+  /** Takes a conversation away up to this message. The server can only take away all: not if somebody has written since. */
+  deletion: async (channelId: string, newestSeq: number) => {
+    if (newestSeq > 0 && !(await ImMessage.offset(channelId, newestSeq))) return false;
+    const range = {
+      startMessageSeq: newestSeq + 1,
+      endMessageSeq: 0,
+      limit: 1,
+      pullMode: PullMode.PullModeUp,
+    };
+    const later = await ImChannel.syncMsg({ channelId, ...range });
+    if (!later) throw new ConnectError('Nobody knows of later messages', Code.Unavailable);
+    return later.messages.length > 0 || ImConversation.delete(channelId);
+  },
+} satisfies Record<string, (subject: never, value: never) => Promise<boolean>>;
+
+interface Block {
+  isBlocking: boolean;
+  imUid?: string;
+  isFollowing?: false;
+  isFollower?: false;
+}
+
+export type ChoiceName = keyof typeof tellings;
+export type Subject<Name extends ChoiceName> = Parameters<(typeof tellings)[Name]>[0];
+export type Value<Name extends ChoiceName> = Parameters<(typeof tellings)[Name]>[1];
