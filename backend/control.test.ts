@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
-import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { FaceAuthStatus, User } from '@/api/schema/gen/user/v1/user_pb';
 import { TestWorld } from './testWorld';
 import { imUidOf } from './users';
@@ -59,6 +59,26 @@ test('followers hear of a new post once it is approved, unless they may not see 
     await review('post', postId, true);
   }
   expect(toldBy(follower.id, 'QUON_ADMIN')).toHaveLength(1);
+});
+
+test('a ban hides somebody for a while and takes nothing away; only the end of his account does', async () => {
+  const [ben, friend] = [world.person(), world.person()];
+  const relations = world.call(Relation, friend.token);
+  const seenByFriend = async () => {
+    const [card] = (await relations.getFollowing({ last: 0, size: 9 })).list;
+    const { users } = await relations.getMentionList({});
+    return { isInvalid: card?.isInvalid, isFound: users.length === 1 };
+  };
+  await world.control('ban', { userId: ben.id, kind: 'account', minutes: 1 });
+  await relations.follow({ sourceId: ben.id });
+  expect(await seenByFriend()).toEqual({ isInvalid: false, isFound: false });
+  await world.control('say', { from: friend.id, to: ben.id, text: 'See you soon' });
+  expect(toldBy(ben.id, imUidOf(friend.id))).toHaveLength(1);
+
+  await world.control('unban', { userId: ben.id, kind: 'account' });
+  expect(await seenByFriend()).toEqual({ isInvalid: false, isFound: true });
+  await world.call(User, ben.token).deregister({});
+  expect(await seenByFriend()).toEqual({ isInvalid: true, isFound: false });
 });
 
 test('the levers let people visit, follow, like and write anything, and end what was paid', async () => {

@@ -1,6 +1,6 @@
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Backend } from './backend';
-import { isReachable } from './people';
+import { hasEnded } from './people';
 import { findPost } from './postRules';
 import { notAllowed, notFound } from './refusal';
 import { imUidOf } from './users';
@@ -9,7 +9,7 @@ import { imUidOf } from './users';
 export function follow(backend: Backend, userId: number, other: number): void {
   const { users, relations, notices, messenger } = backend;
   const user = users.get(other);
-  if (!user || !isReachable(backend, user)) throw notFound('该用户不存在', 'This user does not exist');
+  if (!user || hasEnded(user)) throw notFound('该用户不存在', 'This user does not exist');
   if (relations.separated(userId, other)) throw notAllowed('无法关注该用户', 'You can’t follow this user');
   if (userId === other || !relations.follows.add(userId, other)) return;
   const name = users.get(userId)!.profile.nickname;

@@ -39,7 +39,7 @@ export function personCard(backend: World, caller: Caller, user: User) {
     vipLevel: memberships.levelOf(user.id),
     showVip: settings.showVip,
     isVerified: isVerified(user),
-    isInvalid: !isReachable(backend, user),
+    isInvalid: hasEnded(user),
     isFollowing: relations.follows.has(caller.userId, user.id),
     isFollower: relations.follows.has(user.id, caller.userId),
     remark: relations.remark(caller.userId, user.id),
@@ -56,10 +56,12 @@ export function personCard(backend: World, caller: Caller, user: User) {
 
 export const isVerified = (user: User) => user.faceStatus === FaceAuthStatus.FaceAuthStatus_Success;
 
-/** False for accounts that were deleted or shut out: clients take them off their lists. */
-export function isReachable({ bans }: World, user: User): boolean {
-  return user.deletedAt === undefined && !bans.of(user.id, 'account');
-}
+/** For good. Clients take such people off their lists, with their chats: a ban is no reason for that, it may end. */
+export const hasEnded = (user: User): boolean => user.deletedAt !== undefined;
+
+/** Whether others can come across somebody: who is shut out for a while doesn't show, and keeps all that he has. */
+export const isReachable = ({ bans }: World, user: User): boolean =>
+  !hasEnded(user) && !bans.of(user.id, 'account');
 
 /** Where the caller is: what this call says, or else the last known position. */
 export function positionOf({ users }: World, caller: Caller): { lat: number; lng: number } | undefined {

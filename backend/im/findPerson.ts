@@ -1,10 +1,10 @@
-import { isReachable } from '../people';
+import { hasEnded } from '../people';
 import { type User, userIdOf } from '../users';
 import type { World } from '../world';
 
-/** Somebody who can take part; none for system channels, invented ids, and accounts deleted or shut out. */
+/** The person behind a uid; none for system channels, invented ids and deleted accounts. */
 export function findPerson(backend: World, uid: string): User | undefined {
   const id = userIdOf(uid);
   const user = id === undefined ? undefined : backend.users.get(id);
-  return user && isReachable(backend, user) ? user : undefined;
+  return user && !hasEnded(user) ? user : undefined;
 }

@@ -1,6 +1,6 @@
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { ACCEPTED, MessageFlag } from '@/im/client/wire/packets';
-import { isVerified } from '../people';
+import { isReachable, isVerified } from '../people';
 import type { World } from '../world';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';
@@ -28,7 +28,8 @@ export type Draft = Omit<Message, 'id' | 'seq'>;
 /** The reason to refuse a user's message, or none. */
 export function refusalOf(draft: Draft, backend: World, log: MessageLog): number | undefined {
   const sender = findPerson(backend, draft.from);
-  if (!sender || SYSTEM_KINDS.has(draft.kind)) return SendReason.againstPolicy;
+  if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind))
+    return SendReason.againstPolicy;
   if (Buffer.byteLength(draft.content) > LONGEST_CONTENT) return SendReason.againstPolicy;
   if (draft.to === SUPPORT || draft.from === SUPPORT) return undefined;
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;

@@ -2,6 +2,7 @@ import { createServer, type Server } from 'node:net';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ACCEPTED, type ConnectPacket, PacketType, type SendPacket } from '@/im/client/wire/packets';
 import { listenAt } from '../listener';
+import { isReachable } from '../people';
 import type { Sessions } from '../sessions';
 import type { Address } from '../settings';
 import type { World } from '../world';
@@ -41,7 +42,8 @@ export class TcpServer implements ConnectionHost {
 
   admit({ uid, token }: ConnectPacket): number {
     const person = findPerson(this.backend, uid);
-    return person && this.tokens.userOf(token) === person.id ? ACCEPTED : UNKNOWN_TOKEN;
+    const isKnown = person && isReachable(this.backend, person) && this.tokens.userOf(token) === person.id;
+    return isKnown ? ACCEPTED : UNKNOWN_TOKEN;
   }
 
   /** Whoever logged out, or was logged out, hears nothing any more. */

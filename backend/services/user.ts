@@ -5,7 +5,7 @@ import { type Caller, callerOf } from '../caller';
 import { contactCards, isContactKind } from '../contacts';
 import { isSystemChannel, systemChannels } from '../im/systemChannels';
 import { dateText, nameLabel } from '../labels';
-import { ageOn, isVerified, personCard, zodiacOf } from '../people';
+import { ageOn, hasEnded, isVerified, personCard, zodiacOf } from '../people';
 import { invalid, notAllowed, notFound, tooMany } from '../refusal';
 import { cityAt } from '../regions';
 import { webAddress } from '../settings';
@@ -153,7 +153,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     getHomepage({ sourceId, shadowNumber = 0 }, context) {
       const caller = callerOf(context);
       const user = users.get(sourceId);
-      if (!user || user.deletedAt !== undefined) throw unknownUser();
+      if (!user || hasEnded(user)) throw unknownUser();
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
       const mayOpenAlbum =
@@ -189,7 +189,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     shareUser({ sourceId }, context) {
       const caller = callerOf(context);
       const user = users.get(sourceId);
-      if (!user || user.deletedAt !== undefined) throw unknownUser();
+      if (!user || hasEnded(user)) throw unknownUser();
       const { nickname, intro, avatar } = user.profile;
       const zh = caller.language === 'zh';
       return {
