@@ -127,6 +127,18 @@ it('what an account could not tell before it left is told when it returns, and n
   expect(heard).toEqual(['like', 'like']);
 });
 
+it('what nobody heard for days leaves the word to other phones, except that a block stays one', async () => {
+  const { choices, tap, restart, heard, toasts } = start('lost', 'lost', 'lost');
+  tap(true);
+  void choices.choose('block', 3, { isBlocking: true }, { isBlocking: false });
+  await choices.end();
+  vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
+  heard.length = 0;
+  const { choices: later, shown } = restart();
+  await later.flush();
+  expect([heard, shown, toasts]).toEqual([['block'], [true, false], []]);
+});
+
 it('an older app passes over what it does not know', async () => {
   const { phone, restart, heard } = start();
   phone.kept = JSON.stringify([

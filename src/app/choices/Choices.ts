@@ -2,12 +2,14 @@ import { ConnectError } from '@connectrpc/connect';
 import { untilReachable } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
 import { nextMoment } from './moments';
-import { type ChoiceName, type Subject, tellings, type Value } from './tellings';
+import { type ChoiceName, lasting, type Subject, tellings, type Value } from './tellings';
 
 interface Choice {
   readonly name: ChoiceName;
   readonly subject: unknown;
   readonly value: unknown;
+  /** In ms since 1970. */
+  readonly chosen: number;
   /** What the server said last, and what shows again when it refuses. */
   before: unknown;
   /** Meanwhile it may have heard of a choice without an answer coming back. */
@@ -17,6 +19,12 @@ interface Choice {
 }
 
 type Show = (subject: unknown, value: unknown) => void;
+
+/** How long the user must leave a control alone before his choice is told. */
+export const COMMIT_DELAY = 2000;
+
+/** After so many ms another phone's word counts for more. */
+const OUTDATED = 3 * 24 * 60 * 60 * 1000;
 
 /** Before the first look whether the gateway is back. */
 const PAUSE = 3000;
@@ -40,9 +48,9 @@ export class Choices {
     private readonly keep: (text: string) => unknown = () => {},
     private readonly reportError: (error: unknown) => void = () => {},
   ) {
-    for (const [name, subject, value, before] of kept ? JSON.parse(kept) : []) {
+    for (const [name, subject, value, before, chosen = Date.now()] of kept ? JSON.parse(kept) : []) {
       // An older app doesn't know what a newer one wrote.
-      if (Object.hasOwn(tellings, name)) this.put({ name, subject, value, before, isDoubtful: true });
+      if (Object.hasOwn(tellings, name)) this.put({ name, subject, value, before, chosen, isDoubtful: true });
     }
   }
 
@@ -60,7 +68,8 @@ export class Choices {
     const key = keyOf(name, subject);
     const last = this.open.get(key);
     clearTimeout(last?.timer);
-    const choice: Choice = { before, isDoubtful: false, ...last, name, subject, value, timer: undefined };
+    const made = { name, subject, value, chosen: Date.now(), timer: undefined };
+    const choice: Choice = { before, isDoubtful: false, ...last, ...made };
     if (delay > 0) choice.timer = setTimeout(() => void this.tell(key), delay);
     this.put(choice);
     this.save();
@@ -127,8 +136,9 @@ export class Choices {
 
   /** Undefined when nobody knows whether the server has heard it. */
   private async ask(choice: Choice): Promise<boolean | undefined> {
-    const { name, subject, value, before, isDoubtful } = choice;
+    const { name, subject, value, before, chosen, isDoubtful } = choice;
     if (value === before && !isDoubtful) return true;
+    if (Date.now() - chosen > OUTDATED && !lasting.has(name)) return false;
     choice.isDoubtful = true;
     try {
       return await tellings[name](subject as never, value as never);
@@ -163,7 +173,13 @@ export class Choices {
 
   private save(): void {
     const choices = [...this.open.values()];
-    const kept = choices.map(({ name, subject, value, before }) => [name, subject, value, before]);
+    const kept = choices.map(({ name, subject, value, before, chosen }) => [
+      name,
+      subject,
+      value,
+      before,
+      chosen,
+    ]);
     this.keep(JSON.stringify(kept));
   }
 }

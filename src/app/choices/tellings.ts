@@ -39,6 +39,9 @@ export const tellings = {
   },
 } satisfies Record<string, (subject: never, value: never) => Promise<boolean>>;
 
+/** What no other phone can have said otherwise, or what somebody must be able to rely on, is told however old it is. */
+export const lasting: ReadonlySet<string> = new Set<ChoiceName>(['block', 'deletion']);
+
 interface Block {
   isBlocking: boolean;
   imUid?: string;

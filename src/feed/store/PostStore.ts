@@ -1,9 +1,9 @@
 import { compareStructural, type ObservableMap, observable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { type GetDetailReply, type PostPublicInfo, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
-import { Choices } from '@/app/choices/Choices';
+import { Choices, COMMIT_DELAY } from '@/app/choices/Choices';
 import { KEPT, nextMoment } from '@/app/choices/moments';
-import { COMMIT_DELAY } from '@/app/commits/DebouncedCommit';
+
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';

@@ -7,9 +7,9 @@ import {
   type PublishCommentReply,
   PublishCommentReplySchema,
 } from '@/api/schema/gen/feed/v1/feed_pb';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
+import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import { nextMoment } from '@/app/choices/moments';
-import { COMMIT_DELAY } from '@/app/commits/DebouncedCommit';
+
 import type { Services } from '@/app/services';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
