@@ -6,13 +6,13 @@ import {
   type ServerResponse,
 } from 'node:http';
 import { WebSocketServer } from 'ws';
-import { carryCalls } from './carryCalls';
-import { carryConnection } from './carryConnection';
-import { carryFetch } from './carryFetch';
 import { appPolicy, serveWebFrame, WEB_FRAME } from './contentPolicy';
 import { GatewayConnection } from './GatewayConnection';
+import { isFromApp } from './isFromApp';
+import { proxyCalls } from './proxyCalls';
+import { proxyFetch } from './proxyFetch';
 import { authority, type Settings } from './settings';
-import { isFromApp } from './visitors';
+import { tunnelConnection } from './tunnelConnection';
 
 /**
  * Carries for the app what a web page can't do itself:
@@ -33,7 +33,7 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
     if (!isFromApp(request, settings.address)) {
       response.writeHead(403).end('Only the app itself is served here');
     } else if (path === '/fetch') {
-      await carryFetch(settings, query, request, response);
+      await proxyFetch(settings, query, request, response);
     } else if (path === WEB_FRAME) {
       serveWebFrame(response);
     } else {
@@ -59,8 +59,8 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
     }
     sockets.handleUpgrade(request, socket, head, (page) => {
       page.on('error', ignore);
-      if (isToIm) carryConnection(page, settings.im);
-      else carryCalls(page, gateway);
+      if (isToIm) tunnelConnection(page, settings.im);
+      else proxyCalls(page, gateway);
     });
   });
 

@@ -28,7 +28,7 @@ const HANDSHAKE_BYTES = 4096;
 /** Clients ping every minute; after three of them the connection is dead. */
 const LONGEST_SILENCE = 180_000;
 /** A receiver that lets this much pile up is cut off; it gets the rest when it returns. */
-const MOST_UNSENT = 8 * 1024 * 1024;
+const MAX_UNSENT = 8 * 1024 * 1024;
 /** How long a closing connection may take to deliver its last packets. */
 const FAREWELL_TIME = 2000;
 
@@ -70,7 +70,7 @@ export class Connection {
     if (this.closing || this.socket.destroyed) return;
     const sealed = packet.type === PacketType.recv ? sealPacket(packet, this.cipher!) : packet;
     this.socket.write(encodeFrame(sealed, this.version));
-    if (this.socket.writableLength > MOST_UNSENT) this.socket.destroy();
+    if (this.socket.writableLength > MAX_UNSENT) this.socket.destroy();
   }
 
   /** Delivers what was written before, then closes. */

@@ -117,9 +117,9 @@ describe('media', () => {
     // The failure on purpose shows in the console.
     const load = () =>
       device.page.evaluate(async () => {
-        const { mediaCache, mediaAddresses } = window.device;
+        const { mediaCache, objectUrls } = window.device;
         const show = (signature: string) =>
-          mediaAddresses.show('/a.png', () =>
+          objectUrls.show('/a.png', () =>
             mediaCache.load(`https://cdn.quon.test/a.png?s=${signature}`, '/a.png', {
               referer: 'https://r.quon.test',
             }),

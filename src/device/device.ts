@@ -5,8 +5,8 @@ import { Gallery, type GalleryEntry } from './gallery';
 import { openGateway } from './gateway';
 import { QuonChannel } from './info';
 import { Lifecycle } from './lifecycle';
-import { MediaAddresses } from './mediaAddresses';
 import { MediaCache } from './mediaCache';
+import { ObjectUrls } from './objectUrls';
 import { positioning } from './positioning';
 import { removePrivateFiles } from './privateFiles';
 import { type Ads, SampleAds } from './sdk/ads';
@@ -35,7 +35,7 @@ export interface Device {
   gallery: Gallery;
   mediaCache: MediaCache;
   removePrivateFiles: typeof removePrivateFiles;
-  mediaAddresses: MediaAddresses;
+  objectUrls: ObjectUrls;
   positioning: typeof positioning;
   crashReporting: CrashReporting;
   analytics: Analytics;
@@ -72,7 +72,7 @@ export async function openDevice(): Promise<Device> {
     gallery: new Gallery(files, entries),
     mediaCache: new MediaCache(),
     removePrivateFiles,
-    mediaAddresses: new MediaAddresses(),
+    objectUrls: new ObjectUrls(),
     positioning,
     crashReporting: new ConsoleCrashReporting(),
     analytics: new ConsoleAnalytics(),

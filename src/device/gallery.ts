@@ -24,7 +24,7 @@ export interface GalleryEntry {
 
 export interface GalleryAsset extends GalleryEntry, LocalFile {}
 
-const MOST = 500;
+const MAX_FILES = 500;
 
 const inspect = {
   image: async (file: Blob) => ({ duration: 0, ...(await inspectImage(file)) }),
@@ -55,7 +55,7 @@ export class Gallery {
     const known = source ? (await this.list()).find((entry) => entry.source === source) : undefined;
     const entry = { ...(known ?? (await this.keep(file))), source, time };
     await this.entries.write(new Map([[entry.path, entry]]));
-    await this.remove((await this.list()).slice(MOST));
+    await this.remove((await this.list()).slice(MAX_FILES));
     return { ...entry, file };
   }
 

@@ -1,10 +1,10 @@
 import { Code, ConnectError, type Transport } from '@connectrpc/connect';
 import { createGrpcWebTransport } from '@connectrpc/connect-web';
-import { CallLine } from './CallLine';
+import { CallSocket } from './CallSocket';
 
 /** The way to the back end's gateway: the host carries every call there as gRPC. */
 export function openGateway(hostAddress = ''): Transport {
-  const line = new CallLine(`${hostAddress}/rpc`);
+  const line = new CallSocket(`${hostAddress}/rpc`);
   const transport = createGrpcWebTransport({
     baseUrl: '/',
     fetch: (path, { headers, body, signal } = {}) =>

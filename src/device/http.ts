@@ -6,11 +6,11 @@ export interface HttpRequest extends RequestInit {
 
 /** Asks one of the product's web addresses through the host. */
 export function request(url: string, { referer, userAgent, ...init }: HttpRequest = {}): Promise<Response> {
-  return fetch(carriedAddress(url, { referer, userAgent }), init);
+  return fetch(upstreamAddress(url, { referer, userAgent }), init);
 }
 
 /** The same as an address, for a video that plays while it loads. */
-export function carriedAddress(url: string, { referer, userAgent }: HttpRequest = {}): string {
+export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest = {}): string {
   const query = new URLSearchParams({ url });
   if (referer) query.set('referer', referer);
   if (userAgent) query.set('user-agent', userAgent);
@@ -43,7 +43,7 @@ export function upload(
     signal?.throwIfAborted();
     // Only the old interface reports how much has left.
     const put = new XMLHttpRequest();
-    put.open('PUT', carriedAddress(url));
+    put.open('PUT', upstreamAddress(url));
     for (const [name, value] of Object.entries(headers)) put.setRequestHeader(name, value);
     put.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
     put.onload = () => {

@@ -78,7 +78,7 @@ export class MediaCache {
   }
 
   private async download(url: string, headers: HttpRequest): Promise<Blob> {
-    await this.takeTurn();
+    await this.acquireSlot();
     try {
       for (let retries = 0; ; retries++) {
         try {
@@ -92,16 +92,16 @@ export class MediaCache {
         }
       }
     } finally {
-      this.passTurn();
+      this.releaseSlot();
     }
   }
 
-  private async takeTurn(): Promise<void> {
+  private async acquireSlot(): Promise<void> {
     if (this.free > 0) this.free--;
     else await new Promise<void>((resolve) => this.queue.push(resolve));
   }
 
-  private passTurn(): void {
+  private releaseSlot(): void {
     const next = this.queue.shift();
     if (next) next();
     else this.free++;

@@ -18,7 +18,7 @@ const beginnings: [type: string, sign: RegExp][] = [
   ['audio/mpeg', /^(ID3|\xff[\xe2-\xff])/],
 ];
 
-const LONGEST = 16;
+const HEAD_BYTES = 16;
 
 export interface MediaAddress {
   address: string;
@@ -27,7 +27,7 @@ export interface MediaAddress {
 
 /** What a file is by its bytes, whatever it is called; undefined for anything but pictures, videos and sounds. */
 export async function mediaType(file: Blob): Promise<string | undefined> {
-  const head = String.fromCharCode(...new Uint8Array(await file.slice(0, LONGEST).arrayBuffer()));
+  const head = String.fromCharCode(...new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer()));
   return beginnings.find(([, sign]) => sign.test(head))?.[0];
 }
 

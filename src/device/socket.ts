@@ -26,7 +26,7 @@ export async function openSocket(host: string, port: number): Promise<TcpSocket>
 }
 
 /**
- * The host's end is carryConnection: binary messages are the connection's bytes, text messages the sum of our
+ * The host's end is tunnelConnection: binary messages are the connection's bytes, text messages the sum of our
  * bytes that have left for the network, "0" as soon as the connection is open.
  */
 class TunnelledSocket implements TcpSocket {

@@ -1,7 +1,7 @@
 import { mediaHosts } from '@/app/addresses';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
-import { carriedAddress } from '@/device/http';
+import { upstreamAddress } from '@/device/http';
 import { imageCacheKeyFromUrl } from '@/ui_kit/images/imageCacheKeyFromUrl';
 import { buildReferer } from '@/ui_kit/images/referer';
 import { signUrlIfNeeded, webAddressOf } from './signedUrls';
@@ -31,7 +31,7 @@ export async function openMedia(
 /** The same for a video or sound that plays while it loads: an address for the player. */
 export async function streamMedia({ userId }: Services['currentUser'], reference: string): Promise<string> {
   const url = found(await signUrlIfNeeded(webAddressOf(reference)));
-  return carriedAddress(url, { referer: buildReferer(userId) });
+  return upstreamAddress(url, { referer: buildReferer(userId) });
 }
 
 function found<Value>(value: Value | undefined): Value {

@@ -3,7 +3,7 @@ import { ThirdOss } from '@/api/client/third';
 import { mediaHosts } from '@/app/addresses';
 
 const KEPT_MS = 60 * 60 * 1000;
-const MOST = 100;
+const MAX_URLS = 100;
 
 /** Answers by the address that was asked for, the oldest first. */
 const signed = new Map<string, { url: string; time: number }>();
@@ -31,7 +31,7 @@ export async function signUrlIfNeeded(url: string): Promise<string | undefined> 
   if (fresh && session.token === token) {
     signed.delete(url);
     signed.set(url, { url: fresh, time: Date.now() });
-    if (signed.size > MOST) signed.delete(signed.keys().next().value!);
+    if (signed.size > MAX_URLS) signed.delete(signed.keys().next().value!);
   }
   return fresh;
 }

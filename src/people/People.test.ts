@@ -7,7 +7,7 @@ import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Choices } from '@/app/choices/Choices';
-import { KEPT } from '@/app/choices/moments';
+import { KEPT } from '@/app/choices/logicalClock';
 import { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
 import { People } from './People';

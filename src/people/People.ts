@@ -2,7 +2,7 @@ import { autorun, compareStructural, observable, runInAction } from 'mobx';
 import { wasKept } from '@/api/client/callApi';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
 import { Choices, choicesOf } from '@/app/choices/Choices';
-import { KEPT, nextMoment } from '@/app/choices/moments';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Value } from '@/app/choices/tellings';
 import { inSession, ofSession } from '@/app/session/Session';
 import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
@@ -61,7 +61,7 @@ export class People {
     request: Promise<Reply | undefined>,
     peopleIn: (reply: Reply) => readonly Told[],
   ): Promise<Reply | undefined> {
-    const asked = nextMoment();
+    const asked = nextTimestamp();
     const reply = await request;
     if (reply) {
       runInAction(() => {
@@ -78,9 +78,9 @@ export class People {
 
   /**
    * Takes in what somebody was told to be: a record of any reply, with his user id or his IM uid. `asked` is the
-   * moment of the question; what was only `KEPT` on the phone fills gaps.
+   * timestamp of the question; what was only `KEPT` on the phone fills gaps.
    */
-  learn(told: Told, asked = nextMoment()): void {
+  learn(told: Told, asked = nextTimestamp()): void {
     const facts = factsOf(told);
     const key = this.keyOf(facts);
     if (!key) return;
@@ -97,8 +97,8 @@ export class People {
     const facts = factsOf(changes);
     const key = this.keyOf({ userId, imUid });
     if (!key) return;
-    const moment = nextMoment();
-    for (const field of Object.keys(facts)) this.changes.set(`${key} ${field}`, moment);
+    const time = nextTimestamp();
+    for (const field of Object.keys(facts)) this.changes.set(`${key} ${field}`, time);
     this.put(key, { ...this.known.get(key), ...facts });
   }
 

@@ -6,7 +6,7 @@ import type { RootTab } from '@/app/navigation/RootTab';
 import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
-import { fetchAhead } from '@/ui_kit/images/assets';
+import { prefetchPictures } from '@/ui_kit/images/assets';
 import { PageBoundary } from '@/ui_kit/layers/PageBoundary';
 import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
 import { registerTopicPage } from '@/ui_kit/richtext/openTopic';
@@ -38,7 +38,7 @@ export default observer(function RootPage() {
       // Faces are everywhere, and each leads there.
       navigator.preload('/user_user_home');
       // What can't be had without a network shows one of them.
-      fetchAhead('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
+      prefetchPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
       void navigator.preloadAll();
     });
   }, []);

@@ -14,7 +14,7 @@ import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 const KEPT = 'share_to_list';
-const MOST = 20;
+const MAX_SHARES = 20;
 
 /** Cards that the user sends into chats, and to whom he has sent some: the latest first. */
 export class ChatShares {
@@ -44,7 +44,7 @@ export class ChatShares {
   }
 
   private remember(user: UserMeta): void {
-    this.recent = [user, ...this.recent.filter(({ imUid }) => imUid !== user.imUid)].slice(0, MOST);
+    this.recent = [user, ...this.recent.filter(({ imUid }) => imUid !== user.imUid)].slice(0, MAX_SHARES);
     const list = this.recent.map((one) => messageToJsonMap(UserMetaSchema, one));
     void this.services.cache.cacheReplyJson(KEPT, list);
   }

@@ -1,6 +1,6 @@
 import type { Root } from 'react-dom/client';
 import { AppSettingsService } from '@/app/settings/AppSettingsService';
-import { drawTheme } from '@/app/settings/drawTheme';
+import { applyTheme } from '@/app/settings/applyTheme';
 import { KeyValueStore } from '@/app/stores/KeyValueStore';
 import type { Device } from '@/device/device';
 import { display } from '@/device/display';
@@ -17,7 +17,7 @@ export async function claimWindow(screen: Root, device: Device): Promise<void> {
   const store = await KeyValueStore.load(device.preferences, device.protectedPreferences);
   const settings = new AppSettingsService(store, display);
   await settings.loadTexts();
-  drawTheme(settings.isDark);
+  applyTheme(settings.isDark);
   await new Promise<void>((resolve) => screen.render(<OtherWindowPage onUseHere={resolve} />));
   await singleInstance.takeOver(stop);
 }

@@ -1,7 +1,7 @@
 import type { Root } from 'react-dom/client';
 import { navigator as pages } from '@/app/navigation/Navigator';
 import { errorReporter, reportUncaughtErrors } from '@/app/phone/reportErrors';
-import { drawSettings } from '@/app/settings/drawSettings';
+import { applySettings } from '@/app/settings/applySettings';
 import { fetchCommonCharacters, prepareChineseFont } from '@/app/theme/chineseFont';
 import { prepareEmojiFont } from '@/app/theme/emojiFont';
 import { BackButton } from '@/device/backButton';
@@ -31,7 +31,7 @@ export async function startApp(screen: Root): Promise<void> {
     openNotifications: (onTap) => new Notifications(onTap),
     leaveApp: () => backButton.leave(),
   });
-  drawSettings(services.settings);
+  applySettings(services.settings);
   await fonts;
   pages.register(routes);
   await pages.replaceAll('/other_splash');

@@ -58,14 +58,14 @@ doWork(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined> => {
 
 /** Of the picture's width: whoever is smaller only stands in the background. */
 const BYSTANDER = 0.25;
-const LONGEST_SIDE = 640;
+const MAX_SIDE = 640;
 
 function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {
   const [width, height] =
     'displayWidth' in picture
       ? [picture.displayWidth, picture.displayHeight]
       : [picture.width, picture.height];
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
+  const scale = Math.min(1, MAX_SIDE / Math.max(width, height));
   const canvas = new OffscreenCanvas(Math.round(width * scale), Math.round(height * scale));
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);

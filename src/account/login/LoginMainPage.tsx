@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { fetchAhead } from '@/ui_kit/images/assets';
+import { prefetchPictures } from '@/ui_kit/images/assets';
 import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import { Page } from '@/ui_kit/layout/Page';
 import { AgreementText } from './AgreementText';
@@ -15,7 +15,7 @@ import styles from './LoginMainPage.module.css';
 const night = 'assets/source/login_bg.webp';
 const logo = 'assets/source/login_logo.svg';
 const unchecked = 'assets/images/checkbox_false_white.svg';
-fetchAhead(night, logo, unchecked);
+prefetchPictures(night, logo, unchecked);
 
 /** Where everyone lands who isn't logged in. */
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {

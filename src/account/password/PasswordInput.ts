@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 
-const SHORTEST_PASSWORD = 6;
-export const LONGEST_PASSWORD = 20;
+const MIN_PASSWORD_LENGTH = 6;
+export const MAX_PASSWORD_LENGTH = 20;
 
 /** A password while it is typed. */
 export class PasswordInput {
@@ -15,7 +15,7 @@ export class PasswordInput {
   }
 
   get isLongEnough(): boolean {
-    return this.text.length >= SHORTEST_PASSWORD;
+    return this.text.length >= MIN_PASSWORD_LENGTH;
   }
 
   setText(text: string): void {

@@ -1,13 +1,13 @@
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { fetchIconsAhead } from '@/ui_kit/images/assets';
+import { prefetchIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { AppTextFieldProps } from '@/ui_kit/inputs/AppTextField';
-import { LONGEST_PASSWORD, type PasswordInput } from './PasswordInput';
+import { MAX_PASSWORD_LENGTH, type PasswordInput } from './PasswordInput';
 
 const eye = (open: boolean) => `assets/images/button_eyes_${open ? 'on' : 'off'}_20.svg`;
-fetchIconsAhead(eye(false), eye(true));
+prefetchIcons(eye(false), eye(true));
 
 interface PasswordFieldOptions extends Pick<AppTextFieldProps, 'hint' | 'action' | 'onSubmit'> {
   /** For a new password: whether what was typed will do. A mark tells it, once there is something. */
@@ -25,7 +25,7 @@ export const passwordField = (
   onChange: (text) => input.setText(text),
   wrong: input.wrong,
   obscured: !input.visible,
-  maxLength: LONGEST_PASSWORD,
+  maxLength: MAX_PASSWORD_LENGTH,
   end: (good === undefined || input.text !== '') && (
     <>
       {good !== undefined && <Mark good={good} />}

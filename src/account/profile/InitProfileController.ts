@@ -16,7 +16,7 @@ import { enterMainScreen, type LoginServices } from '../routeByUserStatus';
 import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 
-const SHORTEST_NICKNAME = 2;
+const MIN_NICKNAME_LENGTH = 2;
 const noAvatar = { avatar: '', isFace: false };
 
 /** What the app wants to know of a new user before it opens: a nickname, the birthday and, if they like, a face. */
@@ -37,7 +37,7 @@ export class InitProfileController implements PageController {
   }
 
   get submitEnabled(): boolean {
-    return this.nickname.length >= SHORTEST_NICKNAME && this.birthday !== undefined;
+    return this.nickname.length >= MIN_NICKNAME_LENGTH && this.birthday !== undefined;
   }
 
   setNickname(nickname: string): void {
@@ -63,7 +63,7 @@ export class InitProfileController implements PageController {
 
   async submit(withAvatar = true): Promise<void> {
     const nickname = limitNickname(this.nickname);
-    if (nickname.length < SHORTEST_NICKNAME) return showToast(t('invalidNickname'));
+    if (nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('invalidNickname'));
     if (!this.birthday) return showToast(t('birthdayMissing'));
     const birthday = formatDate(this.birthday, 'yyyy-MM-dd');
     let avatarFailed = false;

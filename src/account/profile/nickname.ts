@@ -1,4 +1,4 @@
-const LONGEST = 20;
+const MAX_WIDTH = 20;
 
 /**
  * Blanks, and marks that show nothing or turn the text around: a name of them alone couldn't be seen. What joins
@@ -18,7 +18,7 @@ export function limitNickname(text: string): string {
   let width = 0;
   for (const { segment } of characters.segment(text.replace(UNSEEN, ''))) {
     width += widthOf(segment);
-    if (width > LONGEST) break;
+    if (width > MAX_WIDTH) break;
     nickname += segment;
   }
   return nickname;

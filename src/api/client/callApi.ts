@@ -53,7 +53,7 @@ export interface ApiCallOptions<Reply> {
 }
 
 /** The user has waited ten seconds already. */
-const LAST_PATIENCE = 5000;
+const LAST_TIMEOUT = 5000;
 
 type Answer<Output extends DescMessage> =
   MessageShape<Output> extends Empty ? boolean : MessageShape<Output> | undefined;
@@ -72,7 +72,9 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   if (options.guard === false) return failed;
   if (options.throttle && !mayStart(method, token)) {
     const askLater = () => callApi(method, request, options);
-    return options.throttle === 'later' ? (startLater(method, askLater) as Promise<typeof failed>) : failed;
+    return options.throttle === 'later'
+      ? (callOnTrailingEdge(method, askLater) as Promise<typeof failed>)
+      : failed;
   }
 
   const attempt = async (patience?: number) => {
@@ -86,7 +88,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     reply = await (options.once ? attempt() : runWithRetry(() => attempt())).catch(async (error) => {
       const { findOut } = options;
       const found =
-        findOut && isTimeout(error) && (await (findOut === true ? attempt(LAST_PATIENCE) : findOut()));
+        findOut && isTimeout(error) && (await (findOut === true ? attempt(LAST_TIMEOUT) : findOut()));
       if (found) return found;
       throw error;
     });
@@ -148,17 +150,17 @@ function keep<Output extends DescMessage>(
 const THROTTLE = 3000;
 const lastStarts = new Map<DescMethodUnary, { token: string; time: number }>();
 
-const laterCalls = new Map<DescMethodUnary, Promise<unknown>>();
+const trailingCalls = new Map<DescMethodUnary, Promise<unknown>>();
 
-function startLater(method: DescMethodUnary, ask: () => Promise<unknown>): Promise<unknown> {
+function callOnTrailingEdge(method: DescMethodUnary, ask: () => Promise<unknown>): Promise<unknown> {
   const left = lastStarts.get(method)!.time + THROTTLE - performance.now();
   const call =
-    laterCalls.get(method) ??
+    trailingCalls.get(method) ??
     new Promise((resolve) => setTimeout(resolve, left)).then(() => {
-      laterCalls.delete(method);
+      trailingCalls.delete(method);
       return ask();
     });
-  laterCalls.set(method, call);
+  trailingCalls.set(method, call);
   return call;
 }
 

@@ -2,12 +2,12 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { apiEnvironment } from './environment';
 
-const LONGEST_PAUSE = 15_000;
+const MAX_DELAY = 15_000;
 const DEADLINE = 10_000;
 
-/** Done once the gateway answers, whatever it says. The user hears nothing of the attempts; the first follows a pause. */
+/** Done once the gateway answers, whatever it says. Polls with exponential backoff, and the user hears nothing of it. */
 export async function untilReachable(pause: number): Promise<void> {
-  for (let next = pause; ; next = Math.min(next * 2, LONGEST_PAUSE)) {
+  for (let next = pause; ; next = Math.min(next * 2, MAX_DELAY)) {
     await new Promise((resolve) => setTimeout(resolve, next));
     if (await isReachable()) return;
   }

@@ -5,7 +5,7 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Choices } from './Choices';
-import { nextMoment } from './moments';
+import { nextTimestamp } from './logicalClock';
 
 const POST = 1;
 const MIND_MADE_UP = 2000;
@@ -68,7 +68,7 @@ it('a choice outlives the app that is killed right after the tap, and goes back 
   tap(true);
   vi.clearAllTimers();
   const { choices, shown } = restart();
-  expect(choices.latest('like', POST, false, nextMoment())).toBe(true);
+  expect(choices.latest('like', POST, false, nextTimestamp())).toBe(true);
   await choices.flush();
   expect([heard, shown, toasts]).toEqual([['like'], [true, false], ['不行']]);
   expect(restart().shown).toEqual([]);
@@ -87,7 +87,7 @@ it('an answer that was lost is asked for again in silence, with the newest choic
 it('a newer choice waits for the older one, whose refusal is not shown any more', async () => {
   const { choices, tap, heard, shown, answer } = start('later', 'no');
   tap(true);
-  const asked = nextMoment();
+  const asked = nextTimestamp();
   await pass(MIND_MADE_UP);
   tap(false);
   await pass(MIND_MADE_UP);
@@ -99,7 +99,7 @@ it('a newer choice waits for the older one, whose refusal is not shown any more'
     [true, false, true],
   ]);
   expect(choices.latest('like', POST, false, asked)).toBe(true);
-  expect(choices.latest('like', POST, false, nextMoment())).toBe(false);
+  expect(choices.latest('like', POST, false, nextTimestamp())).toBe(false);
 });
 
 it('what concerns one person goes out in order, and a block in both halves, also after a kill between them', async () => {

@@ -1,7 +1,7 @@
 import { ConnectError } from '@connectrpc/connect';
 import { untilReachable } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
-import { nextMoment } from './moments';
+import { nextTimestamp } from './logicalClock';
 import { type ChoiceName, lasting, type Subject, tellings, type Value } from './tellings';
 
 interface Choice {
@@ -167,7 +167,7 @@ export class Choices {
 
   private show({ name, subject }: Choice, value: unknown): void {
     const key = keyOf(name, subject);
-    if (!this.open.has(key)) this.held.set(key, { value, since: nextMoment() });
+    if (!this.open.has(key)) this.held.set(key, { value, since: nextTimestamp() });
     for (const show of this.followers.get(name) ?? []) show(subject, value);
   }
 

@@ -3,7 +3,7 @@ import type { Position, positioning } from '@/device/positioning';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 
 /** Nobody walks far in so many seconds: whoever asks again gets the same answer. */
-const FRESH = 15;
+const MAX_AGE = 15;
 
 /** Where the user is, and whether the app may know. */
 export class LocationService {
@@ -36,7 +36,7 @@ export class LocationService {
   /** The position now, or else the last known one. It may ask the user for leave. */
   locate(): Promise<Position | undefined> {
     const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
-    if (this.position && age >= 0 && age < FRESH) return Promise.resolve(this.position);
+    if (this.position && age >= 0 && age < MAX_AGE) return Promise.resolve(this.position);
     this.locating ??= this.find().finally(() => {
       this.locating = undefined;
     });

@@ -31,7 +31,7 @@ interface LogoutOptions {
 }
 
 /** How long the user sees that the logout is under way. */
-const FAREWELL = 2000;
+const LOGOUT_TIMEOUT = 2000;
 
 /** The signed-in user: the session, and the account's own data that all screens read from here. */
 export class CurrentUserController implements ApiSession {
@@ -162,7 +162,7 @@ export class CurrentUserController implements ApiSession {
       }
     }
     this.forget();
-    setTimeout(() => this.endLogout(message), FAREWELL);
+    setTimeout(() => this.endLogout(message), LOGOUT_TIMEOUT);
   }
 
   /** Until here the pages of the account are still there, and their calls fail: nobody wants to hear of that. */

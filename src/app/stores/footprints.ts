@@ -31,7 +31,7 @@ type Kind = keyof typeof kinds;
 type Needed = Pick<Services, 'cache' | 'currentUser'>;
 export type Footprint<Of extends Kind> = (typeof empty)[Of];
 
-const MOST = 100;
+const MAX_FOOTPRINTS = 100;
 
 /** One change after the other: two at once would lose one. */
 let writing: Promise<unknown> = Promise.resolve();
@@ -59,7 +59,7 @@ export function addFootprint<Of extends Kind>(
   const idOf = (one: object) => (one as JsonObject)[id];
   const write = async () => {
     const others = (await readFootprints(services, kind)).filter((other) => idOf(other) !== idOf(record));
-    const all = [record, ...others].slice(0, MOST);
+    const all = [record, ...others].slice(0, MAX_FOOTPRINTS);
     await services.cache.cacheReplyJson(ownKey, all as JsonObject[]);
   };
   const written = writing.then(write);

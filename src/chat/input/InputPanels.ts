@@ -5,7 +5,7 @@ import { phoneKeyboard } from './PhoneKeyboard';
 type InputPanel = 'emoji' | 'functions';
 
 /** How long, in ms, a keyboard may take until it is up. One that isn't there then won't come: the phone has keys. */
-const PATIENCE = 600;
+const KEYBOARD_TIMEOUT = 600;
 
 /** Keyboard, emoji and functions take turns below the text field: one of them is open, or none. */
 export class InputPanels {
@@ -66,7 +66,7 @@ export class InputPanels {
     this.panel = undefined;
     this.isKeyboardComing = this.keyboard.exists;
     clearTimeout(this.patience);
-    this.patience = setTimeout(() => this.stopWaiting(), PATIENCE);
+    this.patience = setTimeout(() => this.stopWaiting(), KEYBOARD_TIMEOUT);
   }
 
   private stopWaiting(): void {

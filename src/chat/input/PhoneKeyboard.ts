@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 
 /** Less than this is a bar of suggestions above real keys. */
-const SMALLEST = 150;
+const MIN_HEIGHT = 150;
 
 interface WindowState {
   width: number;
@@ -36,7 +36,7 @@ export class PhoneKeyboard {
     const isKeyboard = typing || this.covered > 0;
     if (touch && isKeyboard && missing > 0 && width === this.free.width) {
       this.covered = missing;
-      if (typing && missing >= SMALLEST) this.height = missing;
+      if (typing && missing >= MIN_HEIGHT) this.height = missing;
     } else {
       this.covered = 0;
       this.free = { width, height };

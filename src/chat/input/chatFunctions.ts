@@ -27,9 +27,9 @@ interface Sender {
 type Needed = Pick<Services, 'store' | 'location'>;
 
 /** So many photos go at once. */
-const MOST = 9;
+const MAX_PICTURES = 9;
 /** In seconds: a longer video has to be cut. */
-const LONGEST_VIDEO = 29;
+const MAX_VIDEO_SECONDS = 29;
 
 /** What a chat offers beside texts: in the bar and the panel with a person, all in the panel elsewhere. */
 export function chatFunctions(services: Needed, sender: Sender, isWithPerson: boolean): ChatFunction[] {
@@ -85,12 +85,12 @@ async function shoot(services: Needed): Promise<MessageContent[]> {
   const taken = await captureWithCamera(services, { allowVideo: true });
   if (!taken) return [];
   if (taken.kind === 'image') return [photo(taken)];
-  return taken.duration > LONGEST_VIDEO ? cutVideo(taken) : [videoOf(taken)];
+  return taken.duration > MAX_VIDEO_SECONDS ? cutVideo(taken) : [videoOf(taken)];
 }
 
 /** A single photo is looked at first, and may become one that is seen once. */
 async function choose(services: Needed, offersSnap: boolean): Promise<MessageContent[]> {
-  const picked = await pickImages(services, { max: MOST, videos: true });
+  const picked = await pickImages(services, { max: MAX_PICTURES, videos: true });
   const [first] = picked;
   if (!first || picked.length > 1) return picked.map(photo);
   if (first.kind === 'video') return cutVideo(first);

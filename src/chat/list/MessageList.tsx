@@ -6,13 +6,13 @@ import { formatChatTime } from '@/app/timeLabels';
 import { MessageStatus } from '@/im/client/store/records';
 import type { MessageBlock } from '../model/ChatMessages';
 import type { ChatModel } from '../model/ChatModel';
-import { DrawnBlocks } from './DrawnBlocks';
 import styles from './MessageList.module.css';
 import { MessageRow } from './MessageRow';
 import { showsTime } from './showsTime';
-import { useArrivals } from './useArrivals';
+import { useArrivalAnimation } from './useArrivalAnimation';
 import { useListScroll } from './useListScroll';
 import { useListTouches } from './useListTouches';
+import { VirtualWindow } from './VirtualWindow';
 
 /**
  * A chat's messages, the newest at the bottom. The list scrolls from its newest end: older messages come above
@@ -20,7 +20,7 @@ import { useListTouches } from './useListTouches';
  */
 export const MessageList = observer(function MessageList({ chat }: { chat: ChatModel }) {
   const { settings } = useServices();
-  const [drawn] = useState(() => new DrawnBlocks(chat.messages));
+  const [drawn] = useState(() => new VirtualWindow(chat.messages));
   const list = useRef<HTMLDivElement>(null);
   useListScroll(chat, drawn, list);
   useListTouches(chat, list);
@@ -103,7 +103,7 @@ const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
   const { partner, messages } = chat;
   const { newest } = messages;
   const end = useRef<HTMLParagraphElement>(null);
-  useArrivals(end, newest?.clientMsgNo);
+  useArrivalAnimation(end, newest?.clientMsgNo);
   const isTold =
     partner && newest?.status === MessageStatus.sent && chat.isMine(newest) && !newest.extra.revoke;
   const isRead = isTold && newest.extra.readed && !partner.readsSecretly;

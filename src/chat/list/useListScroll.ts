@@ -1,8 +1,8 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import type { ChatModel } from '../model/ChatModel';
-import type { DrawnBlocks } from './DrawnBlocks';
-import { glide } from './glide';
+import { scrollSmoothly } from './scrollSmoothly';
+import type { VirtualWindow } from './VirtualWindow';
 
 /** So many blocks beyond the drawn ones are kept ready: a fast finger needs them before the database answers. */
 const SPARE = 60;
@@ -12,7 +12,7 @@ const FLASH = 1500;
 /** Lets the drawn part of the list follow its scrolling, and the chat scroll the list. */
 export function useListScroll(
   chat: ChatModel,
-  drawn: DrawnBlocks,
+  drawn: VirtualWindow,
   view: RefObject<HTMLElement | null>,
 ): void {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -35,7 +35,7 @@ export function useListScroll(
       async showNewest() {
         await undefined;
         flushSync(() => drawn.showNewest());
-        glide(list, () => -list.scrollTop);
+        scrollSmoothly(list, () => -list.scrollTop);
       },
       async showMessage(clientMsgNo) {
         await undefined;
@@ -44,7 +44,7 @@ export function useListScroll(
         flushSync(() => drawn.show(block));
         const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
         if (!row) return;
-        glide(list, () => middle(row) - middle(list));
+        scrollSmoothly(list, () => middle(row) - middle(list));
         row.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, FLASH);
       },
     };
@@ -70,7 +70,7 @@ const middle = (element: Element) => {
   return top + height / 2;
 };
 
-function follow(list: HTMLElement, drawn: DrawnBlocks, chat: ChatModel): void {
+function follow(list: HTMLElement, drawn: VirtualWindow, chat: ChatModel): void {
   const blocks = [...list.querySelectorAll('[data-block]')].map(spanOf);
   // A page that lies under another one has no size.
   if (blocks.length === 0 || list.clientHeight === 0) return;

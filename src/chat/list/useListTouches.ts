@@ -1,9 +1,9 @@
 import { type RefObject, useEffect } from 'react';
 import type { ChatModel } from '../model/ChatModel';
-import { tellOfRests } from './tellOfRests';
+import { openMenuOnLongPress } from './openMenuOnLongPress';
 
 /** In pixels and milliseconds: a finger that did less has tapped. */
-const [TREMBLE, TAP] = [5, 300];
+const [TOUCH_SLOP, TAP] = [5, 300];
 
 /** A tap or a drag on the messages turns the user's attention to them. A finger that rests opens a message's menu. */
 export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | null>): void {
@@ -23,7 +23,7 @@ export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | nu
       start = button === 0 ? { x, y, time } : undefined;
     });
     on('pointermove', ({ clientX, clientY }) => {
-      if (start && Math.hypot(clientX - start.x, clientY - start.y) > TREMBLE) turn();
+      if (start && Math.hypot(clientX - start.x, clientY - start.y) > TOUCH_SLOP) turn();
     });
     const end = ({ timeStamp }: PointerEvent) => {
       if (start && timeStamp - start.time < TAP) turn();
@@ -36,7 +36,7 @@ export function useListTouches(chat: ChatModel, view: RefObject<HTMLElement | nu
     on('contextmenu', () => {
       start = undefined;
     });
-    const stopRests = tellOfRests(list);
+    const stopRests = openMenuOnLongPress(list);
     return () => {
       stopRests();
       listening.abort();

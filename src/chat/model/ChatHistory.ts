@@ -3,7 +3,7 @@ import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 
-const PAUSE = 3000;
+const RETRY_DELAY = 3000;
 
 /** Brings a chat's stored messages, a page at a time, from the newest back. */
 export class ChatHistory {
@@ -58,6 +58,6 @@ export class ChatHistory {
       this.noMore = !hasMore;
     });
     // The server couldn't be reached. Whoever goes on asking must not call it without a pause.
-    if (hasMore && messages.length === 0) await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    if (hasMore && messages.length === 0) await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
   }
 }

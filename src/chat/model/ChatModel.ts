@@ -44,7 +44,7 @@ export interface Sender {
 const nobody = { userId: 0, isVerified: false };
 
 /** So many pages of this size are read for a message that is far back. */
-const FURTHEST = 500;
+const MAX_PAGES = 500;
 const FAR_PAGE = 200;
 
 /** The list that shows the messages. */
@@ -286,7 +286,7 @@ export class ChatModel implements OpenChat, PageController {
 
   /** However far back it is. */
   private async lead(find: () => MessageRecord | undefined): Promise<void> {
-    for (let pages = 0; !find() && !this.history.noMore && !this.isClosed && pages < FURTHEST; pages++) {
+    for (let pages = 0; !find() && !this.history.noMore && !this.isClosed && pages < MAX_PAGES; pages++) {
       await this.history.loadMore(FAR_PAGE);
     }
     const found = find();

@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { ImChannel, ImUser } from '@/api/client/im';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
-import { KEPT, nextMoment } from '@/app/choices/moments';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
 import type { ChannelRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
@@ -73,7 +73,7 @@ export class ChatPartner {
   /** Asks the server. False when it didn't answer: what was known before still holds. */
   async refresh(): Promise<boolean> {
     const { im, channel } = this.context;
-    const asked = nextMoment();
+    const asked = nextTimestamp();
     const info = await ImChannel.getInfo(channel.channelId);
     if (!info) return false;
     runInAction(() => this.show(info, asked));

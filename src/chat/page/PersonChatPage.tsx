@@ -7,7 +7,7 @@ import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
 import { openScreen } from '@/media/openScreen';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { fetchIconsAhead } from '@/ui_kit/images/assets';
+import { prefetchIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
@@ -24,7 +24,7 @@ import { SafetyBanner } from './SafetyBanner';
 import { useOpenChat } from './useOpenChat';
 import { VerificationNotice } from './VerificationNotice';
 
-fetchIconsAhead(
+prefetchIcons(
   'assets/images/common_left.svg',
   'assets/images/button_more_horizontal_44.svg',
   'assets/images/convo_report.svg',

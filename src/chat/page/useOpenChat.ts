@@ -1,7 +1,7 @@
 import { when } from 'mobx';
 import { useEffect } from 'react';
 import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
-import { fetchScreensAhead } from '@/media/fetchScreensAhead';
+import { prefetchScreens } from '@/media/prefetchScreens';
 import type { ChatModel } from '../model/ChatModel';
 import type { ChatKind } from '../model/chatKinds';
 import { openChat } from '../model/prepareChat';
@@ -17,7 +17,7 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
       () => layer.settled,
       () => {
         chat.onPageShown(true);
-        fetchScreensAhead(Object.values(chatScreens));
+        prefetchScreens(Object.values(chatScreens));
       },
     );
     return () => {

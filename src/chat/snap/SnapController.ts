@@ -3,9 +3,9 @@ import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 
 /** In seconds. */
-const LONGEST = 5;
+const MAX_SECONDS = 5;
 /** In ms: a finger that only tapped has seen something, too. */
-const SHORTEST = 1000;
+const MIN_PRESS = 1000;
 
 interface SnapOptions {
   url: string;
@@ -19,7 +19,7 @@ export class SnapController implements PageController {
   file?: Blob = undefined;
   hasFailed = false;
   isUncovered = false;
-  secondsLeft = LONGEST;
+  secondsLeft = MAX_SECONDS;
   private since = 0;
   private ticker?: ReturnType<typeof setInterval>;
   private ending?: ReturnType<typeof setTimeout>;
@@ -63,7 +63,7 @@ export class SnapController implements PageController {
   release(): void {
     if (!this.isUncovered) return;
     clearTimeout(this.ending);
-    this.ending = setTimeout(this.options.close, Math.max(0, this.since + SHORTEST - Date.now()));
+    this.ending = setTimeout(this.options.close, Math.max(0, this.since + MIN_PRESS - Date.now()));
   }
 
   private tick(): void {

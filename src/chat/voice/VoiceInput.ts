@@ -9,7 +9,7 @@ import { askPermission } from '@/ui_kit/permissions/askPermission';
 import { voicePlayerOf } from './VoicePlayer';
 
 /** In seconds. Then it is sent by itself. */
-const LONGEST = 59;
+const MAX_SECONDS = 59;
 /** In design units: a finger that has moved so far up discards what it lets go. */
 const AWAY = 60;
 
@@ -101,8 +101,8 @@ export class VoiceInput {
   }
 
   private count(): void {
-    this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), LONGEST);
-    if (this.seconds < LONGEST) return;
+    this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
+    if (this.seconds < MAX_SECONDS) return;
     this.willCancel = false;
     void this.release();
   }
@@ -112,7 +112,7 @@ export class VoiceInput {
     const { recording } = this;
     clearInterval(this.timer);
     this.stopFollowing?.();
-    if (recording) this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), LONGEST);
+    if (recording) this.seconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
     this.press = undefined;
     this.recording = undefined;
     this.isRecording = false;

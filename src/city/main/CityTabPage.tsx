@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { regionName } from '@/regions/regionName';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { fetchIconsAhead } from '@/ui_kit/images/assets';
+import { prefetchIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -12,7 +12,7 @@ import { type CityTabController, cityOf } from './CityTabController';
 import styles from './CityTabPage.module.css';
 import { RegionSkeleton, RegionView } from './RegionView';
 
-fetchIconsAhead('assets/images/button_down_14.svg', 'assets/images/arrow_right_10.svg');
+prefetchIcons('assets/images/button_down_14.svg', 'assets/images/arrow_right_10.svg');
 
 /** The City tab: places, people and posts of one region. */
 export default observer(function CityTabPage() {

@@ -8,7 +8,7 @@ type Encode = (quality: number, bounds: Bounds) => Promise<Blob>;
 
 const usualBounds: Bounds = { width: 1920, height: 1080 };
 const smallestBounds: Bounds = { width: 800, height: 600 };
-const MOST_PASSES = 20;
+const MAX_PASSES = 20;
 
 /**
  * Looks for the best rendition that stays below a number of bytes: first it lowers the quality, then the size.
@@ -27,7 +27,7 @@ export async function compressToSize(
   let quality = 90;
   for (let pass = 1; ; pass++) {
     const file = await encode(quality, bounds);
-    if (file.size < target || pass === MOST_PASSES) return file;
+    if (file.size < target || pass === MAX_PASSES) return file;
     if (quality > 0) {
       quality -= 10;
     } else {

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { Virtualizer } from 'virtua';
-import { useStart } from '@/ui_kit/lists/useStart';
+import { useListOffset } from '@/ui_kit/lists/useListOffset';
 import { PostCard } from '../cards/PostCard';
 import { AdSlot } from './AdSlot';
 import styles from './PostRows.module.css';
@@ -21,7 +21,7 @@ interface PostRowsProps {
 export const PostRows = observer(function PostRows(props: PostRowsProps) {
   const { list, scroller, withAds = false, followedAbove, byDay, isLow = false } = props;
   const box = useRef<HTMLDivElement>(null);
-  const start = useStart(box, scroller, isLow);
+  const start = useListOffset(box, scroller, isLow);
   const rows = withAds ? addAds(list.ids) : list.ids;
   const isScrolled = (scroller.current?.scrollTop ?? 0) > 0;
   const hasNewTop = useHasNewTop(rows);

@@ -2,7 +2,7 @@ import { compareStructural, type ObservableMap, observable, runInAction } from '
 import { FeedPost } from '@/api/client/feed';
 import { type GetDetailReply, type PostPublicInfo, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Choices, COMMIT_DELAY } from '@/app/choices/Choices';
-import { KEPT, nextMoment } from '@/app/choices/moments';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
@@ -67,7 +67,7 @@ export class PostStore implements PostStateBroadcaster {
   async load<Page extends { list: PostPublicInfo[] }>(
     request: Promise<Page | undefined>,
   ): Promise<Page | undefined> {
-    const asked = nextMoment();
+    const asked = nextTimestamp();
     const page = await request;
     if (page) this.addList(page.list, asked);
     return page;
@@ -75,7 +75,7 @@ export class PostStore implements PostStateBroadcaster {
 
   /** Takes in what the post's page asked for, as in `posts.loadDetail(FeedPost.getDetail(postId))`. */
   async loadDetail(request: Promise<GetDetailReply | undefined>): Promise<GetDetailReply | undefined> {
-    const asked = nextMoment();
+    const asked = nextTimestamp();
     const detail = await request;
     if (detail) this.addDetail(detail, asked);
     return detail;
@@ -98,8 +98,8 @@ export class PostStore implements PostStateBroadcaster {
   change(postId: number, changes: Partial<Post>): void {
     const post = this.posts.get(postId);
     if (!post) return;
-    const moment = nextMoment();
-    for (const field of Object.keys(changes)) this.ownChanges.set(`${postId} ${field}`, moment);
+    const time = nextTimestamp();
+    for (const field of Object.keys(changes)) this.ownChanges.set(`${postId} ${field}`, time);
     this.put(this.posts, postId, { ...post, ...changes });
   }
 

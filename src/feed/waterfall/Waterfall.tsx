@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
-import { AHEAD, useShownStretch } from '@/ui_kit/lists/useShownStretch';
+import { OVERSCAN, useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { WaterfallItem } from '../cards/WaterfallItem';
 import { usePostStore } from '../store/postStoreOf';
 import { layoutOf } from './layoutOf';
@@ -23,11 +23,11 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   const [layout] = useState(() => layoutOf(list, posts));
   const current = layout.get();
   const start = useRef<HTMLDivElement>(null);
-  const { top, bottom, follow } = useShownStretch(scroller, start);
-  useSteadyPlace(scroller, current, top + AHEAD, follow);
+  const { top, bottom, follow } = useVisibleRange(scroller, start);
+  useScrollAnchor(scroller, current, top + OVERSCAN, follow);
   const tiles = useOneByOne(
     current.between(top, bottom),
-    (tile) => tile.top < bottom - AHEAD && tile.top + tile.height > top + AHEAD,
+    (tile) => tile.top < bottom - OVERSCAN && tile.top + tile.height > top + OVERSCAN,
   );
   return (
     <div ref={start} className={styles.waterfall} style={{ height: w(current.height) }}>
@@ -54,7 +54,7 @@ function useOneByOne(tiles: readonly Tile[], isInSight: (tile: Tile) => boolean)
 }
 
 /** What the user looks at stays where it is when tiles come, go or grow above it. */
-function useSteadyPlace(
+function useScrollAnchor(
   scroller: RefObject<HTMLElement | null>,
   layout: WaterfallLayout,
   place: number,

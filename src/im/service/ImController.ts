@@ -22,7 +22,7 @@ import { CommandReceiver } from './CommandReceiver';
 import { forgetGoneMedia } from './forgetGoneMedia';
 import { ImUsers } from './ImUsers';
 import { OpenChats } from './OpenChats';
-import { SharedRun } from './SharedRun';
+import { SingleFlight } from './SingleFlight';
 import { Snaps } from './Snaps';
 import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';
@@ -30,7 +30,7 @@ import { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
 /** Before the first look whether a gateway that didn't answer is back; each start that fails doubles it. */
-const START_AGAIN_AFTER = 3_000;
+const RESTART_DELAY = 3_000;
 
 /**
  * Instant messaging for the whole app: one connection and one database, those of the signed-in account. Screens
@@ -58,12 +58,12 @@ export class ImController implements ImSession {
     return new ImUsers(peopleOf(services), cache, this.channels, reportError, () => this.untilOnline());
   });
   private readonly unread: UnreadTotal;
-  private readonly starting = new SharedRun(() => this.start());
-  private readonly opening = new SharedRun(() => this.open());
+  private readonly starting = new SingleFlight(() => this.start());
+  private readonly opening = new SingleFlight(() => this.open());
   /** Another object after each logout: work that began before must leave nothing to the next account. */
   private session = {};
   private mayRenewToken = true;
-  private startPause = START_AGAIN_AFTER;
+  private startPause = RESTART_DELAY;
   private waitsForGateway = false;
 
   constructor(
@@ -252,7 +252,7 @@ export class ImController implements ImSession {
     if (session !== this.session) return false;
     if (!isStarted) this.noteSync(false);
     const { uid, token, address } = this.rememberedOptions();
-    if (uid && token && address) this.startPause = START_AGAIN_AFTER;
+    if (uid && token && address) this.startPause = RESTART_DELAY;
     else void this.startOnceReachable();
     return isStarted;
   }

@@ -7,7 +7,7 @@ import {
   type UserMetaExtended,
   UserMetaExtendedSchema,
 } from '@/api/schema/gen/user/v1/user_pb';
-import { KEPT } from '@/app/choices/moments';
+import { KEPT } from '@/app/choices/logicalClock';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { ChannelManager } from '@/im/client/messages/ChannelManager';
 import { ChannelType } from '@/im/client/store/records';
@@ -15,9 +15,9 @@ import type { People } from '@/people/People';
 import type { Person } from '@/people/Person';
 
 /** Rows of a list ask one by one: after this long without another, one request goes out for all of them. */
-const GATHERING = 1000;
+const BATCH_DELAY = 1000;
 /** After a request that failed; each further one waits twice as long. */
-const ASK_AGAIN_AFTER = 3000;
+const RETRY_DELAY = 3000;
 
 /**
  * Has the people there whom the user writes with, by their IM uid, which is also the id of their channel: from
@@ -26,12 +26,12 @@ const ASK_AGAIN_AFTER = 3000;
 export class ImUsers {
   /** Those whom the phone keeps for the next start. */
   private readonly met = new Set<string>();
-  private readonly gathered = new Set<string>();
+  private readonly batch = new Set<string>();
   private readonly unsaved = new Map<string, Person>();
   private waiting: (() => void)[] = [];
   private timer?: ReturnType<typeof setTimeout>;
   private hasEnded = false;
-  private pause = ASK_AGAIN_AFTER;
+  private pause = RETRY_DELAY;
   private readonly stopListening: () => void;
 
   constructor(
@@ -56,16 +56,16 @@ export class ImUsers {
 
   /** Done when all that can be known of these people is there: without a network, what is on the phone comes first. */
   async load(uids: readonly string[]): Promise<void> {
-    const fetched = this.gather(await this.takeCachedUserRecords(uids));
+    const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
     this.flushUserRecordBatch();
     await fetched;
   }
 
   /** The same for callers that come in swarms. */
   async loadSoon(uids: readonly string[]): Promise<void> {
-    const fetched = this.gather(await this.takeCachedUserRecords(uids));
+    const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.flushUserRecordBatch(), GATHERING);
+    this.timer = setTimeout(() => this.flushUserRecordBatch(), BATCH_DELAY);
     await fetched;
   }
 
@@ -99,8 +99,8 @@ export class ImUsers {
     return unknown.filter((_, index) => !cached[index]);
   }
 
-  private gather(uids: readonly string[]): Promise<void> {
-    for (const uid of uids) this.gathered.add(uid);
+  private addToBatch(uids: readonly string[]): Promise<void> {
+    for (const uid of uids) this.batch.add(uid);
     return new Promise((resolve) => {
       this.waiting.push(resolve);
     });
@@ -109,8 +109,8 @@ export class ImUsers {
   private async flushUserRecordBatch(): Promise<void> {
     clearTimeout(this.timer);
     const waiting = this.waiting.splice(0);
-    const uids = [...this.gathered].filter((uid) => !this.met.has(uid));
-    this.gathered.clear();
+    const uids = [...this.batch].filter((uid) => !this.met.has(uid));
+    this.batch.clear();
     try {
       if (uids.length > 0) await this.fetch(uids);
     } catch (error) {
@@ -129,7 +129,7 @@ export class ImUsers {
       void this.fetchLater(uids);
       return;
     }
-    this.pause = ASK_AGAIN_AFTER;
+    this.pause = RETRY_DELAY;
     for (const uid of Object.keys(reply.userMetaMap)) this.meet(uid);
   }
 

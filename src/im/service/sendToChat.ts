@@ -3,7 +3,7 @@ import type { MessageContent } from '@/im/contents';
 import type { ImController } from './ImController';
 
 /** Without an answer by then the message waits for the network, and goes by itself. */
-const PATIENCE = 5000;
+const SEND_TIMEOUT = 5000;
 
 /**
  * Sends a message from outside of its chat and answers with its status: `sent`, why the server refused it, or
@@ -26,7 +26,7 @@ export async function sendToChat(
       messageRefreshed.add(key, ({ clientMsgNo, status }) => {
         if (clientMsgNo === sent?.clientMsgNo && status !== MessageStatus.sending) resolve(status);
       });
-      setTimeout(() => resolve(MessageStatus.sending), PATIENCE);
+      setTimeout(() => resolve(MessageStatus.sending), SEND_TIMEOUT);
     });
     await im.messages.sendMessage(content, channel);
     return await answered;

@@ -5,7 +5,7 @@ import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { nearbyFilterOf } from '../stores';
-import { mostPeople, spacingAt } from './crowding';
+import { mostPeople, spacingAt } from './declutter';
 import { HomeMap } from './HomeMap';
 
 const here = { latitude: 31.23, longitude: 121.47 };

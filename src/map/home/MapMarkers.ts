@@ -6,15 +6,15 @@ import {
   type QueryMapHomeReply,
   QueryMapHomeReplySchema,
 } from '@/api/schema/gen/search/v1/search_pb';
-import { KEPT } from '@/app/choices/moments';
+import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
-import { mostPeople, spreadPeople, spreadPlaces } from './crowding';
+import { declutterPeople, declutterPlaces, mostPeople } from './declutter';
 
 const CACHED = 'map_marker_list';
-const MOST_PLACES = 100;
+const MAX_PLACES = 100;
 /** Beside people, only the newest places have room. */
 const PLACES_BESIDE_PEOPLE = 15;
 
@@ -57,12 +57,12 @@ export class MapMarkers {
   get shownPeople(): readonly MapPerson[] {
     if (!this.showsPeople) return [];
     const people = this.people.filter(({ userId }) => !this.known.isBlocking(userId));
-    return spreadPeople(people, this.zoom);
+    return declutterPeople(people, this.zoom);
   }
 
   get shownPlaces(): readonly MapPlace[] {
     if (!this.showsPlaces) return [];
-    return spreadPlaces(this.places, this.zoom).slice(
+    return declutterPlaces(this.places, this.zoom).slice(
       -(this.showsPeople ? PLACES_BESIDE_PEOPLE : this.mostPeople),
     );
   }
@@ -127,6 +127,6 @@ export class MapMarkers {
     const places = clubList
       .filter(({ id }) => !this.places.some((known) => known.place.id === id))
       .map((place) => ({ latitude: place.lat, longitude: place.lng, isNew, place }));
-    this.places = [...this.places, ...places].slice(-MOST_PLACES);
+    this.places = [...this.places, ...places].slice(-MAX_PLACES);
   }
 }

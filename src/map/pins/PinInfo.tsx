@@ -7,7 +7,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PinFaqPage } from './PinFaqPage';
 import styles from './PinInfo.module.css';
-import { MOST_PINS } from './Pins';
+import { MAX_PINS } from './Pins';
 
 const perks = [
   { picture: 'map', title: 'pinPerkMorePins', hint: 'pinPerkMorePinsHint' },
@@ -21,7 +21,7 @@ export const PinInfo = observer(function PinInfo() {
   const { shadowCount } = useServices().currentUser.profile;
   return (
     <>
-      {shadowCount < MOST_PINS && (
+      {shadowCount < MAX_PINS && (
         <section className={styles.card}>
           <header className={styles.head}>
             <h2 className={styles.title}>{t('pinWhatIsIt')}</h2>

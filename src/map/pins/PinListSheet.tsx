@@ -8,7 +8,7 @@ import { AppCheckbox } from '@/ui_kit/inputs/AppCheckbox';
 import type { HomeController } from '../home/HomeController';
 import { PinCard } from './PinCard';
 import styles from './PinListSheet.module.css';
-import { MOST_PINS } from './Pins';
+import { MAX_PINS } from './Pins';
 
 export async function openPinList(home: HomeController): Promise<void> {
   // Whoever starts without a network has them later.
@@ -46,7 +46,7 @@ const PinListSheet = observer(function PinListSheet({ home }: { home: HomeContro
           }}
         />
       ))}
-      {list.length < MOST_PINS && (
+      {list.length < MAX_PINS && (
         <AppButton
           kind="secondary"
           className={styles.more}

@@ -17,7 +17,7 @@ import { PinIllustration } from './PinIllustration';
 import { PinInfo } from './PinInfo';
 import styles from './PinPage.module.css';
 import { PinPurchaseSheet } from './PinPurchaseSheet';
-import { MOST_PINS } from './Pins';
+import { MAX_PINS } from './Pins';
 
 /** What a pin is and how to get one; for whoever has one, his pins. */
 export default observer(function PinPage() {
@@ -85,7 +85,7 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
             />
           );
         })}
-        {count < MOST_PINS && (
+        {count < MAX_PINS && (
           <section className={styles.next}>
             <PinPicture />
             <div>

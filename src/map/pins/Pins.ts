@@ -7,7 +7,7 @@ import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
 import { distanceBetween } from '../distances';
 
-export const MOST_PINS = 5;
+export const MAX_PINS = 5;
 /** In metres. */
 const APART = 500;
 

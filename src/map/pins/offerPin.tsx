@@ -4,7 +4,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import type { HomeController } from '../home/HomeController';
 import { openPinList } from './PinListSheet';
 import { PinOfferDialog } from './PinOfferDialog';
-import { MOST_PINS } from './Pins';
+import { MAX_PINS } from './Pins';
 
 /** The user wants a pin where the map looks: he has one to spare, or could buy one. */
 export async function offerPin(home: HomeController): Promise<void> {
@@ -14,6 +14,6 @@ export async function offerPin(home: HomeController): Promise<void> {
     await navigator.openLayer({ kind: 'dialog', view: () => <PinOfferDialog home={home} /> });
     return;
   }
-  showToast(t(pinCount < MOST_PINS ? 'pinsUsedUpGetMore' : 'pinsUsedUp'));
+  showToast(t(pinCount < MAX_PINS ? 'pinsUsedUpGetMore' : 'pinsUsedUp'));
   await openPinList(home);
 }

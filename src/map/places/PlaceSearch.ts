@@ -5,7 +5,7 @@ import { isInChina, isOnEarth } from './coordinates';
 import { type FoundPlace, searchChina, searchWorld } from './placeServices';
 
 /** Whoever still types or moves the map is about to ask for something else. */
-const PAUSE = 2000;
+const DEBOUNCE = 2000;
 
 /** Places around a point, or by what somebody typed. Of several searches only the last one counts. */
 export class PlaceSearch {
@@ -31,7 +31,7 @@ export class PlaceSearch {
     this.stop();
     this.isSearching = true;
     return new Promise((resolve) => {
-      this.timer = setTimeout(() => resolve(this.search(text, around)), PAUSE);
+      this.timer = setTimeout(() => resolve(this.search(text, around)), DEBOUNCE);
     });
   }
 

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
 import { Virtualizer } from 'virtua';
-import { KEPT } from '@/app/choices/moments';
+import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';

@@ -9,7 +9,7 @@ import { BackgroundPanel } from '@/profile/home/BackgroundPanel';
 import { Cover } from '@/profile/home/Cover';
 import { shareUser } from '@/profile/share/shareUser';
 import { CoverPage } from '@/ui_kit/cover/CoverPage';
-import { fetchAhead, fetchIconsAhead } from '@/ui_kit/images/assets';
+import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { meOf } from './Me';
 import { MeHead } from './MeHead';
@@ -26,8 +26,8 @@ const share = {
 };
 const pictures = ['vip_bg', 'vip_icon', 'visit_17', 'like_17', 'call_17', 'near_17'];
 const icons = ['icon_calendar_16', 'button_right_9', 'me_post_add_13'];
-fetchAhead(drawer.clear, share.clear, ...pictures.map((name) => `assets/images/me_${name}.svg`));
-fetchIconsAhead(drawer.solid, share.solid, ...icons.map((name) => `assets/images/${name}.svg`));
+prefetchPictures(drawer.clear, share.clear, ...pictures.map((name) => `assets/images/me_${name}.svg`));
+prefetchIcons(drawer.solid, share.solid, ...icons.map((name) => `assets/images/${name}.svg`));
 
 /** In design units. */
 const HEAD = 126;

@@ -11,7 +11,7 @@ import { CameraLook } from './CameraLook';
 import { Shutter } from './Shutter';
 
 /** A shorter video was a tap that took too long. */
-const SHORTEST_MS = 3000;
+const MIN_VIDEO_MS = 3000;
 
 const loadEncoder = () => import('@/device/videos/encodeStream');
 
@@ -100,7 +100,7 @@ export class CameraController implements PageController {
       const begun = performance.now();
       return {
         async stop() {
-          if (performance.now() - begun >= SHORTEST_MS) return encoding.finish();
+          if (performance.now() - begun >= MIN_VIDEO_MS) return encoding.finish();
           encoding.discard();
           return undefined;
         },

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
-import { followHold } from '@/ui_kit/gestures/followHold';
+import { followLongPress } from '@/ui_kit/gestures/followLongPress';
 import { followPinch } from '@/ui_kit/gestures/followPinch';
 import { followTaps } from '@/ui_kit/gestures/followTaps';
 import type { CameraController } from './CameraController';
@@ -30,7 +30,7 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
       taps: ({ clientX, clientY }) => focus(clientX, clientY),
       tapsTwice: () => void switchLens(),
     });
-    const stopHolds = followHold(surface, ({ x, y }) => {
+    const stopHolds = followLongPress(surface, ({ x, y }) => {
       focus(x, y);
       look.toggleLock();
     });

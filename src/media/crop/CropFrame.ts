@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import type { Bounds } from '@/device/pictures/compressToSize';
 
-const MOST_ZOOM = 5;
+const MAX_ZOOM = 5;
 
 /**
  * A frame, and a picture behind it that the user moves and enlarges; it always fills the frame. Lengths are shares
@@ -34,7 +34,7 @@ export class CropFrame {
 
   /** Enlarges the picture around a point, which stays where it is. */
   zoomBy(factor: number, x = 0, y = 0): void {
-    const zoom = clamp(this.zoom * factor, 1, MOST_ZOOM);
+    const zoom = clamp(this.zoom * factor, 1, MAX_ZOOM);
     const growth = zoom / this.zoom;
     this.zoom = zoom;
     this.place(x + (this.x - x) * growth, y + (this.y - y) * growth);

@@ -7,7 +7,7 @@ import { t } from '@/app/texts/texts';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
-import { followHold } from '@/ui_kit/gestures/followHold';
+import { followLongPress } from '@/ui_kit/gestures/followLongPress';
 import { followTaps } from '@/ui_kit/gestures/followTaps';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -31,7 +31,7 @@ export default observer(function VideoShowPage({ path, url }: PageProps<'/other_
   const stage = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const stopTaps = followTaps(stage.current!, { taps: playback.toggle, tapsTwice: playback.toggle });
-    const stopHolds = followHold(
+    const stopHolds = followLongPress(
       stage.current!,
       () => playback.setFast(true),
       () => playback.setFast(false),

@@ -1,8 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 
 /** What posts and chats take, in seconds. */
-export const LONGEST_CLIP = 30;
-const SHORTEST_CLIP = 1;
+export const MAX_CLIP_SECONDS = 30;
+const MIN_CLIP_SECONDS = 1;
 
 /** A part of a video between two handles, in seconds. A handle that would take it too far pulls the other along. */
 export class Clip {
@@ -10,18 +10,18 @@ export class Clip {
   end: number;
 
   constructor(readonly duration: number) {
-    this.end = Math.min(duration, LONGEST_CLIP);
+    this.end = Math.min(duration, MAX_CLIP_SECONDS);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   setStart(time: number): void {
-    this.start = clamp(time, 0, this.end - SHORTEST_CLIP);
-    this.end = Math.min(this.end, this.start + LONGEST_CLIP);
+    this.start = clamp(time, 0, this.end - MIN_CLIP_SECONDS);
+    this.end = Math.min(this.end, this.start + MAX_CLIP_SECONDS);
   }
 
   setEnd(time: number): void {
-    this.end = clamp(time, this.start + SHORTEST_CLIP, this.duration);
-    this.start = Math.max(this.start, this.end - LONGEST_CLIP);
+    this.end = clamp(time, this.start + MIN_CLIP_SECONDS, this.duration);
+    this.start = Math.max(this.start, this.end - MAX_CLIP_SECONDS);
   }
 
   /** A player rounds the time that it is sent to. */

@@ -7,7 +7,7 @@ import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
-import { Clip, LONGEST_CLIP } from './Clip';
+import { Clip, MAX_CLIP_SECONDS } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
 
 /** How many pictures of the whole video lie under the handles, and how wide they are. */
@@ -39,7 +39,7 @@ export class VideoEditController implements PageController {
     private readonly finishWith: (result: { video: PostVideo }) => void,
   ) {
     this.clip = new Clip(asset.duration);
-    this.step = asset.duration > LONGEST_CLIP ? 'trim' : 'cover';
+    this.step = asset.duration > MAX_CLIP_SECONDS ? 'trim' : 'cover';
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

@@ -1,8 +1,8 @@
-const MOST_FRAMES = 15;
+const MAX_FRAMES = 15;
 
 /** When the pictures of a strip are taken, in seconds: one for each second, and no more than fit. */
 export function frameTimes(duration: number): number[] {
-  const count = Math.min(Math.max(Math.floor(duration), 1), MOST_FRAMES);
+  const count = Math.min(Math.max(Math.floor(duration), 1), MAX_FRAMES);
   return Array.from({ length: count }, (_, index) => (index * duration) / count);
 }
 

@@ -9,7 +9,7 @@ import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { ContactIcon } from '@/ui_kit/users/ContactIcon';
 import styles from './editContact.module.css';
 
-const LONGEST = 20;
+const MAX_LENGTH = 20;
 
 type Save = (value: string) => Promise<boolean>;
 
@@ -43,7 +43,7 @@ const EditBox = observer(function EditBox(props: { contact: UserContactItemWithI
         value={text}
         onChange={setText}
         hint={t('enterContactId', { x: name })}
-        maxLength={LONGEST}
+        maxLength={MAX_LENGTH}
         action="done"
         onSubmit={() => void submit()}
         autoFocus

@@ -11,7 +11,7 @@ import {
 } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
-import { SharedRun } from '@/im/service/SharedRun';
+import { SingleFlight } from '@/im/service/SingleFlight';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { peopleOf } from '@/people/People';
 
@@ -31,7 +31,7 @@ export class ConversationList {
   hasRemovedInvalid = false;
   private isRead = false;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
-  private readonly reading = new SharedRun(() => this.read());
+  private readonly reading = new SingleFlight(() => this.read());
   private isReading = false;
   private hasEnded = false;
   /** What has happened and doesn't show yet. */

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
-import { useShownStretch } from '@/ui_kit/lists/useShownStretch';
+import { useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { HEAD_HEIGHT, type MessagesController, ROW_HEIGHT } from '../MessagesController';
 import { ConversationRow } from './ConversationRow';
 import styles from './ConversationRows.module.css';
@@ -16,12 +16,12 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
   const { messages, scroller } = props;
   const { keys } = messages.list;
   const rows = useRef<HTMLUListElement>(null);
-  const stretch = useShownStretch(scroller);
-  const first = Math.max(rowAt(stretch.top), 0);
+  const range = useVisibleRange(scroller);
+  const first = Math.max(rowAt(range.top), 0);
   useChangedOrder(keys, rows, scroller);
   return (
     <ul ref={rows} className={styles.rows} style={{ height: w(keys.length * ROW_HEIGHT) }}>
-      {keys.slice(first, rowAt(stretch.bottom) + 1).map((key, index) => (
+      {keys.slice(first, rowAt(range.bottom) + 1).map((key, index) => (
         <li key={key} className={styles.slot} style={{ top: w((first + index) * ROW_HEIGHT) }}>
           <ConversationRow messages={messages} id={key} />
         </li>
@@ -43,13 +43,13 @@ function useChangedOrder(
     const old = shown.current;
     shown.current = keys;
     if (old === keys) return;
-    keepPlace(scroller.current!, old, keys);
+    anchorScroll(scroller.current!, old, keys);
     if (old.length > keys.length) closeGap(rows.current!, old, keys);
   }, [keys, rows, scroller]);
 }
 
 /** Whoever has scrolled down goes on seeing the same rows when others come above them. */
-function keepPlace(scroller: HTMLElement, old: readonly string[], keys: readonly string[]) {
+function anchorScroll(scroller: HTMLElement, old: readonly string[], keys: readonly string[]) {
   const unit = pixelsPerUnit(scroller);
   const top = rowAt(scroller.scrollTop / unit);
   const moved = keys.indexOf(old[top] ?? '') - top;

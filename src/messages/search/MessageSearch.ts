@@ -9,7 +9,7 @@ import { systemChannelOf } from '@/im/service/systemChannels';
 import { peopleOf } from '@/people/People';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 
-const DELAY = 1000;
+const DEBOUNCE = 1000;
 /** So many people come at once; fewer are all there are. */
 const FULL_PAGE = 15;
 
@@ -41,7 +41,7 @@ export class MessageSearch implements PageController {
   write(text: string): void {
     this.text = text;
     clearTimeout(this.timer);
-    if (text !== '') this.timer = setTimeout(this.search, DELAY);
+    if (text !== '') this.timer = setTimeout(this.search, DEBOUNCE);
   }
 
   /** What the user has typed, without a wait. */

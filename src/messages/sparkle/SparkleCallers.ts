@@ -8,7 +8,7 @@ import { type CallCountdown, callCountdownOf } from '@/paid/sparkle/CallCountdow
 import { type People, peopleOf } from '@/people/People';
 
 /** Whoever goes to and fro between the tabs asks once. */
-const ASKS_AGAIN_AFTER = 5000;
+const RETRY_DELAY = 5000;
 
 /** Those whose Sparkles run now, as the head of the conversations shows them: the first few, and how many there are. */
 export class SparkleCallers {
@@ -26,7 +26,7 @@ export class SparkleCallers {
 
   async load(): Promise<void> {
     const now = performance.now();
-    if (now - this.askedAt < ASKS_AGAIN_AFTER) return;
+    if (now - this.askedAt < RETRY_DELAY) return;
     this.askedAt = now;
     const [top, total] = await Promise.all([
       this.people.learnAll(Search.getCallingTop5(), ({ list }) => list),

@@ -8,7 +8,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { usePeople } from '../People';
 import styles from './AliasPage.module.css';
 
-const LONGEST = 20;
+const MAX_LENGTH = 20;
 
 /** The user's own name for somebody; an empty one gives him his own name back. */
 export default observer(function AliasPage({ options: { userId } }: { options: { userId: number } }) {
@@ -46,7 +46,7 @@ export default observer(function AliasPage({ options: { userId } }: { options: {
         value={text}
         onChange={setText}
         hint={t('setAlias')}
-        maxLength={LONGEST}
+        maxLength={MAX_LENGTH}
         action="done"
         onSubmit={() => void save()}
         autoFocus

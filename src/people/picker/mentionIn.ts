@@ -5,11 +5,11 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { pickMention } from './pickMention';
 
-const MOST_MENTIONS = 10;
+const MAX_MENTIONS = 10;
 
 /** Asks whom a text shall mention, and writes his name into it. */
 export async function mentionIn(input: RichInputState): Promise<void> {
-  if (input.text.split('@').length > MOST_MENTIONS) return showToast(t('mentionLimit'));
+  if (input.text.split('@').length > MAX_MENTIONS) return showToast(t('mentionLimit'));
   const user = await pickMention();
   if (user) input.addMention(user);
   input.focus();

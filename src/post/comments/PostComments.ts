@@ -8,7 +8,7 @@ import {
   PublishCommentReplySchema,
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
-import { nextMoment } from '@/app/choices/moments';
+import { nextTimestamp } from '@/app/choices/logicalClock';
 
 import type { Services } from '@/app/services';
 import type { PostStore } from '@/feed/store/PostStore';
@@ -171,7 +171,7 @@ export class PostComments {
   private threadOf(info: CommentInfo): CommentThread {
     const thread = new CommentThread(this.postId, info);
     for (const comment of [thread.comment, ...thread.replies]) {
-      showLike(comment, this.choices.latest('commentLike', comment.id, comment.like, nextMoment()));
+      showLike(comment, this.choices.latest('commentLike', comment.id, comment.like, nextTimestamp()));
     }
     return thread;
   }

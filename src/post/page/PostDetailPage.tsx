@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { useLikeBursts } from '@/feed/cards/useLikeBursts';
 import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { fetchAhead, fetchIconsAhead } from '@/ui_kit/images/assets';
+import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
@@ -31,8 +31,8 @@ const icons = [
   'comment_at_23',
   'comment_image_23',
 ];
-fetchIconsAhead(...icons.map((name) => `assets/images/${name}.svg`));
-fetchAhead('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.svg');
+prefetchIcons(...icons.map((name) => `assets/images/${name}.svg`));
+prefetchPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.svg');
 
 /** One post in full, and what is said about it. */
 export default observer(function PostDetailPage(opened: PageProps<'/community_post_image'>) {

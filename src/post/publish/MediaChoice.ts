@@ -9,7 +9,7 @@ import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
-import { MOST_PHOTOS, type PostDraft } from './PostDraft';
+import { MAX_PHOTOS, type PostDraft } from './PostDraft';
 
 /** With the camera's cell they fill five rows. */
 const RECENT = 19;
@@ -44,7 +44,7 @@ export class MediaChoice {
   }
 
   isAlbumCellDisabled(entry: GalleryEntry): boolean {
-    return isBlocked(this.draft.media, entry, MOST_PHOTOS);
+    return isBlocked(this.draft.media, entry, MAX_PHOTOS);
   }
 
   /** A tap on a cell of the strip. */
@@ -52,7 +52,7 @@ export class MediaChoice {
     if (this.isAlbumCellDisabled(entry)) return;
     const asset = await this.services.device.gallery.find(entry.path);
     if (!asset) return showToast(t('imageLoadFailed'));
-    const media = toggled(this.draft.media, asset, MOST_PHOTOS) as GalleryAsset[];
+    const media = toggled(this.draft.media, asset, MAX_PHOTOS) as GalleryAsset[];
     await this.take(media);
   }
 
@@ -60,7 +60,7 @@ export class MediaChoice {
     const { draft, services } = this;
     this.closeAlbumStrip();
     if (draft.isVideo) return showToast(t('oneVideoOnly'));
-    const picked = await pickImages(services, { max: MOST_PHOTOS, videos: true, selected: draft.media });
+    const picked = await pickImages(services, { max: MAX_PHOTOS, videos: true, selected: draft.media });
     if (picked.length > 0) await this.take(picked);
   }
 
@@ -68,7 +68,7 @@ export class MediaChoice {
   async capture(): Promise<void> {
     const { draft, services } = this;
     if (draft.isVideo) return showToast(t('oneVideoOnly'));
-    if (draft.media.length >= MOST_PHOTOS) return showToast(t('selectionLimit'));
+    if (draft.media.length >= MAX_PHOTOS) return showToast(t('selectionLimit'));
     const taken = await captureWithCamera(services, { allowVideo: draft.media.length === 0 });
     if (taken) await this.take([...draft.media, taken]);
     await this.refreshStrip();

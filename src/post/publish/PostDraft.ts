@@ -7,13 +7,13 @@ import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { KeptPost, KeptVideo } from './PostDrafts';
 import { type MediaPiece, piecesOf } from './PreparedMedia';
 
-const LONGEST_POST = 500;
-export const MOST_PHOTOS = 9;
+const MAX_POST_LENGTH = 500;
+export const MAX_PHOTOS = 9;
 
 /** A new post while it is written. */
 export class PostDraft {
   id = Date.now();
-  readonly input = new RichInputState(LONGEST_POST, ['mention', 'topic']);
+  readonly input = new RichInputState(MAX_POST_LENGTH, ['mention', 'topic']);
   /** Up to nine photos in their order, or one video. */
   media: readonly GalleryAsset[] = [];
   /** There once the video has been cut and has a cover. */

@@ -19,7 +19,7 @@ interface Work {
 }
 
 /** What posts and chats take, in megabytes. */
-const LARGEST_VIDEO = 8;
+const MAX_VIDEO_MEGABYTES = 8;
 
 /** The files of a post as they are sent. They are made smaller while the user still writes. */
 export class PreparedMedia {
@@ -75,7 +75,7 @@ export class PreparedMedia {
     const file = await this.services.device.files.find(path);
     signal.throwIfAborted();
     if (!file) throw new Error('The file has left the phone');
-    if (kind === 'video') return compressVideoToSize(file, LARGEST_VIDEO, { signal, onProgress });
+    if (kind === 'video') return compressVideoToSize(file, MAX_VIDEO_MEGABYTES, { signal, onProgress });
     return compressForUpload(file, kind);
   }
 }

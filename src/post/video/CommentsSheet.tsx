@@ -11,7 +11,7 @@ import type { VideoPostController } from './VideoPostController';
 
 /** Left open by this much or more, the sheet opens whole; else it closes. */
 const OPENS = 0.6;
-const THROWN = 700;
+const FLING_VELOCITY = 700;
 
 /** The comments, over the lower part of the video, which makes way for them. */
 export const CommentsSheet = observer(function CommentsSheet({ page }: { page: VideoPostController }) {
@@ -51,7 +51,7 @@ function followSheet(sheet: HTMLElement, page: VideoPostController): () => void 
     begins: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
     moves: ({ y }) => place(sheet, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
     ends: ({ y, speedY }) => {
-      const stays = speedY < THROWN && 1 - y / sheet.offsetHeight >= OPENS;
+      const stays = speedY < FLING_VELOCITY && 1 - y / sheet.offsetHeight >= OPENS;
       if (stays) place(sheet, 1);
       else page.closeComments();
     },

@@ -8,7 +8,7 @@ import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import type { Post } from '@/feed/store/Post';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
-import { followHold } from '@/ui_kit/gestures/followHold';
+import { followLongPress } from '@/ui_kit/gestures/followLongPress';
 import { followTaps } from '@/ui_kit/gestures/followTaps';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { usePicture } from '@/ui_kit/images/usePicture';
@@ -104,7 +104,7 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
       taps: page.tap,
       tapsTwice: (event) => page.playback.isPlaying && love.current(event as unknown as MouseEvent),
     });
-    const stopHolds = followHold(
+    const stopHolds = followLongPress(
       stage.current!,
       () => page.playback.setFast(true),
       () => page.playback.setFast(false),

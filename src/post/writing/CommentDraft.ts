@@ -5,7 +5,7 @@ import type { LocalFile, LocalPath } from '@/device/files';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 
-export const LONGEST_COMMENT = 256;
+export const MAX_COMMENT_LENGTH = 256;
 /** In ms: an app that is ended while somebody writes loses no more than that. */
 const KEEP_DELAY = 1000;
 
@@ -18,7 +18,7 @@ interface KeptDraft {
 /** A comment that isn't sent yet. The phone keeps it under its post, for the account that wrote it. */
 export class CommentDraft {
   /** Comments show no stickers, so neither does the field. */
-  readonly input = new RichInputState(LONGEST_COMMENT, ['mention', 'topic']);
+  readonly input = new RichInputState(MAX_COMMENT_LENGTH, ['mention', 'topic']);
   image?: LocalFile = undefined;
   private readonly key: `${number}_comment_draft_${number}`;
 

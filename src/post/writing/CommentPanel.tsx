@@ -6,7 +6,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
-import { LONGEST_COMMENT } from './CommentDraft';
+import { MAX_COMMENT_LENGTH } from './CommentDraft';
 import styles from './CommentPanel.module.css';
 import type { CommentPanelController } from './CommentPanelController';
 import { useMarkedWhenTall } from './useMarkedWhenTall';
@@ -22,7 +22,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
   const box = useMarkedWhenTall(33);
   useBackHandler(panel.hide);
   useEffect(() => onTapBeside(foot.current!, panel.hide), [panel]);
-  const left = LONGEST_COMMENT - input.text.length;
+  const left = MAX_COMMENT_LENGTH - input.text.length;
   return (
     <footer ref={foot} className={styles.foot} data-testid="comment_panel">
       <div ref={box} className={styles.box}>

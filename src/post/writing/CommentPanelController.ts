@@ -21,7 +21,7 @@ import type { PostComments } from '../comments/PostComments';
 import { findBlockedWord } from './blockedWords';
 import { CommentDraft } from './CommentDraft';
 
-const LARGEST_IMAGE = { width: 750, height: 750 };
+const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 
 /** Where the user writes under a post: who may, whom he answers, and what he wrote until the server has it. */
 export class CommentPanelController {
@@ -94,7 +94,7 @@ export class CommentPanelController {
     const { draft, services } = this;
     if (draft.image && !(await showConfirmDialog({ title: t('replaceImageQuestion') }))) return;
     const [picture] = await pickImages(services, { max: 1 });
-    const image = picture && (await cropImageForUpload({ picture, most: LARGEST_IMAGE, free: true }));
+    const image = picture && (await cropImageForUpload({ picture, most: MAX_IMAGE_SIZE, free: true }));
     if (image) draft.attachImage(image);
     draft.input.focus();
   }

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { User } from '@/api/client/user';
-import { KEPT, nextMoment } from '@/app/choices/moments';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import type { LocalFile } from '@/device/files';
@@ -106,7 +106,7 @@ export class PrivateAlbum {
     try {
       return await saving;
     } finally {
-      this.savedAt = nextMoment();
+      this.savedAt = nextTimestamp();
       runInAction(() => this.unsaved--);
     }
   }

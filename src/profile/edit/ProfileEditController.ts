@@ -11,7 +11,7 @@ import {
   GetInfoReplySchema,
   Mbti,
 } from '@/api/schema/gen/user/v1/user_pb';
-import { KEPT, nextMoment } from '@/app/choices/moments';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -26,7 +26,7 @@ import { type PrivateAlbum, privateAlbumOf } from '../album/PrivateAlbum';
 import { mayLeave } from './mayLeave';
 import { profileCompletion } from './profileCompletion';
 
-export const SHORTEST_NICKNAME = 2;
+export const MIN_NICKNAME_LENGTH = 2;
 /** The back end needs a moment before it tells the new profile. */
 const REFRESH_AFTER = 1000;
 
@@ -86,7 +86,7 @@ export class ProfileEditController {
   /** False after a failure, of which the user has been told. */
   async load(): Promise<boolean> {
     this.hasFailed = false;
-    const asked = nextMoment();
+    const asked = nextTimestamp();
     const profile = await User.getInfo();
     runInAction(() => {
       if (profile) this.show(profile, asked);
@@ -129,7 +129,7 @@ export class ProfileEditController {
   async save(): Promise<void> {
     const { profile } = this;
     if (!profile) return;
-    if (profile.nickname.length < SHORTEST_NICKNAME) return showToast(t('nicknameTooShort'));
+    if (profile.nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('nicknameTooShort'));
     if (!(await this.mayEdit())) return;
     await this.work.run(async () => {
       // The back end takes the profile as a whole: what another phone has saved meanwhile stays.

@@ -9,7 +9,7 @@ import {
   type UpdateInfoReq,
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
-import { KEPT, nextMoment } from '@/app/choices/moments';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
@@ -135,12 +135,12 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   await album.remove(`${first}?signed=1`);
   expect(albums.at(-1)!.privateAlbum).toEqual([second]);
 
-  const asked = nextMoment();
+  const asked = nextTimestamp();
   await album.retry('local:1', new Blob(['one']));
   expect(albums.at(-1)!.privateAlbum).toEqual([second, added]);
   album.show(stored.privateAlbum, asked);
   expect(shown()).toEqual(['local:1']);
-  album.show([second, added], nextMoment());
+  album.show([second, added], nextTimestamp());
   server.refuses = true;
   await album.remove(second);
   expect(shown()).toEqual([second, added]);

@@ -1,9 +1,9 @@
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { fetchAhead } from '@/ui_kit/images/assets';
+import { prefetchPictures } from '@/ui_kit/images/assets';
 import styles from './Cover.module.css';
 
 const DEFAULT = 'assets/source/user_bg_default.webp';
-fetchAhead(DEFAULT);
+prefetchPictures(DEFAULT);
 
 /** Somebody's own picture at the top of his page, or the app's. */
 export const Cover = ({ picture }: { picture: string }) => (

@@ -9,7 +9,7 @@ import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { fetchAhead } from '@/ui_kit/images/assets';
+import { prefetchPictures } from '@/ui_kit/images/assets';
 import { DEFAULT_AVATAR } from '@/ui_kit/images/avatarSource';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -20,7 +20,7 @@ import { factsLine } from './factsLine';
 import styles from './UserHead.module.css';
 import type { UserHomeController } from './UserHomeController';
 
-fetchAhead(DEFAULT_AVATAR);
+prefetchPictures(DEFAULT_AVATAR);
 
 interface HeadProps {
   home: UserHomeController;

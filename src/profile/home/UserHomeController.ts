@@ -5,7 +5,7 @@ import { SnsRelation } from '@/api/client/sns';
 import { User, UserAlbumPermission } from '@/api/client/user';
 import type { GetRdStatisticsReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { KEPT, nextMoment } from '@/app/choices/moments';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
@@ -156,7 +156,7 @@ export class UserHomeController {
 
   private async askHomepage(): Promise<GetHomepageReply | undefined> {
     const { userId, opened } = this;
-    const asked = nextMoment();
+    const asked = nextTimestamp();
     const onMissing = () => this.people.note({ userId, isInvalid: true });
     const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
     if (homepage) runInAction(() => this.show(homepage, asked));

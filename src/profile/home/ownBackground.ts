@@ -12,13 +12,13 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 
 /** As the cover is shown, in twice its size. */
-const LARGEST = { width: 750, height: 898 };
+const MAX_SIZE = { width: 750, height: 898 };
 
 /** A picture of a cover's shape, for members; nothing when the user leaves on the way. */
 export async function pickBackground(services: Services): Promise<LocalFile | undefined> {
   if (!services.currentUser.isVip) return void openNamedRoute('/me_vip_pop');
   const picture = await pickPhoto(services);
-  return picture && cropImageForUpload({ picture, most: LARGEST });
+  return picture && cropImageForUpload({ picture, most: MAX_SIZE });
 }
 
 /** Puts another picture at the top of the user's own page. */

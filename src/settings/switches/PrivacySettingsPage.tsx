@@ -23,7 +23,7 @@ const hiding: SwitchRowData[] = [
 ];
 
 /** How many people may be blocked. */
-const MOST_BLOCKED = { member: 200, other: 50 };
+const MAX_BLOCKED = { member: 200, other: 50 };
 
 export default observer(function PrivacySettingsPage() {
   const { store, currentUser } = useServices();
@@ -32,7 +32,7 @@ export default observer(function PrivacySettingsPage() {
     void SnsBlacklist.getCount();
   }, []);
   const blocked = store.getInt(currentUser.userKey('_my_block_list_count'));
-  const most = currentUser.isVip ? MOST_BLOCKED.member : MOST_BLOCKED.other;
+  const most = currentUser.isVip ? MAX_BLOCKED.member : MAX_BLOCKED.other;
   return (
     <Page title={t('privacySettings')} ground testId="setting_privacy">
       <RowCard>

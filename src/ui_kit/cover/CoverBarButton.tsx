@@ -1,6 +1,6 @@
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
-import { fetchAhead, fetchIconsAhead } from '../images/assets';
+import { prefetchIcons, prefetchPictures } from '../images/assets';
 import { Icon } from '../images/Icon';
 import styles from './CoverBarButton.module.css';
 
@@ -21,8 +21,8 @@ export const more = {
   solid: 'assets/images/button_more_horizontal_44.svg',
 };
 // The way back must be seen also when the network went.
-fetchAhead(back.clear, more.clear);
-fetchIconsAhead(back.solid, more.solid);
+prefetchPictures(back.clear, more.clear);
+prefetchIcons(back.solid, more.solid);
 
 interface CoverBarButtonProps extends BarAction {
   /** The page has scrolled: the bar has the page's colours. */

@@ -4,7 +4,7 @@ import { followDrags } from '../gestures/followDrags';
 /** In pixels: pulled further than this, the content lets go. */
 const LETS_GO = 137;
 /** The content follows the finger only so far. */
-const GRIP = 0.55;
+const RESISTANCE = 0.55;
 
 /** Tells when a scroller's content is pulled down well past its top. */
 export function usePullDown(
@@ -29,8 +29,8 @@ export function usePullDown(
       moves: ({ y }) => {
         if (hasLetGo) return;
         moved.style.transition = 'none';
-        moveTo(y * GRIP);
-        if (y * GRIP <= LETS_GO) return;
+        moveTo(y * RESISTANCE);
+        if (y * RESISTANCE <= LETS_GO) return;
         hasLetGo = true;
         rest();
         latest.current();

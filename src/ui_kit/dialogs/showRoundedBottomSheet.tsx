@@ -14,7 +14,7 @@ export function showRoundedBottomSheet<Result>(
 }
 
 /** Thrown down faster than this (in pixels per second), or pulled down by this share of it, a sheet closes. */
-const THROWN = 600;
+const FLING_VELOCITY = 600;
 const PULLED = 0.35;
 
 export function RoundedSheet({ children, radius }: { children: ReactNode; radius: number }) {
@@ -39,7 +39,7 @@ function pullDown(sheet: HTMLElement) {
       sheet.style.transform = `translateY(${Math.max(y, 0)}px)`;
     },
     ends: ({ y, speedY }) => {
-      const closes = speedY > THROWN || y > sheet.offsetHeight * PULLED;
+      const closes = speedY > FLING_VELOCITY || y > sheet.offsetHeight * PULLED;
       const { top } = navigator;
       if (closes) navigator.back();
       // Its content may have kept it open, as it does for the back button.

@@ -7,7 +7,7 @@ import { texts } from '@/app/texts/texts';
 import { prepareChineseFont } from '@/app/theme/chineseFont';
 import { prepareEmojiFont } from '@/app/theme/emojiFont';
 import { BackButton } from '@/device/backButton';
-import { MediaAddresses } from '@/device/mediaAddresses';
+import { ObjectUrls } from '@/device/objectUrls';
 import { OverlayView } from '../feedback/OverlayView';
 import { showToast } from '../feedback/overlay';
 import { LayerStack } from '../layers/LayerStack';
@@ -26,7 +26,7 @@ void navigator.replaceAll('/dev_gallery');
 /** As much of the running app as the kit asks for: a user, and pictures from this same server. */
 const services = {
   currentUser: { userId: 7, profile: { userId: 7, nickname: '浩然', avatar: '' } },
-  device: { mediaAddresses: new MediaAddresses() },
+  device: { objectUrls: new ObjectUrls() },
   openMedia: async (url: string) => (await fetch(url)).blob(),
   links: { open: showToast },
 } as unknown as Services;

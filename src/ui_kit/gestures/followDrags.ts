@@ -19,7 +19,7 @@ interface DragHandlers {
 }
 
 /** A hand trembles; a mouse that moved less than this still clicks. */
-const TREMBLE = 6;
+const TOUCH_SLOP = 6;
 /** Speed is judged by what the finger did last. */
 const RECENT = 80;
 
@@ -126,7 +126,7 @@ class DragTrack {
   /** Answers whether the finger has gone anywhere yet. */
   follow(clientX: number, clientY: number): boolean {
     const [time, x, y] = [performance.now(), clientX - this.startX, clientY - this.startY];
-    if (!this.taken && Math.hypot(x, y) < TREMBLE) return false;
+    if (!this.taken && Math.hypot(x, y) < TOUCH_SLOP) return false;
     this.recent = [...this.recent.filter((point) => time - point.time < RECENT), { time, x, y }];
     const from = this.recent[0]!;
     const seconds = Math.max(time - from.time, 1) / 1000;

@@ -25,11 +25,11 @@ export function heldAssetUrl(name: string): string {
 }
 
 /** Pictures that a page asks for with its code stand there when it is drawn, even if the network is gone by then. */
-export function fetchAhead(...names: string[]): void {
+export function prefetchPictures(...names: string[]): void {
   for (const name of names) hold(assetUrl(name), 'picture');
 }
 
 /** The same for what `Icon` draws. */
-export function fetchIconsAhead(...names: string[]): void {
+export function prefetchIcons(...names: string[]): void {
   for (const name of names) hold(assetUrl(name), 'mask');
 }

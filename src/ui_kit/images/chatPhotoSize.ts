@@ -1,8 +1,8 @@
 const WIDTH = 145;
-const TALLEST = 193;
+const MAX_HEIGHT = 193;
 
 /** A photo among messages takes its room before it is there, so that nothing moves when it comes. */
 export function chatPhotoSize({ width, height }: { width: number; height: number }) {
   const shown = width > 0 && height > 0 ? (height * WIDTH) / width : WIDTH;
-  return { width: WIDTH, height: Math.min(shown, TALLEST) };
+  return { width: WIDTH, height: Math.min(shown, MAX_HEIGHT) };
 }

@@ -21,7 +21,7 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
   const [shown, setShown] = useState<{ url?: string; picture: Picture }>({ picture: {} });
   const key = url && imageCacheKeyFromUrl(url);
   // Known at the first drawing: a list of faces would else be drawn twice.
-  const known = key ? device.mediaAddresses.addressOf(key) : undefined;
+  const known = key ? device.objectUrls.addressOf(key) : undefined;
   useLayoutEffect(() => {
     if (!key) return;
     let left = false;
@@ -32,7 +32,7 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
       return lightenImage(file).catch(() => file);
     };
     const load = () => {
-      const media = device.mediaAddresses.show(key, () =>
+      const media = device.objectUrls.show(key, () =>
         origin ? open(url).catch(() => open(origin)) : open(url),
       );
       leave = media.release;

@@ -13,7 +13,7 @@ import { KeywordHighlightText } from '../richtext/KeywordHighlightText';
 import styles from './LanguagePicker.module.css';
 import { spokenLanguages } from './languages';
 
-const MOST = 5;
+const MAX_LANGUAGES = 5;
 
 interface LanguagePickerProps {
   /** Their ids, in the order in which they were chosen. */
@@ -37,7 +37,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
   const toggle = (id: number) => {
     if (chosen.includes(id)) return onChange(chosen.filter((other) => other !== id));
     setText('');
-    if (chosen.length >= MOST) return showToast(t('languageLimit'));
+    if (chosen.length >= MAX_LANGUAGES) return showToast(t('languageLimit'));
     onChange([...chosen, id]);
   };
   const found = languages.filter(

@@ -37,7 +37,7 @@ export function Page(props: PageProps) {
   );
 }
 
-const LOOK_EVERY = 100;
+const POLL_INTERVAL = 100;
 
 /** Whether content lies under the bar, as far as the last `look` at its scroller told. */
 function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
@@ -48,7 +48,7 @@ function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
     timer.current ??= setTimeout(() => {
       timer.current = undefined;
       if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);
-    }, LOOK_EVERY);
+    }, POLL_INTERVAL);
   };
   return [isScrolled, look];
 }

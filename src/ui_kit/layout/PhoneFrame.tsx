@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { texts } from '@/app/texts/texts';
-import { keepHistoryStill } from './keepHistoryStill';
 import styles from './PhoneFrame.module.css';
+import { preventHistorySwipe } from './preventHistorySwipe';
 import { StatusBar } from './StatusBar';
 
 /**
@@ -12,7 +12,7 @@ import { StatusBar } from './StatusBar';
 export const PhoneFrame = observer(function PhoneFrame({ children }: { children: ReactNode }) {
   const phone = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => keepFullHeight(phone.current!), []);
-  useEffect(() => keepHistoryStill(phone.current!), []);
+  useEffect(() => preventHistorySwipe(phone.current!), []);
   return (
     <div className={styles.desk}>
       <div ref={phone} className={styles.phone}>

@@ -7,7 +7,7 @@ export type PullPhase = 'rest' | 'pulled' | 'refreshing';
 /** Where the content rests while it refreshes, in design units: it shows the header. */
 const HEADER_HEIGHT = 63;
 /** The further the content is pulled, the harder it holds; this far it never comes. */
-const FURTHEST = 160;
+const MAX_PULL = 160;
 /** A wheel tells no end: after so long without a turn it is let go. */
 const WHEEL_ENDS = 120;
 
@@ -67,7 +67,7 @@ class Pull {
 
   private pullTo(fingerDistance: number) {
     this.content.style.transition = 'none';
-    this.moveTo(FURTHEST * (1 - Math.exp(-Math.max(fingerDistance, 0) / (FURTHEST * 1.6))));
+    this.moveTo(MAX_PULL * (1 - Math.exp(-Math.max(fingerDistance, 0) / (MAX_PULL * 1.6))));
     this.tell('pulled');
   }
 

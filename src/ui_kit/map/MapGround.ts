@@ -2,7 +2,7 @@ import type { MapCamera } from './MapCamera';
 import { type LoadTile, TileLayer } from './TileLayer';
 
 /** In ms: so long the tiles of another theme may take to appear all at once. */
-const PATIENCE = 1000;
+const TIMEOUT = 1000;
 
 /** What lies beneath the markers. In another theme the old tiles stay until the new ones are all there. */
 export class MapGround {
@@ -16,7 +16,7 @@ export class MapGround {
   show(loadTile: LoadTile, ground: HTMLElement): void {
     if (this.layers.at(-1)?.load === loadTile) return;
     const element = ground.appendChild(document.createElement('div'));
-    const delay = this.layers.length > 0 ? PATIENCE : 0;
+    const delay = this.layers.length > 0 ? TIMEOUT : 0;
     const entrance = element.animate({ opacity: [0, 1] }, { delay, duration: delay / 5, fill: 'backwards' });
     const layer: TileLayer = new TileLayer(element, this.camera, loadTile, async () => {
       if (Number(entrance.currentTime) < delay) entrance.currentTime = delay;

@@ -8,7 +8,7 @@ const PARALLEL = 4;
 /** A tile that could not be had is asked for again after so long, if it is still in view. */
 const RETRY_PAUSE = 5000;
 /** Pictures kept at hand for tiles that come back into view. */
-const KEPT = 64;
+const CACHE_SIZE = 64;
 /**
  * So many levels further out lies a coarse map, three times as wide as the view: quick fingers find it where tiles are
  * missing. It takes two to six tiles.
@@ -178,7 +178,7 @@ export class TileLayer {
   private keep(key: string, picture: HTMLElement): void {
     this.pictures.set(key, picture);
     for (const [old, { isConnected }] of this.pictures) {
-      if (this.pictures.size <= KEPT) return;
+      if (this.pictures.size <= CACHE_SIZE) return;
       if (!isConnected) this.pictures.delete(old);
     }
   }

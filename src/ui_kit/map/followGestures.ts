@@ -2,7 +2,7 @@ import type { MapCamera, View } from './MapCamera';
 import type { WorldPoint } from './mercator';
 
 /** A finger trembles: so little is still a tap on what lies beneath. */
-const TREMBLE = 6;
+const TOUCH_SLOP = 6;
 const DOUBLE_TAP = 300;
 const DOUBLE_TAP_REACH = 40;
 /** With the second tap held, so many pixels down double the map. */
@@ -13,7 +13,7 @@ const WHEEL_RESTS = 200;
 /** Speed is judged by what the finger did last. */
 const RECENT = 80;
 /** How long a thrown map takes to lose two thirds of its speed, in seconds. */
-const GLIDE = 0.3;
+const INERTIA = 0.3;
 
 /** What the fingers hold: whatever they do, this point of the map stays between them. */
 interface Grip {
@@ -98,9 +98,9 @@ export function followGestures(
     if (!grip) return;
     if (!isHeld) {
       const way = Math.hypot(x - grip.x, y - grip.y);
-      if (way < TREMBLE) return;
+      if (way < TOUCH_SLOP) return;
       // From where it was no tremble any more, or the map would jump. On a busy phone the finger is far beyond already.
-      const start = (from: number, to: number) => from + ((to - from) * TREMBLE) / way;
+      const start = (from: number, to: number) => from + ((to - from) * TOUCH_SLOP) / way;
       Object.assign(grip, { x: start(grip.x, x), y: start(grip.y, y) });
       grip.point = camera.under(grip.x, grip.y);
       hold(true);
@@ -132,10 +132,10 @@ export function followGestures(
     letGo = performance.now();
     hold(false);
     if (pulls) rest();
-    else void glide().then(rest);
+    else void coast().then(rest);
   };
 
-  const glide = async () => {
+  const coast = async () => {
     const [first, last] = [recent[0], recent.at(-1)];
     if (!first || !last || performance.now() - last.time > RECENT || last.time === first.time) return;
     const seconds = (last.time - first.time) / 1000;
@@ -143,8 +143,8 @@ export function followGestures(
     const point = camera.under(last.x, last.y);
     glides = true;
     await camera.move((time) => {
-      const left = Math.exp(-time / GLIDE);
-      const way = GLIDE * (1 - left);
+      const left = Math.exp(-time / INERTIA);
+      const way = INERTIA * (1 - left);
       show(camera.viewWith(point, last.x + speed.x * way, last.y + speed.y * way));
       return Math.hypot(speed.x, speed.y) * left > 15;
     });

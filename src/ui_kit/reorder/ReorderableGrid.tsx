@@ -1,6 +1,6 @@
 import { Children, isValidElement, type ReactNode, useEffect, useRef } from 'react';
 import { w } from '../layout/units';
-import { followHolds } from './followHolds';
+import { dragToReorder } from './dragToReorder';
 import styles from './ReorderableGrid.module.css';
 
 interface ReorderableGridProps {
@@ -20,7 +20,7 @@ export function ReorderableGrid(props: ReorderableGridProps) {
   const grid = useRef<HTMLDivElement>(null);
   const reorder = useRef(props.onReorder);
   reorder.current = props.onReorder;
-  useEffect(() => followHolds(grid.current!, (from, to) => reorder.current(from, to)), []);
+  useEffect(() => dragToReorder(grid.current!, (from, to) => reorder.current(from, to)), []);
   return (
     <div
       ref={grid}

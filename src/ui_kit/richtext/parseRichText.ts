@@ -26,7 +26,7 @@ interface Pass {
 }
 
 /** Nobody writes more; a text made to keep the patterns busy for minutes is shown as it is. */
-const LONGEST = 10_000;
+const MAX_LENGTH = 10_000;
 
 const plain = (text: string): Piece => ({ kind: 'text', text });
 
@@ -74,7 +74,7 @@ const SIGNS = /[[<@#]|:\/\//;
 /** Cuts a text into what is drawn as written and what is drawn as something else. */
 export function parseRichText(text: string, { links, mentions, topics: tags }: Marks): Piece[] {
   if (text !== '' && !SIGNS.test(text)) return [plain(text)];
-  let pieces = [plain(text.slice(0, LONGEST))];
+  let pieces = [plain(text.slice(0, MAX_LENGTH))];
   // Each looks at what lies before the finds of the earlier ones: a link's target holds no second link, and an
   // address after a sticker stays text, as every client shows it.
   for (const pass of links ? [stickers, appLinks, webAddresses] : []) {
@@ -85,7 +85,7 @@ export function parseRichText(text: string, { links, mentions, topics: tags }: M
   for (const pass of [mentions && people(mentions), tags && topics]) {
     if (pass) pieces = pieces.flatMap((piece) => cut(piece, pass));
   }
-  return [...pieces, plain(text.slice(LONGEST))].filter((piece) => piece.text !== '');
+  return [...pieces, plain(text.slice(MAX_LENGTH))].filter((piece) => piece.text !== '');
 }
 
 /** Takes the finds out of a piece that is plain text. It goes on to start with plain text, even if that is empty. */

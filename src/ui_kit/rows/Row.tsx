@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react';
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
-import { fetchAhead, fetchIconsAhead } from '../images/assets';
+import { prefetchIcons, prefetchPictures } from '../images/assets';
 import { Icon } from '../images/Icon';
 import { AppSwitch } from '../inputs/AppSwitch';
 import styles from './Row.module.css';
@@ -9,8 +9,8 @@ import styles from './Row.module.css';
 const arrow = 'assets/images/button_right_9.svg';
 const tick = 'assets/images/icon_yes_20.svg';
 const membersMark = 'assets/images/icon_mark_vip.svg';
-fetchIconsAhead(arrow, tick);
-fetchAhead(membersMark);
+prefetchIcons(arrow, tick);
+prefetchPictures(membersMark);
 
 /** Rows that belong together, on a page whose ground is `ground`. `apart`: another subject begins. */
 export function RowCard({ children, apart = false }: { children: ReactNode; apart?: boolean }) {

@@ -19,7 +19,7 @@ export function useVideo(reference: string | undefined, origin = reference): Vid
     if (!reference) return;
     let isLeft = false;
     const show = (video: Video) => !isLeft && setShown({ reference, video });
-    const kept = device.mediaAddresses.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
+    const kept = device.objectUrls.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
       openMedia(reference, true),
     );
     kept.loaded

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { LoadingMark } from '../feedback/LoadingMark';
-import { followHold } from '../gestures/followHold';
+import { followLongPress } from '../gestures/followLongPress';
 import { followZoom } from '../gestures/followZoom';
 import { usePicture } from '../images/usePicture';
 import styles from './slides.module.css';
@@ -26,7 +26,7 @@ export function PhotoSlide({ item: { url, origin, full = url }, isShown, onTap, 
     if (!isShown) return;
     const { current } = content;
     const stopZoom = followZoom(box.current!, current!, { onTap });
-    const stopHolds = onHold && followHold(box.current!, onHold);
+    const stopHolds = onHold && followLongPress(box.current!, onHold);
     return () => {
       stopZoom();
       stopHolds?.();

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { LoadingMark } from '../feedback/LoadingMark';
-import { followHold } from '../gestures/followHold';
+import { followLongPress } from '../gestures/followLongPress';
 import { AppImage } from '../images/AppImage';
 import { usePicture } from '../images/usePicture';
 import { Playback } from '../video/Playback';
@@ -30,7 +30,7 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
   const slide = useRef<HTMLDivElement>(null);
   useEffect(
     () =>
-      followHold(
+      followLongPress(
         slide.current!,
         () => playback.setFast(true),
         () => playback.setFast(false),

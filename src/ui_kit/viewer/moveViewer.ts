@@ -1,12 +1,12 @@
 import { type Drag, followDrags } from '../gestures/followDrags';
-import { type Box, flightBetween } from './flight';
+import { type Box, sharedElementKeyframes } from './sharedElement';
 import type { Viewer } from './Viewer';
 
 /** Between two pictures, as in the style sheet. */
 const GAP = 16;
 /** Dragged so far, or thrown so fast (in pixels per second), a picture leaves; else it springs back. */
 const AWAY = 100;
-const THROWN = 900;
+const FLING_VELOCITY = 900;
 /** Pulled so far to the right, as a share of the width, the first picture leaves, too. */
 const PULLED = 0.4;
 /** The same for turning to the next one. */
@@ -80,7 +80,7 @@ export function moveViewer(box: HTMLElement, viewer: Viewer, placeOf: PlaceOf = 
       height: target.height,
     };
     const radius = Number.parseFloat(getComputedStyle(home).borderTopLeftRadius) || 0;
-    return { slide, ...flightBetween({ width: width(), height: height() }, size, there, radius) };
+    return { slide, ...sharedElementKeyframes({ width: width(), height: height() }, size, there, radius) };
   };
 
   const turnTo = (index: number) => {
@@ -113,7 +113,9 @@ export function moveViewer(box: HTMLElement, viewer: Viewer, placeOf: PlaceOf = 
   const ends = ({ x, y, speedX, speedY }: Drag) => {
     const offset = held.x + x;
     const leaves =
-      way === 'away' ? Math.abs(held.y + y) > AWAY || Math.abs(speedY) > THROWN : offset > width() * PULLED;
+      way === 'away'
+        ? Math.abs(held.y + y) > AWAY || Math.abs(speedY) > FLING_VELOCITY
+        : offset > width() * PULLED;
     if (way !== 'turn') {
       if (leaves) void viewer.leave();
       else {

@@ -23,7 +23,7 @@ export type Picture = 'logoUrl' | 'coverUrl';
 /** In pixels: each picture has its shape. */
 const largest = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225, height: 450 } };
 
-const MOST_CONTACTS = 5;
+const MAX_CONTACTS = 5;
 
 /** What users tell of a place. Its pictures stay on the phone until it is sent. */
 export class PlaceForm {
@@ -66,7 +66,7 @@ export class PlaceForm {
   }
 
   get hasRoomForContact(): boolean {
-    return this.place.contactExtra.length < MOST_CONTACTS;
+    return this.place.contactExtra.length < MAX_CONTACTS;
   }
 
   fill(filled: MessageInitShape<typeof ApplyClubReqSchema>): void {

@@ -23,7 +23,7 @@ import { CheckInRows } from './CheckInRows';
 import { PlaceController } from './PlaceController';
 import { PlaceInfo } from './PlaceInfo';
 import styles from './PlacePage.module.css';
-import { useStretch } from './useStretch';
+import { useOverscroll } from './useOverscroll';
 
 /** In design units: scrolled so far, the name stands in the bar. */
 const COLLAPSED = 193;
@@ -49,7 +49,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
   const { clubId, checkIns, isOffline } = place;
   const page = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
-  useStretch(page, scroller);
+  useOverscroll(page, scroller);
   const [isSolid, setSolid] = useState(false);
   const [isFar, setFar] = useState(false);
   useStatusBar(isSolid ? 'theme' : 'light');

@@ -19,7 +19,7 @@ import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
 import { type ConnectionInfo, ConnectionStatus } from './status';
 
-const WATCH_EVERY = 1_000;
+const WATCH_INTERVAL = 1_000;
 /** After this long in the background, the server may have dropped the connection without a word. */
 const LONG_AWAY = 30_000;
 /** Before the second conversation sync, when the first one has failed. Each later one waits twice as long. */
@@ -230,7 +230,7 @@ export class ConnectionManager implements AttemptListener {
   }
 
   private startWatch(): void {
-    this.watchTimer ??= this.ports.clock.setInterval(() => void this.watchNetwork(), WATCH_EVERY);
+    this.watchTimer ??= this.ports.clock.setInterval(() => void this.watchNetwork(), WATCH_INTERVAL);
   }
 
   private async watchNetwork(): Promise<void> {

@@ -1,7 +1,7 @@
 import type { Clock, Timer } from '../ports';
 
-const PING_EVERY = 60_000;
-const PONG_WITHIN = 10_000;
+const PING_INTERVAL = 60_000;
+const PONG_TIMEOUT = 10_000;
 
 /** Finds out that a connection is dead although nobody has closed it. */
 export class Heartbeat {
@@ -13,9 +13,9 @@ export class Heartbeat {
   start(ping: () => void, onSilence: () => void): void {
     this.stop();
     this.beat = this.clock.setInterval(() => {
-      this.deadline = this.clock.setTimeout(onSilence, PONG_WITHIN);
+      this.deadline = this.clock.setTimeout(onSilence, PONG_TIMEOUT);
       ping();
-    }, PING_EVERY);
+    }, PING_INTERVAL);
   }
 
   onPong(): void {

@@ -1,9 +1,9 @@
 import type { ImPorts, Timer } from '../ports';
 
-const BASE = 1_500;
-const LONGEST = 15_000;
+const BASE_DELAY = 1_500;
+const MAX_DELAY = 15_000;
 
-/** Tries again after a while that doubles with each failure. */
+/** Tries again with exponential backoff. */
 export class Reconnect {
   private failures = 0;
   private timer?: Timer;
@@ -31,8 +31,8 @@ export class Reconnect {
   }
 
   private nextDelay(): number {
-    const planned = Math.min(BASE * 2 ** Math.min(this.failures++, 4), LONGEST);
-    // 20% either way, so that all clients of a restarted server don't return at the same moment.
-    return Math.min(LONGEST, Math.round(planned * (0.8 + 0.4 * this.ports.random())));
+    const planned = Math.min(BASE_DELAY * 2 ** Math.min(this.failures++, 4), MAX_DELAY);
+    // Jitter, 20% either way, so that all clients of a restarted server don't return at the same moment.
+    return Math.min(MAX_DELAY, Math.round(planned * (0.8 + 0.4 * this.ports.random())));
   }
 }

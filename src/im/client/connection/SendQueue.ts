@@ -13,7 +13,7 @@ const MAX_AGE = 60_000;
 const ACK_TIMEOUT = 10_000;
 const TICK = 250;
 /** More doesn't pass between two ticks, unless the phone has slept or somebody has set its clock. */
-const LONGEST_STEP = 5_000;
+const MAX_STEP = 5_000;
 
 const LAST_SEQ = 0xffff_ffff;
 /** Messages without a row are numbered from the top down to here, out of the way of row ids. */
@@ -146,7 +146,7 @@ export class SendQueue {
 
   private countTime(): void {
     const now = this.ports.clock.now();
-    const passed = this.online ? Math.min(Math.max(0, now - this.countedUntil), LONGEST_STEP) : 0;
+    const passed = this.online ? Math.min(Math.max(0, now - this.countedUntil), MAX_STEP) : 0;
     this.countedUntil = now;
     for (const send of this.pending.values()) {
       send.age += passed;

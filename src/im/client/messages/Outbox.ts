@@ -11,7 +11,7 @@ import type { SendResults } from './SendResults';
 
 const UPLOAD_TIMEOUT = 300_000;
 /** Between two looks whether the phone is connected again. */
-const LOOK_AGAIN_AFTER = 500;
+const POLL_DELAY = 500;
 
 /** Takes messages from the user to the connection. Each is stored first, so that none is lost on the way. */
 export class Outbox {
@@ -110,7 +110,7 @@ export class Outbox {
     const { clock } = this.context.ports;
     for (;;) {
       while (!(await this.isConnected())) {
-        await new Promise<void>((resolve) => clock.setTimeout(resolve, LOOK_AGAIN_AFTER));
+        await new Promise<void>((resolve) => clock.setTimeout(resolve, POLL_DELAY));
         this.context.database.assertCurrent(store, 'message preparation');
       }
       try {

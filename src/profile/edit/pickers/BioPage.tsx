@@ -11,7 +11,7 @@ import { mayLeave } from '../mayLeave';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 
-const LONGEST = 256;
+const MAX_LENGTH = 256;
 /** The count turns red when so little is left. */
 const FEW = 5;
 
@@ -19,12 +19,12 @@ const FEW = 5;
 export default observer(function BioPage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
   const [input] = useState(() => {
-    const state = new RichInputState(LONGEST, ['topic']);
+    const state = new RichInputState(MAX_LENGTH, ['topic']);
     state.reset(options.text);
     state.focus();
     return state;
   });
-  const left = LONGEST - input.text.length;
+  const left = MAX_LENGTH - input.text.length;
   // The space at its end belongs to a topic.
   const said = input.text.trim() && input.text;
   const isSame = said === options.text;
@@ -53,7 +53,7 @@ export default observer(function BioPage({ options }: { options: { text: string 
         input={input}
         hint={t('bioHint')}
         label={t('bio')}
-        maxLines={LONGEST}
+        maxLines={MAX_LENGTH}
       />
     </Page>
   );

@@ -7,7 +7,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
 import { mayBeSaid } from '../mayBeSaid';
-import { SHORTEST_NICKNAME } from '../ProfileEditController';
+import { MIN_NICKNAME_LENGTH } from '../ProfileEditController';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 
@@ -15,7 +15,7 @@ import styles from './TextPages.module.css';
 export default observer(function NicknamePage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
   const [text, setText] = useState(options.text);
-  const isShort = text.length < SHORTEST_NICKNAME;
+  const isShort = text.length < MIN_NICKNAME_LENGTH;
   const submit = async () => {
     if (isShort) return showToast(t('nicknameTooShort'));
     if (text === options.text) return showToast(t('noChanges'));

@@ -12,7 +12,7 @@ export interface Box extends Size {
  * Between a picture that shows whole in the middle of a screen and the same picture in its place on a page, which it
  * fills and where its edges are cut off: both as keyframes for an element that covers the screen.
  */
-export function flightBetween(screen: Size, picture: Size, place: Box, radius = 0) {
+export function sharedElementKeyframes(screen: Size, picture: Size, place: Box, radius = 0) {
   const fit = Math.min(screen.width / picture.width, screen.height / picture.height);
   const shown = { width: picture.width * fit, height: picture.height * fit };
   const scale = Math.max(place.width / shown.width, place.height / shown.height);

@@ -22,10 +22,10 @@ interface Entry {
 const KEPT_UNUSED_MS = 30_000;
 /** Tabs and covered pages, which show nothing meanwhile, come back with their pictures, not with grey boxes. */
 const PICTURE_KEPT_UNUSED_MS = 10 * 60_000;
-const MOST_UNUSED_PICTURES = 200;
+const MAX_UNUSED_PICTURES = 200;
 
-/** One address for each file however many views show it, freed once none does. */
-export class MediaAddresses {
+/** One object URL for each file however many views show it: they are counted, and the last one frees it. */
+export class ObjectUrls {
   private readonly entries = new Map<string, Entry>();
   /** The longest unused first. */
   private readonly unusedPictures = new Map<Entry, string>();
@@ -60,7 +60,7 @@ export class MediaAddresses {
     if (!entry.picture) return;
     this.unusedPictures.set(entry, key);
     const [oldest] = this.unusedPictures;
-    if (oldest && this.unusedPictures.size > MOST_UNUSED_PICTURES) this.drop(oldest[1], oldest[0]);
+    if (oldest && this.unusedPictures.size > MAX_UNUSED_PICTURES) this.drop(oldest[1], oldest[0]);
   }
 
   private add(key: string, load: () => Promise<Blob>): Entry {

@@ -1,12 +1,12 @@
 /** In ms: a little after phones tell of it themselves. */
-const REST = 600;
-const TREMBLE = 8;
+const LONG_PRESS = 600;
+const TOUCH_SLOP = 8;
 
 /**
- * A finger that rests asks for a menu. Phones say so by a `contextmenu` event; on other touch screens it is made here.
+ * A long press asks for a menu. Phones say so by a `contextmenu` event; on other touch screens it is made here.
  * Lifting that finger is then no tap. Returns the way to stop.
  */
-export function tellOfRests(element: HTMLElement): () => void {
+export function openMenuOnLongPress(element: HTMLElement): () => void {
   const listening = new AbortController();
   const { signal } = listening;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -24,14 +24,14 @@ export function tellOfRests(element: HTMLElement): () => void {
         hasRested = true;
         const rest = { pointerType, clientX: x, clientY: y, bubbles: true, cancelable: true };
         target!.dispatchEvent(new PointerEvent('contextmenu', rest));
-      }, REST);
+      }, LONG_PRESS);
     },
     { signal, passive: true },
   );
   element.addEventListener(
     'pointermove',
     ({ clientX, clientY }) => {
-      if (Math.hypot(clientX - start.x, clientY - start.y) > TREMBLE) stop();
+      if (Math.hypot(clientX - start.x, clientY - start.y) > TOUCH_SLOP) stop();
     },
     { signal, passive: true },
   );

@@ -3,7 +3,7 @@ import { display } from '@/device/display';
 import { isAtNewest } from './useListScroll';
 
 /** New messages push the others up: they all slide to their new places. Takes the element below the newest one. */
-export function useArrivals(end: RefObject<HTMLElement | null>, newest: string | undefined): void {
+export function useArrivalAnimation(end: RefObject<HTMLElement | null>, newest: string | undefined): void {
   /** The newest message so far, and what lay below it. */
   const before = useRef<{ newest?: string; room: number }>(undefined);
   useLayoutEffect(() => {

@@ -6,16 +6,16 @@ import type { Upstream } from './settings';
 
 /** Close code of a WebSocket whose TCP connection failed; the reason says how. */
 const FAILED = 4000;
-const MOST_UNSENT = 4 * 1024 * 1024;
+const MAX_UNSENT = 4 * 1024 * 1024;
 /** What a page wrote before it closed may still leave, for so long. */
-const LAST_WORDS_MS = 5000;
+const LINGER_MS = 5000;
 
 /**
  * Makes a page's WebSocket one TCP connection to the server. Binary messages are the bytes. Text messages
  * tell the page how many of its bytes have left for the network: "0" once the connection is open, then the
  * sum after every write.
  */
-export function carryConnection(page: WebSocket, server: Upstream): void {
+export function tunnelConnection(page: WebSocket, server: Upstream): void {
   const { host, port } = server;
   const connection = server.tls ? tls.connect({ host, port, servername: host }) : net.connect({ host, port });
   let sent = 0;
@@ -36,10 +36,10 @@ export function carryConnection(page: WebSocket, server: Upstream): void {
       tellSent();
     });
     // Pausing the page's side instead would hide from us that the page closes it.
-    if (connection.writableLength > MOST_UNSENT) page.close(FAILED, 'Written on without waiting');
+    if (connection.writableLength > MAX_UNSENT) page.close(FAILED, 'Written on without waiting');
   });
   page.on('close', () => {
-    connection.setTimeout(LAST_WORDS_MS, () => connection.destroy());
+    connection.setTimeout(LINGER_MS, () => connection.destroy());
     connection.destroySoon();
   });
 }

@@ -8,11 +8,11 @@ interface WaitingCall {
 const NUMBER = 4;
 
 /**
- * The WebSocket that carries all calls to the host, whose end is carryCalls: [number of the call, path and
+ * The WebSocket on which all calls to the host are multiplexed, whose end is proxyCalls: [number of the call, path and
  * headers as a line of JSON, message] leaves, [number, answer] returns, and the number alone gives a call up.
  * The first call opens the line, and so does the next one after it broke.
  */
-export class CallLine {
+export class CallSocket {
   private socket: WebSocket | undefined;
   private calls = 0;
   private readonly waiting = new Map<number, WaitingCall>();

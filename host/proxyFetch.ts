@@ -1,22 +1,22 @@
 import * as http from 'node:http';
 import * as https from 'node:https';
 import { pipeline } from 'node:stream/promises';
-import { carriedAddress } from './carriedAddress';
 import { filePolicy } from './contentPolicy';
 import { describeFailure } from './failures';
 import type { Settings } from './settings';
+import { upstreamAddress } from './upstreamAddress';
 
 /**
  * Carries a page's request to one of the product's web addresses, with the two headers that a page can't
  * set: /fetch?url=ADDRESS&referer=TEXT&user-agent=TEXT. Bodies are streamed both ways.
  */
-export async function carryFetch(
+export async function proxyFetch(
   settings: Settings,
   query: URLSearchParams,
   request: http.IncomingMessage,
   response: http.ServerResponse,
 ): Promise<void> {
-  const address = carriedAddress(query.get('url') ?? '', settings);
+  const address = upstreamAddress(query.get('url') ?? '', settings);
   if (!address) {
     response.writeHead(403).end("The app doesn't connect to this address");
     return;

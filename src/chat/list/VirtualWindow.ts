@@ -26,10 +26,10 @@ const ROOM = 30_000;
 const USUAL_HEIGHT = 50;
 
 /**
- * Of a long chat only what lies near the screen is drawn; room is left for the rest. A look at the list draws a few
- * messages at most, so that no frame has much to do.
+ * Virtual scrolling: of a long chat only what lies near the screen is drawn; room is left for the rest. A look at the
+ * list draws a few messages at most, so that no frame has much to do.
  */
-export class DrawnBlocks {
+export class VirtualWindow {
   /** The edges. Without a newest one, all are drawn up to the end of the chat. */
   private oldest?: MessageBlock = undefined;
   private newest?: MessageBlock = undefined;

@@ -1,9 +1,9 @@
-const HOLD = 500;
+const LONG_PRESS = 500;
 /** Moved further than this (in pixels), a finger does something else. */
-const TREMBLE = 8;
+const TOUCH_SLOP = 8;
 
-/** Tells when a finger rests on an element, and when it is lifted after that. Returns the way to stop. */
-export function followHold(
+/** Tells when a long press on an element begins, and when the finger is lifted after that. Returns the way to stop. */
+export function followLongPress(
   element: HTMLElement,
   begins: (spot: { x: number; y: number }) => void,
   ends?: () => void,
@@ -31,14 +31,14 @@ export function followHold(
         isHeld = true;
         wasHeld = true;
         begins(start);
-      }, HOLD);
+      }, LONG_PRESS);
     },
     { signal },
   );
   element.addEventListener(
     'pointermove',
     ({ clientX: x, clientY: y }) => {
-      if (!isHeld && Math.hypot(x - start.x, y - start.y) > TREMBLE) stop();
+      if (!isHeld && Math.hypot(x - start.x, y - start.y) > TOUCH_SLOP) stop();
     },
     { signal },
   );

@@ -16,7 +16,7 @@ const NUMBER = 4;
  * The page sends [number of the call, path and headers as a line of JSON, message] and gets [the same number,
  * message and trailers]. The number alone gives a call up.
  */
-export function carryCalls(page: WebSocket, gateway: GatewayConnection): void {
+export function proxyCalls(page: WebSocket, gateway: GatewayConnection): void {
   const calls = new Map<string, AbortController>();
   page.on('message', async (data: Buffer) => {
     const number = data.subarray(0, NUMBER);

@@ -3,10 +3,10 @@ import { followDrags } from '@/ui_kit/gestures/followDrags';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 
 /** The page follows a finger that pulls at its top only so far, in design units. */
-const FURTHEST = 110;
+const MAX_OVERSCROLL = 110;
 
 /** Tells the page's style how far somebody pulls it down beyond its top, as `--pulled`: its cover grows with it. */
-export function useStretch(page: RefObject<HTMLElement | null>, scroller: RefObject<HTMLElement | null>) {
+export function useOverscroll(page: RefObject<HTMLElement | null>, scroller: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const [view, { style }] = [scroller.current!, page.current!];
     const pull = (distance: number) => style.setProperty('--pulled', distance.toFixed(1));
@@ -14,7 +14,7 @@ export function useStretch(page: RefObject<HTMLElement | null>, scroller: RefObj
       begins: ({ x, y }) => view.scrollTop <= 0 && y > Math.abs(x),
       moves: ({ y }) => {
         view.dataset.pulled = 'true';
-        pull(FURTHEST * (1 - Math.exp(-Math.max(y, 0) / pixelsPerUnit(view) / 250)));
+        pull(MAX_OVERSCROLL * (1 - Math.exp(-Math.max(y, 0) / pixelsPerUnit(view) / 250)));
       },
       ends: () => {
         delete view.dataset.pulled;

@@ -8,7 +8,7 @@ const easeOut = (share: number) => 1 - (1 - share) ** 3;
  * meanwhile lead nowhere else. What is more than a screen away comes in from the edge, where it stays
  * drawn. A finger or a wheel stops it.
  */
-export function glide(list: HTMLElement, distance: () => number): void {
+export function scrollSmoothly(list: HTMLElement, distance: () => number): void {
   const far = distance();
   const near = Math.abs(far) > list.clientHeight ? (Math.sign(far) * list.clientHeight) / 2 : far;
   list.scrollTop += display.prefersLessMotion ? far : far - near;

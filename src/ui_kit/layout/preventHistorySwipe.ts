@@ -2,7 +2,7 @@
  * A browser takes a swipe to the side that nothing on the page follows for the way back in its history: whoever pulls
  * a row of faces beyond its start twice would have left the app. Here such a swipe does nothing.
  */
-export function keepHistoryStill(phone: HTMLElement): () => void {
+export function preventHistorySwipe(phone: HTMLElement): () => void {
   const listening = new AbortController();
   const { signal } = listening;
   let start = { x: 0, y: 0 };

@@ -1,7 +1,7 @@
 import { authority, type Settings } from './settings';
 
 /** Where a web address is really read. Undefined: it isn't one of the product's. */
-export function carriedAddress(text: string, { domains, store }: Settings): URL | undefined {
+export function upstreamAddress(text: string, { domains, store }: Settings): URL | undefined {
   const address = URL.canParse(text) ? new URL(text) : undefined;
   const domain = domains.find((name) => `.${address?.hostname}`.endsWith(`.${name}`));
   if (!address || !domain || address.protocol !== 'https:' || address.port) return undefined;

@@ -1,11 +1,11 @@
 import { CellDrag } from './CellDrag';
 
-const HOLD = 500;
+const LONG_PRESS = 500;
 /** Moved further than this (in pixels) before the hold is over, a finger scrolls. */
-const TREMBLE = 8;
+const TOUCH_SLOP = 8;
 
 /** Lifts the cell that a finger holds, and reports where it was put down. Returns the way to stop. */
-export function followHolds(grid: HTMLElement, onReorder: (from: number, to: number) => void): () => void {
+export function dragToReorder(grid: HTMLElement, onReorder: (from: number, to: number) => void): () => void {
   const listening = new AbortController();
   const { signal } = listening;
   let holding: ReturnType<typeof setTimeout> | undefined;
@@ -21,11 +21,11 @@ export function followHolds(grid: HTMLElement, onReorder: (from: number, to: num
     holding = setTimeout(() => {
       grid.setPointerCapture(pointerId);
       drag = new CellDrag(grid, index, x, y);
-    }, HOLD);
+    }, LONG_PRESS);
   };
   const move = ({ clientX: x, clientY: y }: PointerEvent) => {
     if (drag) drag.moveTo(x, y);
-    else if (Math.hypot(x - start.x, y - start.y) > TREMBLE) stopHolding();
+    else if (Math.hypot(x - start.x, y - start.y) > TOUCH_SLOP) stopHolding();
   };
   const end = (dropped: boolean) => {
     stopHolding();

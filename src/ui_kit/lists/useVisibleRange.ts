@@ -1,28 +1,28 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { pixelsPerUnit } from '../layout/units';
 
-interface Stretch {
+interface VisibleRange {
   /** In design units from the beginning of the content. */
   top: number;
   bottom: number;
 }
 
-/** The stretch moves in steps of this: in between, scrolling draws nothing, and seldom two tiles come at once. */
+/** The range moves in steps of this: in between, scrolling draws nothing, and seldom two tiles come at once. */
 const STEP = 60;
 /** Drawn beyond the screen on both sides, so that a fast finger meets no empty place. */
-export const AHEAD = 360;
+export const OVERSCAN = 360;
 
 /**
- * The part of a scroller's content that is worth drawing. Whoever scrolls by itself calls `follow` then: the browser
+ * Virtual scrolling: the part of a scroller's content that is worth drawing. Whoever scrolls by itself calls `follow` then: the browser
  * would tell only after it has shown the new place empty. Where other things stand above the content, `start` is the
  * element that it begins with.
  */
-export function useShownStretch(
+export function useVisibleRange(
   scroller: RefObject<HTMLElement | null>,
   start?: RefObject<HTMLElement | null>,
-): Stretch & { follow: RefObject<() => void> } {
+): VisibleRange & { follow: RefObject<() => void> } {
   const latest = useRef(() => {});
-  const [stretch, setStretch] = useState<Stretch>({ top: -AHEAD, bottom: 812 + AHEAD });
+  const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: 812 + OVERSCAN });
   // Not a layout effect: when a page shows again, those of its rows run before the scroller around them is known.
   useEffect(() => {
     const view = scroller.current;
@@ -32,9 +32,9 @@ export function useShownStretch(
     let above = 0;
     const follow = () => {
       const place = Math.floor((view.scrollTop - above) / unit / STEP) * STEP;
-      const top = place - AHEAD;
-      const bottom = place + STEP + height + AHEAD;
-      setStretch((last) => (last.top === top && last.bottom === bottom ? last : { top, bottom }));
+      const top = place - OVERSCAN;
+      const bottom = place + STEP + height + OVERSCAN;
+      setRange((last) => (last.top === top && last.bottom === bottom ? last : { top, bottom }));
     };
     const resized = new ResizeObserver(() => {
       unit = pixelsPerUnit(view);
@@ -52,7 +52,7 @@ export function useShownStretch(
       view.removeEventListener('scroll', follow);
     };
   }, [scroller, start]);
-  return { ...stretch, follow: latest };
+  return { ...range, follow: latest };
 }
 
 const topWithin = (view: HTMLElement, part: HTMLElement) =>

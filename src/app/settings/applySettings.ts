@@ -1,17 +1,17 @@
 import { autorun, reaction } from 'mobx';
 import { texts } from '../texts/texts';
 import type { AppSettingsService } from './AppSettingsService';
-import { drawTheme } from './drawTheme';
+import { applyTheme } from './applyTheme';
 
 /** Puts theme and language on the page, now and whenever they change. */
-export function drawSettings(settings: AppSettingsService): void {
-  drawTheme(settings.isDark);
+export function applySettings(settings: AppSettingsService): void {
+  applyTheme(settings.isDark);
   reaction(
     () => settings.isDark,
     (isDark) => {
       // One theme fades into the other.
-      if (document.startViewTransition) document.startViewTransition(() => drawTheme(isDark));
-      else drawTheme(isDark);
+      if (document.startViewTransition) document.startViewTransition(() => applyTheme(isDark));
+      else applyTheme(isDark);
     },
   );
   autorun(() => {

@@ -1,9 +1,9 @@
 import { once } from 'node:events';
 import { createServer, type RequestListener } from 'node:http';
 import { describe, expect, it } from 'vitest';
-import { carriedAddress } from './carriedAddress';
 import { listen, startHost } from './hostForTests';
 import { readSettings } from './settings';
+import { upstreamAddress } from './upstreamAddress';
 
 async function startStore(
   answer: RequestListener,
@@ -108,10 +108,10 @@ describe('an address that a page asks for', () => {
     ['file:///etc/passwd', undefined],
     ['', undefined],
   ])('%s is read from %s', (asked, read) => {
-    expect(carriedAddress(asked, standIn)?.href).toBe(read);
+    expect(upstreamAddress(asked, standIn)?.href).toBe(read);
   });
 
   it('is asked itself when there is no stand-in', () => {
-    expect(carriedAddress('https://places.test/v1?a=b', real)?.href).toBe('https://places.test/v1?a=b');
+    expect(upstreamAddress('https://places.test/v1?a=b', real)?.href).toBe('https://places.test/v1?a=b');
   });
 });

@@ -1,12 +1,12 @@
 import { expect, it, vi } from 'vitest';
-import { MediaAddresses } from './mediaAddresses';
+import { ObjectUrls } from './objectUrls';
 
 const files = { picture: 'GIF89a', video: '\0\0\0\0ftypisom' };
 
 it('has the pictures of a covered page ready when it comes back, but neither its videos nor those of every page before', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('Image', class {});
-  const addresses = new MediaAddresses();
+  const addresses = new ObjectUrls();
   const showBriefly = async (key: string, file: keyof typeof files) => {
     const shown = addresses.show(key, async () => new Blob([files[file]]));
     await shown.loaded;

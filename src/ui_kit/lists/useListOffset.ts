@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
 /** How far below the beginning of what scrolls a list starts, in pixels, while what stands above it grows. */
-export function useStart(
+export function useListOffset(
   list: RefObject<HTMLElement | null>,
   scroller: RefObject<HTMLElement | null>,
   isOn: boolean,

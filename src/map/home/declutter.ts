@@ -14,21 +14,21 @@ export function spacingAt(zoom: number): number {
 /** In pixels: so far apart the large markers of two places are both seen. */
 const PLACES_APART = 45;
 
-export function spreadPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
+export function declutterPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
   const spacing = spacingAt(zoom);
-  return thinOut(people, (one, other) => distanceBetween(one, other) >= spacing);
+  return declutter(people, (one, other) => distanceBetween(one, other) >= spacing);
 }
 
-export function spreadPlaces<Marker extends Position>(places: readonly Marker[], zoom: number): Marker[] {
+export function declutterPlaces<Marker extends Position>(places: readonly Marker[], zoom: number): Marker[] {
   const spacing = PLACES_APART / (TILE * 2 ** zoom);
-  return thinOut(places, (one, other) => {
+  return declutter(places, (one, other) => {
     const [from, to] = [toWorld(one), toWorld(other)];
     return Math.hypot(from.x - to.x, from.y - to.y) >= spacing;
   });
 }
 
 /** Whoever came first keeps his place; those too near to him wait for a closer look. */
-function thinOut<Marker>(markers: readonly Marker[], areApart: (one: Marker, other: Marker) => boolean) {
+function declutter<Marker>(markers: readonly Marker[], areApart: (one: Marker, other: Marker) => boolean) {
   const kept: Marker[] = [];
   for (const marker of markers) {
     if (kept.every((other) => areApart(marker, other))) kept.push(marker);

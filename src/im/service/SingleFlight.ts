@@ -1,5 +1,5 @@
-/** Work that several may ask for at the same time, and that runs once for all of them. */
-export class SharedRun<Result> {
+/** Work that several may ask for at the same time, and that runs once for all of them, so that no two race. */
+export class SingleFlight<Result> {
   private running?: Promise<Result>;
 
   constructor(private readonly work: () => Promise<Result>) {}
