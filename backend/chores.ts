@@ -1,4 +1,5 @@
 import type { JsonObject } from '@bufbuild/protobuf';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from './backend';
 import { second } from './clock';
 import type { Language } from './labels';
@@ -15,7 +16,7 @@ export function startChores(backend: Backend): NodeJS.Timeout {
 function announceResults(backend: Backend): void {
   for (const sparkle of backend.sparkles.takeEnded()) {
     const language = backend.users.presence(sparkle.userId)?.language ?? 'zh';
-    backend.messenger.write('QUON_PUSH_CALL', sparkle.userId, resultOf(sparkle, language));
+    backend.messenger.write(systemAccounts.sparkles, sparkle.userId, resultOf(sparkle, language));
   }
 }
 

@@ -1,4 +1,4 @@
-import type { SystemChannel } from './im/systemChannels';
+import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import type { Language } from './labels';
 import type { Collection } from './store';
 import type { UserSettings } from './users';
@@ -7,12 +7,12 @@ import type { Connected } from './world';
 export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply' | 'post';
 
 /** Each kind has a channel in the receiver's list of chats, and a switch that silences it. */
-const kinds: Record<NoticeKind, { channel: SystemChannel; wantedIf: keyof UserSettings }> = {
-  like: { channel: 'QUON_PUSH_LIKE', wantedIf: 'pushLike' },
-  follow: { channel: 'QUON_PUSH_FOLLOW', wantedIf: 'pushFollow' },
-  unfollow: { channel: 'QUON_PUSH_FOLLOW', wantedIf: 'pushUnfollow' },
-  reply: { channel: 'QUON_PUSH_REPLY', wantedIf: 'pushReply' },
-  post: { channel: 'QUON_ADMIN', wantedIf: 'pushPost' },
+const kinds: Record<NoticeKind, { channel: SystemAccount; wantedIf: keyof UserSettings }> = {
+  like: { channel: systemAccounts.likes, wantedIf: 'pushLike' },
+  follow: { channel: systemAccounts.followers, wantedIf: 'pushFollow' },
+  unfollow: { channel: systemAccounts.followers, wantedIf: 'pushUnfollow' },
+  reply: { channel: systemAccounts.forwards, wantedIf: 'pushReply' },
+  post: { channel: systemAccounts.house, wantedIf: 'pushPost' },
 };
 
 /** Tells people what others did with them and their posts. The lists behind it are made from the deeds themselves. */

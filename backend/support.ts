@@ -1,5 +1,5 @@
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { hour } from './clock';
-import { SUPPORT } from './im/systemChannels';
 import type { Language } from './labels';
 import type { Collection } from './store';
 import type { Connected } from './world';
@@ -82,6 +82,6 @@ export class Support {
   }
 
   private say(userId: number, text: string): void {
-    this.backend.messenger.write(SUPPORT, userId, { type: 11, text: { content: text } });
+    this.backend.messenger.write(systemAccounts.support, userId, { type: 11, text: { content: text } });
   }
 }

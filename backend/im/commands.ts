@@ -1,12 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
+import { CmdContent } from '@/im/contents';
 import type { Collection, Store } from '../store';
 import type { Devices } from './devices';
-import { COMMANDER } from './systemChannels';
-
-const COMMAND_KIND = 99;
 
 /** These tell of a moment. Hours later they would be wrong, or the sync has told the same already. */
 const MOMENTARY = new Set([
@@ -68,7 +67,7 @@ function commandPacket(uid: string, cmd: CmdType, param: JsonObject): RecvPacket
     flags: MessageFlag.noPersist,
     setting: 0,
     msgKey: '',
-    fromUID: COMMANDER,
+    fromUID: systemAccounts.house,
     channelId: uid,
     channelType: ChannelType.ChannelTypePerson,
     expire: 0,
@@ -77,6 +76,6 @@ function commandPacket(uid: string, cmd: CmdType, param: JsonObject): RecvPacket
     messageSeq: 0,
     messageTime: Math.floor(Date.now() / 1000),
     topic: '',
-    payload: JSON.stringify({ cmd: CmdType[cmd], param, type: COMMAND_KIND }),
+    payload: JSON.stringify({ cmd: CmdType[cmd], param, type: CmdContent.type }),
   };
 }

@@ -1,10 +1,11 @@
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { ACCEPTED, MessageFlag } from '@/im/client/wire/packets';
+import { CmdContent, OperationContent, SysTextContent } from '@/im/contents';
 import { isReachable, isVerified } from '../people';
 import type { World } from '../world';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';
-import { SUPPORT } from './systemChannels';
 
 /** How a SEND is answered. Clients show each refusal in its own words; only a failed message can be sent again. */
 export const SendReason = {
@@ -18,7 +19,7 @@ export const SendReason = {
 } as const;
 
 /** Operation cards, system lines and commands: a user who could send them would speak for the product. */
-const SYSTEM_KINDS = new Set([21, 28, 99]);
+const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type, CmdContent.type]);
 
 /** In bytes. A receiver's packet is as long as the sender's can be, but names more beside the content. */
 const LONGEST_CONTENT = 1024 * 1024;
@@ -31,7 +32,7 @@ export function refusalOf(draft: Draft, backend: World, log: MessageLog): number
   if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind))
     return SendReason.againstPolicy;
   if (Buffer.byteLength(draft.content) > LONGEST_CONTENT) return SendReason.againstPolicy;
-  if (draft.to === SUPPORT || draft.from === SUPPORT) return undefined;
+  if (draft.to === systemAccounts.support || draft.from === systemAccounts.support) return undefined;
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;
   if (draft.channelType === ChannelType.ChannelTypeGroup) return undefined;
   const receiver = findPerson(backend, draft.to);

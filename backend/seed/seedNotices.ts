@@ -1,5 +1,5 @@
+import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
-import type { SystemChannel } from '../im/systemChannels';
 import type { NoticeKind } from '../notices';
 import type { User } from '../users';
 import { tellEarlier } from './tellEarlier';
@@ -20,21 +20,21 @@ export function seedNotices(backend: Backend, { id }: User): void {
   const own = posts.of(id);
   const kinds = [
     [
-      'QUON_PUSH_FOLLOW',
+      systemAccounts.followers,
       'follow',
       relations.follows
         .to(id)
         .map(({ from, at }) => ({ from, at, text: '关注了你', english: 'followed you' })),
     ],
     [
-      'QUON_PUSH_LIKE',
+      systemAccounts.likes,
       'like',
       own
         .flatMap((post) => posts.likes.to(post.id))
         .map(({ from, at }) => ({ from, at, text: '赞了你的动态', english: 'liked your post' })),
     ],
     [
-      'QUON_PUSH_REPLY',
+      systemAccounts.forwards,
       'reply',
       own
         .flatMap((post) => posts.commentsOf(post.id))
@@ -45,7 +45,7 @@ export function seedNotices(backend: Backend, { id }: User): void {
           english: `replied: ${content}`,
         })),
     ],
-  ] satisfies [SystemChannel, NoticeKind, Deed[]][];
+  ] satisfies [SystemAccount, NoticeKind, Deed[]][];
   for (const [channel, kind, deeds] of kinds) {
     const byOthers = deeds.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
     notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);

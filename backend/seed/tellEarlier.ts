@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
+import type { SystemAccount } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
 import { second } from '../clock';
-import type { SystemChannel } from '../im/systemChannels';
 import type { Language } from '../labels';
 import { imUidOf } from '../users';
 
 /** Writes what the product told somebody at some moment in the past. */
 export function tellEarlier(
   { messenger }: Backend,
-  channel: SystemChannel,
+  channel: SystemAccount,
   userId: number,
   at: number,
   contents: Record<Language, string | JsonObject>,

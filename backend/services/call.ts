@@ -1,6 +1,7 @@
 import { timestampFromMs } from '@bufbuild/protobuf/wkt';
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Call } from '@/api/schema/gen/sns/v1/sns_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
 import { callerOf } from '../caller';
 import { hour, minute } from '../clock';
@@ -45,7 +46,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
         zh: `你的呼唤已开始，${hours < 1 ? '30分钟' : `${hours}小时`}内更多人会看到你`,
         en: `Your Sparkle has begun: for ${hours < 1 ? '30 minutes' : `${hours} hours`} more people will see you`,
       };
-      messenger.write('QUON_PUSH_CALL', userId, { type: 11, text: { content: text[language] } });
+      messenger.write(systemAccounts.sparkles, userId, { type: 11, text: { content: text[language] } });
       return {};
     },
 

@@ -1,9 +1,10 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
+import { isSystemAccount } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../caller';
 import { contactCards, isContactKind } from '../contacts';
-import { isSystemChannel, systemChannels } from '../im/systemChannels';
+import { systemNames } from '../im/systemNames';
 import { dateText, nameLabel } from '../labels';
 import { ageOn, hasEnded, isVerified, personCard, zodiacOf } from '../people';
 import { invalid, notAllowed, notFound, tooMany } from '../refusal';
@@ -208,7 +209,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     getMetaByImUids({ imUids }, context) {
       const caller = callerOf(context);
       const cards = imUids.map((uid) => {
-        if (isSystemChannel(uid)) return [uid, { nickname: systemChannels[uid] }];
+        if (isSystemAccount(uid)) return [uid, { nickname: systemNames[uid] }];
         const user = users.get(userIdOf(uid) ?? 0);
         return [uid, user ? personCard(backend, caller, user) : { isInvalid: true }];
       });

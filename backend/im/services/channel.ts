@@ -1,12 +1,13 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import { type Channel, ChannelType } from '@/api/schema/gen/im/v1/im_pb';
+import { isSystemAccount } from '@/im/client/systemAccounts';
 import type { Backend } from '../../backend';
 import { type Caller, callerOf } from '../../caller';
 import { personCard } from '../../people';
 import { invalid, notFound } from '../../refusal';
 import { statusOf } from '../../services/login';
 import { imUidOf, type User, userIdOf } from '../../users';
-import { isSystemChannel, systemChannels } from '../systemChannels';
+import { systemNames } from '../systemNames';
 
 export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
   const { users, media } = backend;
@@ -20,7 +21,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
     }
     const user = users.get(userIdOf(channelId) ?? 0);
     const channelType = ChannelType.ChannelTypePerson;
-    if (isSystemChannel(channelId)) return { channelType, name: systemChannels[channelId] };
+    if (isSystemAccount(channelId)) return { channelType, name: systemNames[channelId] };
     if (!user) throw notFound('会话不存在', 'This conversation does not exist');
     return { channelType, ...partnerInfo(backend, caller, user) };
   };

@@ -1,4 +1,4 @@
-import type { SystemChannel } from '../../im/systemChannels';
+import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { inBoth, text } from './contents';
 import { mine, type SeedChat } from './SeedChat';
 
@@ -8,8 +8,8 @@ const sparkle = (title: string, content: string, buttonDesc: string) => ({
 });
 
 /** From the product itself, by channel. */
-export const systemChats: Partial<Record<SystemChannel, SeedChat>> = {
-  QUON_PUSH_CALL: {
+export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
+  [systemAccounts.sparkles]: {
     minutesAgo: 60 * 24 * 10,
     lines: [
       inBoth(
@@ -22,7 +22,7 @@ export const systemChats: Partial<Record<SystemChannel, SeedChat>> = {
       ),
     ],
   },
-  QUON_ADMIN: {
+  [systemAccounts.house]: {
     minutesAgo: 60 * 24 * 3,
     lines: [
       inBoth(
@@ -41,11 +41,11 @@ export const systemChats: Partial<Record<SystemChannel, SeedChat>> = {
       ),
     ],
   },
-  'quon-43': {
+  [systemAccounts.reviews]: {
     minutesAgo: 60 * 24 * 3 + 30,
     lines: [inBoth(text('你的头像已通过审核'), text('Your avatar has passed the review'))],
   },
-  'quon-30': {
+  [systemAccounts.support]: {
     minutesAgo: 60 * 24 * 6,
     lines: [
       mine(

@@ -1,6 +1,7 @@
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../../backend';
 import { resultOf } from '../../chores';
 import { day, hour } from '../../clock';
@@ -37,7 +38,7 @@ function spendSparks(backend: Backend, id: number): void {
   for (const days of [9, 1]) sparkles.start(id, '', 2 * hour, now() - days * day);
   for (const sparkle of sparkles.takeEnded()) {
     const result = { zh: resultOf(sparkle, 'zh'), en: resultOf(sparkle, 'en') };
-    tellEarlier(backend, 'QUON_PUSH_CALL', id, sparkle.endsAt, result);
+    tellEarlier(backend, systemAccounts.sparkles, id, sparkle.endsAt, result);
   }
 }
 
@@ -58,5 +59,5 @@ function applyInVain(backend: Backend, id: number, random: Random): void {
     logo: 'seed/logos/sunset-coast.jpg',
     cover: 'seed/photos/wine-table.jpg',
   });
-  tellEarlier(backend, 'quon-43', id, backend.now() - 2 * day, placeVerdict(place, false));
+  tellEarlier(backend, systemAccounts.reviews, id, backend.now() - 2 * day, placeVerdict(place, false));
 }

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
-import type { MessageContent } from '@/im/contents';
+import * as contents from '@/im/contents';
 import type { ChatModel } from '../model/ChatModel';
 import { AlbumRequestBubble, AlbumUnlockedBubble } from './AlbumBubbles';
 import styles from './Bubble.module.css';
@@ -13,22 +13,44 @@ import { SnapBubble } from './SnapBubble';
 import { SwapBubble } from './SwapBubble';
 import { EmojiBubble, TextBubble } from './TextBubbles';
 
-const bubbles: { [Type in MessageContent['type']]?: ComponentType<BubbleProps<Type>> } = {
-  11: TextBubble,
-  12: EmojiBubble,
-  13: ImageBubble,
-  14: VoiceBubble,
-  15: VideoBubble,
-  16: LocationBubble,
-  17: SnapBubble,
-  18: AlbumRequestBubble,
-  19: AlbumUnlockedBubble,
-  20: ContactCardBubble,
-  21: OperationBubble,
-  23: SharedPostBubble,
-  24: SharedUserBubble,
-  25: SharedPlaceBubble,
-  26: SwapBubble,
+type View<Type extends contents.ContentType> = ComponentType<BubbleProps<Type>>;
+
+/** Among two, everything can be said; in groups and to the customer service, some of it. */
+interface Views<Type extends contents.ContentType> {
+  amongTwo?: View<Type>;
+  inGroups?: View<Type>;
+}
+
+const everywhere = <Type extends contents.ContentType>(view: View<Type>): Views<Type> => ({
+  amongTwo: view,
+  inGroups: view,
+});
+
+const bubbles: { [Type in contents.ContentType]: Views<Type> } = {
+  [contents.TextContent.type]: everywhere(TextBubble),
+  [contents.EmojiContent.type]: { amongTwo: EmojiBubble },
+  [contents.ImageContent.type]: everywhere(ImageBubble),
+  [contents.VoiceContent.type]: { amongTwo: VoiceBubble },
+  [contents.VideoContent.type]: everywhere(VideoBubble),
+  [contents.LocationContent.type]: { amongTwo: LocationBubble },
+  [contents.FlameContent.type]: { amongTwo: SnapBubble },
+  [contents.AlbumApplyContent.type]: { amongTwo: AlbumRequestBubble },
+  [contents.AlbumUnlockedContent.type]: { amongTwo: AlbumUnlockedBubble },
+  [contents.ContactContent.type]: { amongTwo: ContactCardBubble },
+  [contents.OperationContent.type]: { inGroups: OperationBubble },
+  [contents.SharePostContent.type]: { amongTwo: SharedPostBubble },
+  [contents.ShareUserContent.type]: { amongTwo: SharedUserBubble },
+  [contents.ShareClubContent.type]: { amongTwo: SharedPlaceBubble },
+  [contents.ExchangeContent.type]: { amongTwo: SwapBubble },
+  // The row tells it without a bubble.
+  [contents.SysTextContent.type]: {},
+  [contents.CmdContent.type]: {},
+  [contents.BasicTextContent.type]: {},
+  [contents.BasicImageContent.type]: {},
+  [contents.BasicVoiceContent.type]: {},
+  [contents.BasicVideoContent.type]: {},
+  [contents.BasicCardContent.type]: {},
+  [contents.UnknownContent.type]: {},
 };
 
 interface AnyBubbleProps {
@@ -39,9 +61,11 @@ interface AnyBubbleProps {
 /** What a message says, drawn by its kind. */
 export function Bubble({ chat, message }: AnyBubbleProps) {
   const { body } = message;
+  const { amongTwo, inGroups } = bubbles[body.type];
   // Each kind's view takes that kind's content.
-  const View = bubbles[body.type] as ComponentType<AnyBubbleProps & { content: unknown; isMine: boolean }>;
-  if (!View || !chat.kind.shows.has(body.type))
-    return <span className={styles.unsupported}>{`[${t('unsupportedMessage')}]`}</span>;
+  const View = (chat.kind.hasPartner ? amongTwo : inGroups) as ComponentType<
+    AnyBubbleProps & { content: unknown; isMine: boolean }
+  >;
+  if (!View) return <span className={styles.unsupported}>{`[${t('unsupportedMessage')}]`}</span>;
   return <View chat={chat} message={message} content={body} isMine={chat.isMine(message)} />;
 }

@@ -1,10 +1,10 @@
 import type { MessageRecord } from '@/im/client/store/records';
-import type { MessageContent } from '@/im/contents';
+import type { ContentOfType, ContentType } from '@/im/contents';
 import type { ChatModel } from '../model/ChatModel';
 
-export interface BubbleProps<Type extends MessageContent['type']> {
+export interface BubbleProps<Type extends ContentType> {
   chat: ChatModel;
   message: MessageRecord;
-  content: Extract<MessageContent, { type: Type }>;
+  content: ContentOfType<Type>;
   isMine: boolean;
 }

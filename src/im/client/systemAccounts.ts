@@ -10,3 +10,9 @@ export const systemAccounts = {
   forwards: 'QUON_PUSH_REPLY',
   sparkles: 'QUON_PUSH_CALL',
 } as const;
+
+export type SystemAccount = (typeof systemAccounts)[keyof typeof systemAccounts];
+
+const ids = new Set<string>(Object.values(systemAccounts));
+
+export const isSystemAccount = (uid: string): uid is SystemAccount => ids.has(uid);

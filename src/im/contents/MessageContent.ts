@@ -11,6 +11,9 @@ export type MessageContent = AnyKind & {
   mention?: MessageMention;
 };
 
+export type ContentType = MessageContent['type'];
+export type ContentOfType<Type extends ContentType> = Extract<MessageContent, { type: Type }>;
+
 /** The kinds that carry a file. */
 export type MediaContent = Extract<MessageContent, { url: string }>;
 
@@ -49,9 +52,4 @@ export function isMediaContent(content: MessageContent): content is MediaContent
 /** Whether every file of the content has been uploaded. */
 export function hasAllCovers(content: MediaContent): boolean {
   return content.url !== '' && !('coverUrl' in content && content.coverUrl === '');
-}
-
-/** What the message search looks at. */
-export function searchText(content: MessageContent): string {
-  return 'text' in content ? content.text : '';
 }

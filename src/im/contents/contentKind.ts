@@ -3,6 +3,8 @@ import { isJsonMap, type JsonMap, readIntFromJson, readNumberFromJson, readStrin
 /** One field of a content: its key in the payload, and how it is read. */
 interface Field<Value> {
   key: string;
+  /** The message search looks at it. */
+  isSearched?: boolean;
   /** Its key where the fields lie at the top level of the payload. */
   flatKey: string;
   /** The value in a new content. */
@@ -15,6 +17,11 @@ type ValuesOf<F extends Fields> = { -readonly [Name in keyof F]: F[Name] extends
 
 export function text(key: string, flatKey = key): Field<string> {
   return { key, flatKey, initial: '', read: readStringFromJson };
+}
+
+/** What somebody wrote, and may look for later. */
+export function words(key: string): Field<string> {
+  return { ...text(key), isSearched: true };
 }
 
 export function int(key: string, options: { flatKey?: string; initial?: number; missing?: number } = {}) {
@@ -40,6 +47,7 @@ export function map(key: string): Field<JsonMap> {
 export function contentKind<const Type extends number, F extends Fields>(type: Type, key: string, fields: F) {
   type Content = { type: Type } & ValuesOf<F>;
   const entries = Object.entries(fields);
+  const searched = entries.filter(([, { isSearched }]) => isSearched).map(([name]) => name as keyof Content);
   return {
     type,
 
@@ -67,6 +75,9 @@ export function contentKind<const Type extends number, F extends Fields>(type: T
       if (key === '') return { ...own, type };
       return entries.length === 0 ? { type } : { type, [key]: own };
     },
+
+    /** What the message search looks at. */
+    searchText: (content: Content): string => searched.map((name) => content[name]).join(' '),
   };
 }
 

@@ -1,6 +1,6 @@
-import { type ContentOf, contentKind, int, map, real, text } from './contentKind';
+import { type ContentOf, contentKind, int, map, real, text, words } from './contentKind';
 
-export const TextContent = contentKind(11, 'text', { text: text('content') });
+export const TextContent = contentKind(11, 'text', { text: words('content') });
 export type TextContent = ContentOf<typeof TextContent>;
 
 /** A sticker: its number in the sticker table, and its name. */
@@ -61,7 +61,7 @@ export type AlbumUnlockedContent = ContentOf<typeof AlbumUnlockedContent>;
 export const ContactContent = contentKind(20, 'contact', {
   name: text('name'),
   icon: text('icon'),
-  text: text('content'),
+  text: words('content'),
 });
 export type ContactContent = ContentOf<typeof ContactContent>;
 
@@ -69,7 +69,7 @@ export type ContactContent = ContentOf<typeof ContactContent>;
 export const OperationContent = contentKind(21, 'operation', {
   image: text('image'),
   title: text('title'),
-  text: text('content'),
+  text: words('content'),
   buttonDesc: text('buttonDesc'),
   buttonLink: text('buttonLink'),
 });
@@ -81,7 +81,7 @@ export const SharePostContent = contentKind(23, 'sharePost', {
   postType: int('type', { flatKey: 'postType', missing: 1 }),
   image: text('image'),
   multi: int('multi'),
-  text: text('content'),
+  text: words('content'),
   nickname: text('nickname'),
   avatar: text('avatar'),
   userId: int('userId'),
@@ -119,7 +119,7 @@ export const ExchangeContent = contentKind(26, 'exchange', {
 });
 export type ExchangeContent = ContentOf<typeof ExchangeContent>;
 
-export const SysTextContent = contentKind(28, 'sysText', { text: text('content') });
+export const SysTextContent = contentKind(28, 'sysText', { text: words('content') });
 export type SysTextContent = ContentOf<typeof SysTextContent>;
 
 /** A command from the server. Never stored, never shown. */
@@ -128,7 +128,7 @@ export type CmdContent = ContentOf<typeof CmdContent>;
 
 // The protocol's own kinds. Our app sends none of them, but shows them when others do.
 
-export const BasicTextContent = contentKind(1, '', { text: text('content') });
+export const BasicTextContent = contentKind(1, '', { text: words('content') });
 export type BasicTextContent = ContentOf<typeof BasicTextContent>;
 
 export const BasicImageContent = contentKind(2, '', {

@@ -7,6 +7,7 @@ interface ContentCodec {
   type: number;
   decode(payload: JsonMap): MessageContent;
   encode(content: MessageContent): JsonMap;
+  searchText(content: MessageContent): string;
 }
 
 const codecs = new Map((Object.values(kinds) as unknown as ContentCodec[]).map((kind) => [kind.type, kind]));
@@ -56,6 +57,9 @@ function decodeMention(mention: JsonMap): MessageMention {
     uids: uids.filter((uid): uid is string => typeof uid === 'string'),
   };
 }
+
+/** What the message search looks at. */
+export const searchText = (content: MessageContent): string => codecOf(content.type).searchText(content);
 
 /** The JSON text that the database keeps. */
 export function encodeMessagePayload(content: MessageContent): string {

@@ -1,5 +1,5 @@
 import { type TextKey, t } from '@/app/texts/texts';
-import type { MessageContent } from '../contents';
+import * as contents from '../contents';
 
 /** A message on one line of a list: a label in a colour of its own, words, or both; what is missing is empty. */
 export interface Preview {
@@ -12,86 +12,89 @@ interface Lines {
   /** In notifications and banners. */
   notice: string;
   /** In the conversation list. */
-  list?: Partial<Preview>;
+  list: Partial<Preview>;
   /** Where another message answers it. */
-  quote?: string;
+  quote: string;
 }
 
-const marked = (key: TextKey) => `[${t(key)}]`;
-const shared = (what: TextKey) => ({ label: marked('share'), text: t(what) });
+/** What became of the message, as far as its line depends on it. */
+interface Fate {
+  isOwn: boolean;
+  isAnswered: boolean;
+}
 
-/** By content type. Kinds that say it in words of their own are missing. */
-const LINES: Partial<Record<MessageContent['type'], () => Lines>> = {
-  13: () => ({ notice: marked('image'), list: { label: marked('image') }, quote: marked('image') }),
-  14: () => ({ notice: marked('voice'), list: { label: marked('voice') }, quote: marked('voice') }),
-  15: () => ({ notice: marked('video'), list: { label: marked('video') }, quote: marked('video') }),
-  16: () => ({
-    notice: marked('location'),
-    list: { label: marked('locationMessage') },
-    quote: marked('locationMessage'),
-  }),
-  17: () => ({ notice: marked('snap'), list: { text: marked('snap') }, quote: marked('snap') }),
-  18: () => ({
-    notice: t('wantsToSeeAlbum'),
-    list: { text: t('wantsToSeeAlbum') },
-    quote: t('wantsToSeeAlbum'),
-  }),
-  19: () => ({
-    notice: '我已向你解锁我的隐私相册',
-    list: { text: t('albumUnlockedForYou') },
-    quote: t('albumUnlockedForYou'),
-  }),
-  20: () => ({
-    notice: marked('contactInfo'),
-    list: { text: marked('contactInfo') },
-    quote: marked('contactCard'),
-  }),
-  21: () => ({ notice: marked('serviceNotice'), list: { label: marked('serviceNotice') } }),
-  23: () => ({ notice: marked('sharePost'), list: shared('posts'), quote: marked('sharePost') }),
-  24: () => ({ notice: marked('shareProfile'), list: shared('users'), quote: marked('shareProfile') }),
-  25: () => ({ notice: marked('sharePlace'), list: shared('places'), quote: marked('sharePlace') }),
-  26: () => ({ notice: marked('photoSwap'), quote: marked('image') }),
-  2: () => ({ notice: '[图片]' }),
-  4: () => ({ notice: '[语音]' }),
-  5: () => ({ notice: '[视频]' }),
-  7: () => ({ notice: '[名片]' }),
-  [-1]: () => ({ notice: '[未知消息]' }),
+type LinesOfEach = {
+  [Type in contents.ContentType]: (content: contents.ContentOfType<Type>, fate: Fate) => Lines;
 };
 
-const stickerName = ({ data }: { data: string }) => `[${data || t('sticker')}]`;
+const marked = (key: TextKey) => `[${t(key)}]`;
+const alike = (line: string): Lines => ({ notice: line, list: { text: line }, quote: line });
+const media = (what: TextKey): Lines => ({ ...alike(marked(what)), list: { label: marked(what) } });
+const shared = (notice: TextKey, what: TextKey): Lines => ({
+  ...alike(marked(notice)),
+  list: { label: marked('share'), text: t(what) },
+});
+/** For a kind that chats don't show. */
+const unsupported = (notice: string): Lines => ({ ...alike(marked('unsupportedMessage')), notice });
+
+const LINES: LinesOfEach = {
+  [contents.TextContent.type]: ({ text }) => alike(text),
+  [contents.EmojiContent.type]: ({ data }) => alike(`[${data || t('sticker')}]`),
+  [contents.ImageContent.type]: () => media('image'),
+  [contents.VoiceContent.type]: () => media('voice'),
+  [contents.VideoContent.type]: () => media('video'),
+  [contents.LocationContent.type]: () => ({ ...media('locationMessage'), notice: marked('location') }),
+  [contents.FlameContent.type]: () => alike(marked('snap')),
+  [contents.AlbumApplyContent.type]: () => alike(t('wantsToSeeAlbum')),
+  [contents.AlbumUnlockedContent.type]: () => ({
+    ...alike(t('albumUnlockedForYou')),
+    notice: '我已向你解锁我的隐私相册',
+  }),
+  [contents.ContactContent.type]: () => ({ ...alike(marked('contactInfo')), quote: marked('contactCard') }),
+  [contents.OperationContent.type]: ({ title, text }) => ({
+    notice: marked('serviceNotice'),
+    list: { label: marked('serviceNotice'), text },
+    quote: title,
+  }),
+  [contents.SharePostContent.type]: () => shared('sharePost', 'posts'),
+  [contents.ShareUserContent.type]: () => shared('shareProfile', 'users'),
+  [contents.ShareClubContent.type]: () => shared('sharePlace', 'places'),
+  [contents.ExchangeContent.type]: (_, { isOwn, isAnswered }) => ({
+    notice: marked('photoSwap'),
+    list: { text: t(isAnswered ? 'photoSwapAnswered' : isOwn ? 'photoSwapSent' : 'photoSwapReceived') },
+    quote: marked('image'),
+  }),
+  [contents.SysTextContent.type]: ({ text }) => ({ ...unsupported(text), list: { text } }),
+  [contents.CmdContent.type]: () => unsupported(''),
+  [contents.BasicTextContent.type]: ({ text }) => unsupported(text),
+  [contents.BasicImageContent.type]: () => unsupported('[图片]'),
+  [contents.BasicVoiceContent.type]: () => unsupported('[语音]'),
+  [contents.BasicVideoContent.type]: () => unsupported('[视频]'),
+  [contents.BasicCardContent.type]: () => unsupported('[名片]'),
+  [contents.UnknownContent.type]: () => unsupported('[未知消息]'),
+};
+
+function linesOf(content: contents.MessageContent, fate = { isOwn: false, isAnswered: false }): Lines {
+  // Each kind's function takes that kind's content.
+  const lines = LINES[content.type] as (content: contents.MessageContent, fate: Fate) => Lines;
+  return lines(content, fate);
+}
 
 /** One line for notifications and banners. */
-export function previewText(content: MessageContent): string {
-  if (content.type === 12) return `[${content.data}]`;
-  const lines = LINES[content.type]?.();
-  if (lines) return lines.notice;
-  return 'text' in content ? content.text : '';
-}
+export const previewText = (content: contents.MessageContent): string => linesOf(content).notice;
 
 /** What a quoted message says. The words can hold stickers and links. */
-export function quotePreview(content: MessageContent): string {
-  if (content.type === 11) return content.text;
-  if (content.type === 12) return stickerName(content);
-  if (content.type === 21) return content.title;
-  return LINES[content.type]?.().quote ?? marked('unsupportedMessage');
-}
+export const quotePreview = (content: contents.MessageContent): string => linesOf(content).quote;
 
 /** The message as far as its line depends on it. */
 interface PreviewedMessage {
-  body: MessageContent;
+  body: contents.MessageContent;
   extra: { revoke: boolean; revoker: string };
 }
 
 /** What the conversation list shows of its last message. The words can hold stickers and links. */
 export function listPreview({ body, extra }: PreviewedMessage, isOwn: boolean): Preview {
-  const words = (text: string) => ({ label: '', text });
-  if (extra.revoke) return words(t('messageRecalled'));
-  if (body.type === 11 || body.type === 28) return words(body.text);
-  if (body.type === 12) return words(stickerName(body));
-  if (body.type === 21) return { label: marked('serviceNotice'), text: body.text };
-  if (body.type === 26) {
-    const isAnswered = extra.revoker !== '' && extra.revoker !== '0';
-    return words(t(isAnswered ? 'photoSwapAnswered' : isOwn ? 'photoSwapSent' : 'photoSwapReceived'));
-  }
-  return { label: '', text: '', ...(LINES[body.type]?.().list ?? { text: marked('unsupportedMessage') }) };
+  const isAnswered = extra.revoker !== '' && extra.revoker !== '0';
+  const line = extra.revoke ? { text: t('messageRecalled') } : linesOf(body, { isOwn, isAnswered }).list;
+  return { label: '', text: '', ...line };
 }

@@ -1,6 +1,6 @@
 import type { RouteName } from '@/app/navigation/routeTable';
 import type { TextKey } from '@/app/texts/texts';
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { isSystemAccount, type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
 interface SystemChannel {
   /** The page that shows it, in place of a chat. */
@@ -10,7 +10,7 @@ interface SystemChannel {
 }
 
 /** The conversations that belong to the product. */
-const systemChannels: Record<string, SystemChannel> = {
+const systemChannels: Record<SystemAccount, SystemChannel> = {
   [systemAccounts.support]: {
     route: '/convo_message_service',
     avatar: 'assets/source/convo_avatar_cs.svg',
@@ -50,5 +50,5 @@ const systemChannels: Record<string, SystemChannel> = {
 
 /** Nothing for the channel of a person or a group. */
 export function systemChannelOf(channelId: string): SystemChannel | undefined {
-  return Object.hasOwn(systemChannels, channelId) ? systemChannels[channelId] : undefined;
+  return isSystemAccount(channelId) ? systemChannels[channelId] : undefined;
 }

@@ -1,0 +1,12 @@
+import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+
+/** What the product's accounts are called. Clients know them by their ids, and have names in other languages. */
+export const systemNames: Record<SystemAccount, string> = {
+  [systemAccounts.support]: '服务消息',
+  [systemAccounts.reviews]: '审核通知',
+  [systemAccounts.house]: 'Quon通知',
+  [systemAccounts.followers]: '关注我的',
+  [systemAccounts.likes]: '赞过我的',
+  [systemAccounts.forwards]: '转载通知',
+  [systemAccounts.sparkles]: '极速呼唤',
+};
