@@ -107,7 +107,7 @@ function openOrderOf(services: Services): KeptOrder | undefined {
   return text ? JSON.parse(text) : undefined;
 }
 
-/** An answer may come late, when another order has taken this one's place. */
+/** An answer may be stale: another order has taken this one's place. */
 async function forget(services: Services, { number }: KeptOrder): Promise<void> {
   if (openOrderOf(services)?.number === number) await services.store.remove(keyOf(services));
 }

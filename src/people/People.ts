@@ -26,7 +26,7 @@ export class People {
   private readonly records = observable.map<Key, Person>([], { deep: false });
   private readonly userIds = observable.map<string, number>();
   private readonly known = new Map<Key, Known>();
-  /** When something about somebody last changed for certain. A reply to an older question knows less. */
+  /** When something about somebody last changed for certain. A reply to an older question is stale. */
   private readonly changes = new Map<string, number>();
   private readonly listeners = new Set<(person: Person) => void>();
   private readonly stopFollowingProfile: () => void;
@@ -92,7 +92,7 @@ export class People {
     this.put(key, asked === KEPT ? { ...facts, ...before } : { ...before, ...facts });
   }
 
-  /** For what has just happened, whoever did it: a late reply doesn't undo it. */
+  /** For what has just happened, whoever did it: a stale reply doesn't undo it. */
   note({ userId = 0, imUid = '', ...changes }: Told): void {
     const facts = factsOf(changes);
     const key = this.keyOf({ userId, imUid });

@@ -133,7 +133,7 @@ async function readKept(schema: DescMessage, key: string | undefined) {
 
 const keptReplies = new WeakSet<object>();
 
-/** Such a reply may be old: what is known otherwise goes before it. */
+/** Such a reply may be stale: what is known otherwise goes before it. */
 export const wasKept = (reply: object): boolean => keptReplies.has(reply);
 
 function keep<Output extends DescMessage>(

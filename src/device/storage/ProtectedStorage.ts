@@ -14,7 +14,7 @@ const MASTER = 'master';
  * damaged, or belongs to a lost key, counts as missing.
  */
 export class ProtectedStorage implements TextStorage {
-  /** Encrypting takes a moment: without a queue, an older text could be written last. */
+  /** Encrypting takes a moment: without a queue, writes race, and an older text could come last. */
   private lastChange: Promise<unknown> = Promise.resolve();
 
   private constructor(

@@ -25,7 +25,7 @@ export class PostStore implements PostStateBroadcaster {
   private readonly posts = records<Post>();
   private readonly forwards = records<Forward>();
   private readonly deleted = observable.set<number>();
-  /** When the user himself last changed something. A reply to an older question knows less. */
+  /** When the user himself last changed something. A reply to an older question is stale. */
   private readonly ownChanges = new Map<string, number>();
 
   /** What the user has published in this session, the latest last. Lists may not know it yet. */

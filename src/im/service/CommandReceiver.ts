@@ -6,7 +6,7 @@ import { type CommandContext, commands } from './commands';
 
 /** Obeys the server: at once while connected, and what it kept for the account when it says so. */
 export class CommandReceiver {
-  /** One fetch at a time, or two would do everything twice. */
+  /** One fetch at a time: two would race, and do everything twice. */
   private fetches: Promise<void> = Promise.resolve();
 
   constructor(private readonly context: CommandContext) {

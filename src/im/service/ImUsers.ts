@@ -14,7 +14,7 @@ import { ChannelType } from '@/im/client/store/records';
 import type { People } from '@/people/People';
 import type { Person } from '@/people/Person';
 
-/** Rows of a list ask one by one: after this long without another, one request goes out for all of them. */
+/** Debounces rows of a list, which ask one by one: one request goes out for all of them. */
 const BATCH_DELAY = 1000;
 /** After a request that failed; each further one waits twice as long. */
 const RETRY_DELAY = 3000;
@@ -61,7 +61,7 @@ export class ImUsers {
     await fetched;
   }
 
-  /** The same for callers that come in swarms. */
+  /** The same for callers that come in swarms: debounced, one request for all. */
   async loadSoon(uids: readonly string[]): Promise<void> {
     const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
     clearTimeout(this.timer);

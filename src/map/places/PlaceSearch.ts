@@ -7,7 +7,7 @@ import { type FoundPlace, searchChina, searchWorld } from './placeServices';
 /** Whoever still types or moves the map is about to ask for something else. */
 const DEBOUNCE = 2000;
 
-/** Places around a point, or by what somebody typed. Of several searches only the last one counts. */
+/** Places around a point, or by what somebody typed. Debounced while he types; of several searches that race, the last one counts. */
 export class PlaceSearch {
   places: readonly FoundPlace[] = [];
   isSearching = false;

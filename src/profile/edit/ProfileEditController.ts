@@ -36,7 +36,7 @@ export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'
 export class ProfileEditController {
   /** As the back end has it. */
   private saved?: GetInfoReply = undefined;
-  /** What the user has edited: an answer that comes late takes nothing of it. */
+  /** What the user has edited: a stale answer takes nothing of it. */
   private changes: ProfileChanges = {};
   hasFailed = false;
   /** Pictures that are on the phone only for this page. */

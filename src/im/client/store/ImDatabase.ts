@@ -14,7 +14,7 @@ interface PendingOpen {
 export class ImDatabase {
   private store?: StorePort;
   private storeUid = '';
-  /** Changed by every opening and closing: work that finds another value has been overtaken. */
+  /** Changed by every opening and closing: work that finds another value is stale. */
   private generation = 0;
   private pending?: PendingOpen;
   private lastStep: Promise<unknown> = Promise.resolve();
