@@ -1,6 +1,8 @@
 import { create } from '@bufbuild/protobuf';
 import { expect, test } from 'vitest';
 import { GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
+import { startTestApp } from '@/start/testApp';
+import { FilterController } from './filter/FilterController';
 import {
   filterFromJson,
   filterToJson,
@@ -11,6 +13,7 @@ import {
 } from './UserFilter';
 
 const member = create(GetProfileReplySchema, { shadowCount: 5 });
+const vip = create(GetProfileReplySchema, { vipLevel: 1 });
 const guest = create(GetProfileReplySchema, { shadowCount: 4, isVerified: true });
 
 test('a kept filter comes back as it was, and one that somebody else wrote doesn’t', () => {
@@ -34,8 +37,23 @@ test('only members look beyond those who are here now', () => {
   expect(searchCriteria(makeFilter(), guest)).toEqual({ isActive: true });
   expect(searchCriteria(makeFilter(), member)).toEqual({ isActive: undefined });
   const filter = { ...makeFilter(), isOpen: true, roles: [3, 99], constellation: ['leo'] };
-  expect(searchCriteria(filter, guest)).toMatchObject({ isActive: true, role: [3], zodiac: ['leo'] });
+  expect(searchCriteria(filter, guest)).toMatchObject({ isActive: true, role: [3] });
   expect(searchCriteria(filter, member)).toMatchObject({ isActive: false });
+});
+
+test('what only members may ask for ends with the membership, and can be taken back without one', async () => {
+  const filter = { ...makeFilter(), isOpen: true, isVip: true, ageMax: 30, constellation: ['leo', 'yak'] };
+  expect(searchCriteria(filter, vip)).toMatchObject({ isVip: true, ageMax: 30, zodiac: ['leo'] });
+  const left = searchCriteria(filter, guest);
+  expect(left).toMatchObject({ ageMax: 30 });
+  expect([left.isVip, left.zodiac]).toEqual([undefined, undefined]);
+
+  const { services } = await startTestApp();
+  const page = new FilterController(services, filter);
+  page.turn('isVip', false);
+  page.toggle('constellation', 'leo');
+  page.toggle('mbti', 3);
+  expect(page.edited).toMatchObject({ isVip: false, constellation: ['yak'], mbti: undefined });
 });
 
 test('a range without limit is none; with one limit it has both ends', () => {

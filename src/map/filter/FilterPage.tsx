@@ -1,8 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
-import { useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
@@ -11,12 +10,13 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { RangeSlider } from '@/ui_kit/inputs/RangeSlider';
 import { LanguagePicker } from '@/ui_kit/languages/LanguagePicker';
-import { spokenLanguages } from '@/ui_kit/languages/languages';
+import { languageNames } from '@/ui_kit/languages/languages';
 import { Page } from '@/ui_kit/layout/Page';
-import { filterRanges, makeFilter } from '../UserFilter';
-import { FilterController, type ListField, type RangeName } from './FilterController';
+import { type ChoiceName, makeFilter, type RangeName, type SwitchName } from '../UserFilter';
+import { type CriterionName, criteria, forEverybody, forMembers } from './criteria';
+import { FilterController } from './FilterController';
 import styles from './FilterPage.module.css';
-import { mbtiMatches, mbtiTypes, type Option, purposes, relationships, roles, zodiacSigns } from './options';
+import { mbtiMatches } from './mbtiMatches';
 import { rangeLabel } from './rangeLabel';
 
 /** Whom the map and the lists of people nearby show. */
@@ -34,40 +34,19 @@ export default observer(function FilterPage({ selectedFilter }: PageProps<'/map_
   return (
     <Page title={t('filters')} end={save} testId="filter_page">
       <Row title="filterToggle" hint="filterToggleHint">
-        <AppSwitch
-          value={edited.isOpen}
-          onChange={(isOpen) => filter.change({ isOpen })}
-          label={t('filterToggle')}
-        />
+        <AppSwitch value={edited.isOpen} onChange={filter.open} label={t('filterToggle')} />
       </Row>
       <div className={styles.band} />
       <div className={styles.criteria} data-faint={!edited.isOpen} inert={!edited.isOpen}>
         <h2 className={styles.heading}>{t('filterAdvanced')}</h2>
-        <Row title="filterFaceVerified">
-          <AppSwitch
-            value={edited.isFace}
-            onChange={(isFace) => filter.change({ isFace })}
-            label={t('filterFaceVerified')}
-          />
-        </Row>
-        <LanguageRow filter={filter} />
-        <Chips filter={filter} title="roleFilter" field="roles" options={roles} />
-        <Range filter={filter} title="height" name="height" unit="cm" />
-        <Range filter={filter} title="weight" name="weight" unit="kg" />
+        <Criteria filter={filter} of={forEverybody} />
         <div className={styles.band} />
         <h2 className={styles.heading}>
           {t('vipPerkFilters')}
           <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} />
         </h2>
         <div className={styles.criteria} data-faint={!isMember}>
-          <MemberSwitch filter={filter} title="filterActiveUsers" field="isOnline" />
-          <MemberSwitch filter={filter} title="filterVerifiedUsers" field="isVerified" />
-          <MemberSwitch filter={filter} title="filterVipUsers" field="isVip" />
-          <Range filter={filter} title="filterAge" name="age" unit={t('filterAgeUnit')} />
-          <Chips filter={filter} title="relationshipStatus" field="relationship" options={relationships} />
-          <Chips filter={filter} title="lookingFor" field="lookFor" options={purposes} />
-          <Chips filter={filter} title="zodiac" field="constellation" options={zodiacSigns} />
-          <MbtiChips filter={filter} />
+          <Criteria filter={filter} of={forMembers} />
         </div>
       </div>
     </Page>
@@ -96,34 +75,27 @@ const Row = observer(function Row({ title, hint, children }: RowProps) {
   );
 });
 
-interface MemberSwitchProps extends FilterProps {
-  title: TextKey;
-  field: 'isOnline' | 'isVerified' | 'isVip';
-}
+type CriterionProps<Name extends CriterionName> = FilterProps & { name: Name };
 
-const MemberSwitch = observer(function MemberSwitch({ filter, title, field }: MemberSwitchProps) {
+const Switch = observer(function Switch({ filter, name }: CriterionProps<SwitchName>) {
+  const { title } = criteria[name];
   return (
     <Row title={title}>
-      <AppSwitch
-        value={filter.edited[field]}
-        onChange={(isOn) => filter.changeAsMember({ [field]: isOn })}
-        label={t(title)}
-      />
+      <AppSwitch value={filter.edited[name]} onChange={(isOn) => filter.turn(name, isOn)} label={t(title)} />
     </Row>
   );
 });
 
-const LanguageRow = observer(function LanguageRow({ filter }: FilterProps) {
-  const { languages = [] } = filter.edited;
-  const known = languages.length > 0 ? spokenLanguages() : [];
-  const names = languages.flatMap((id) => known.find((language) => language.id === id)?.name ?? []);
+const Languages = observer(function Languages({ filter, name }: CriterionProps<'languages'>) {
+  const chosen = filter.edited[name] ?? [];
+  const names = chosen.length > 0 ? languageNames(chosen) : [];
   return (
     <Pressable
       className={styles.row}
       press="none"
-      onClick={() => void showRoundedBottomSheet(<FilterLanguages filter={filter} />)}
+      onClick={() => void showRoundedBottomSheet(<LanguageSheet filter={filter} name={name} />)}
     >
-      {t('filterLanguage')}
+      {t(criteria[name].title)}
       <span className={styles.value}>
         <span className={styles.names}>{names.join(t('listComma')) || t('notSet')}</span>
         <Icon name="assets/images/arrow_right_filter_12.svg" width={12} />
@@ -132,62 +104,51 @@ const LanguageRow = observer(function LanguageRow({ filter }: FilterProps) {
   );
 });
 
-const FilterLanguages = observer(function FilterLanguages({ filter }: FilterProps) {
+const LanguageSheet = observer(function LanguageSheet({ filter, name }: CriterionProps<'languages'>) {
   return (
     <LanguagePicker
-      chosen={filter.edited.languages ?? []}
-      onChange={(languages) => filter.change({ languages })}
+      chosen={filter.edited[name] ?? []}
+      onChange={(languages) => filter.choose(name, languages)}
     />
   );
 });
 
-interface RangeProps extends FilterProps {
-  title: TextKey;
-  name: RangeName;
-  unit: string;
-}
-
-const Range = observer(function Range({ filter, title, name, unit }: RangeProps) {
-  const limits = filterRanges[name];
+const Range = observer(function Range({ filter, name }: CriterionProps<RangeName>) {
+  const { title, limits, unit } = criteria[name];
   const value = [filter.edited[`${name}Min`] ?? limits[0], filter.edited[`${name}Max`] ?? limits[1]] as const;
+  const isWord = typeof unit === 'object';
   return (
     <>
       <Row title={title}>
-        <span className={styles.value}>{rangeLabel(value, limits, unit)}</span>
+        <span className={styles.value}>{rangeLabel(value, limits, isWord ? t(unit.word) : unit)}</span>
       </Row>
       <RangeSlider
         label={t(title)}
         value={value}
         limits={limits}
-        onChange={([low, high]) => filter.change({ [`${name}Min`]: low, [`${name}Max`]: high })}
-        unit={name === 'age' ? '' : unit}
+        onChange={(moved) => filter.move(name, moved)}
+        unit={isWord ? '' : unit}
       />
     </>
   );
 });
 
-interface ChipsProps extends FilterProps {
-  title: TextKey | 'MBTI';
-  field: ListField;
-  options: readonly Option[];
-  /** These suit the user. */
-  matches?: readonly number[];
-}
-
-const Chips = observer(function Chips({ filter, title, field, options, matches = [] }: ChipsProps) {
-  const chosen: readonly (number | string)[] = filter.edited[field] ?? [];
+const Chips = observer(function Chips({ filter, name }: CriterionProps<ChoiceName>) {
+  const { title, values, labelOf } = criteria[name];
+  const chosen: readonly (number | string)[] = filter.edited[name] ?? [];
+  const matches = name === 'mbti' ? mbtiMatches(filter.ownMbti) : [];
   return (
     <>
       <h3 className={styles.title}>{title === 'MBTI' ? title : t(title)}</h3>
       <div className={styles.chips}>
-        {options.map(({ value, label }) => (
+        {values.map((value) => (
           <Pressable
             key={value}
             className={styles.chip}
             aria-pressed={chosen.includes(value)}
-            onClick={() => filter.toggle(field, value)}
+            onClick={() => filter.toggle(name, value)}
           >
-            {typeof label === 'string' ? t(label) : label.text}
+            {labelOf(value as never)}
             {matches.includes(value as number) && (
               <AppImage
                 className={styles.match}
@@ -204,7 +165,11 @@ const Chips = observer(function Chips({ filter, title, field, options, matches =
   );
 });
 
-const MbtiChips = observer(function MbtiChips({ filter }: FilterProps) {
-  const own = useServices().store.getInt('my_mbti');
-  return <Chips filter={filter} title="MBTI" field="mbti" options={mbtiTypes} matches={mbtiMatches(own)} />;
-});
+const rows = { switch: Switch, languages: Languages, range: Range, choices: Chips };
+
+function Criteria({ filter, of }: FilterProps & { of: Partial<typeof criteria> }) {
+  return Object.entries(of).map(([name, { kind }]) => {
+    const Criterion = rows[kind] as ComponentType<CriterionProps<CriterionName>>;
+    return <Criterion key={name} filter={filter} name={name as CriterionName} />;
+  });
+}

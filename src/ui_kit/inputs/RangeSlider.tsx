@@ -13,13 +13,17 @@ interface RangeSliderProps {
   label: string;
 }
 
+/** A finger that only scrolls strays less to the side before the browser takes it over. */
+const SLOP = 8;
+
 const keys: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
 
 /** Two handles on a line: from one whole number to another. */
 export function RangeSlider({ value, limits, onChange, unit = '', label }: RangeSliderProps) {
   const [least, most] = limits;
   const track = useRef<HTMLDivElement>(null);
-  const held = useRef<0 | 1>(undefined);
+  /** The handle under the finger, where that came down, and whether it has gone sideways since. */
+  const held = useRef<{ end: 0 | 1; x: number; y: number; isMoving: boolean }>(undefined);
   const share = (number: number) => (number - least) / (most - least);
 
   const moveTo = (end: 0 | 1, number: number) => {
@@ -36,8 +40,19 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     const number = numberAt(event);
     const [toLow, toHigh] = [Math.abs(number - value[0]), Math.abs(number - value[1])];
     // Where both handles lie on each other, the one that can move there.
-    held.current = toLow < toHigh || (toLow === toHigh && number < value[0]) ? 0 : 1;
-    moveTo(held.current, number);
+    const end = toLow < toHigh || (toLow === toHigh && number < value[0]) ? 0 : 1;
+    held.current = { end, x: event.clientX, y: event.clientY, isMoving: false };
+  };
+  /** A finger that scrolls the page comes down here, too: the handle waits for one that goes sideways, or taps. */
+  const follow = (event: PointerEvent) => {
+    if (!held.current) return;
+    held.current.isMoving ||= Math.abs(event.clientX - held.current.x) > SLOP;
+    if (held.current.isMoving) moveTo(held.current.end, numberAt(event));
+  };
+  const release = (event: PointerEvent) => {
+    const isTap = held.current && Math.abs(event.clientY - held.current.y) <= SLOP;
+    if (held.current && (held.current.isMoving || isTap)) moveTo(held.current.end, numberAt(event));
+    held.current = undefined;
   };
   const handle = (end: 0 | 1) => (
     <span
@@ -61,10 +76,8 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     <div
       className={styles.slider}
       onPointerDown={take}
-      onPointerMove={(event) => held.current !== undefined && moveTo(held.current, numberAt(event))}
-      onPointerUp={() => {
-        held.current = undefined;
-      }}
+      onPointerMove={follow}
+      onPointerUp={release}
       onPointerCancel={() => {
         held.current = undefined;
       }}

@@ -1,0 +1,102 @@
+import {
+  FriendshipPurpose,
+  SearchMbti,
+  SearchRelationship,
+  UserRole,
+} from '@/api/schema/gen/search/v1/search_pb';
+import { Relationship } from '@/api/schema/gen/user/v1/user_pb';
+import { type TextKey, t } from '@/app/texts/texts';
+import { friendshipPurposeLabel, mbtiLabel, relationshipLabel } from '@/ui_kit/users/profileLabels';
+import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
+
+export type Limits = readonly [least: number, most: number];
+
+/** `asks` is the field of the search in which the server finds the answer. */
+const toggle = <Field extends string>(title: TextKey, asks: Field) =>
+  ({ kind: 'switch', title, asks }) as const;
+
+const choices = <Field extends string, Value extends number | string>(
+  title: TextKey | 'MBTI',
+  asks: Field,
+  values: readonly Value[],
+  labelOf: (value: Value) => string,
+) => ({ kind: 'choices', title, asks, values, labelOf }) as const;
+
+/** The handles show the unit; a word in its place stands in the title's line only. */
+const range = (title: TextKey, limits: Limits, unit: 'cm' | 'kg' | { word: TextKey }) =>
+  ({ kind: 'range', title, limits, unit }) as const;
+
+const relationships: Partial<Record<SearchRelationship, Relationship>> = {
+  [SearchRelationship.Single]: Relationship.SINGLE,
+  [SearchRelationship.InDating]: Relationship.IN_DATING,
+  [SearchRelationship.InLove]: Relationship.IN_LOVE,
+  [SearchRelationship.Open]: Relationship.OPEN,
+};
+
+const zodiacSigns = {
+  capricorn: 'zodiacCapricorn',
+  aquarius: 'zodiacAquarius',
+  pisces: 'zodiacPisces',
+  aries: 'zodiacAries',
+  taurus: 'zodiacTaurus',
+  gemini: 'zodiacGemini',
+  cancer: 'zodiacCancer',
+  leo: 'zodiacLeo',
+  virgo: 'zodiacVirgo',
+  libra: 'zodiacLibra',
+  scorpio: 'zodiacScorpio',
+  sagittarius: 'zodiacSagittarius',
+} as const satisfies Record<string, TextKey>;
+
+const { Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole } = UserRole;
+const { Lover, WorkoutBuddy, GameMate, ChatPartner, Friends, Dating, Others } = FriendshipPurpose;
+const { Single, InDating, InLove, Open } = SearchRelationship;
+
+const types = Object.values(SearchMbti).filter(
+  (type): type is SearchMbti => typeof type === 'number' && type > 0,
+);
+
+/** What everybody may ask for, in the order of the page. */
+export const forEverybody = {
+  isFace: toggle('filterFaceVerified', 'isFace'),
+  languages: { kind: 'languages', title: 'filterLanguage', asks: 'language' },
+  roles: choices('roleFilter', 'role', [Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole], (role: number) =>
+    userRoleLabel(role),
+  ),
+  height: range('height', [120, 240], 'cm'),
+  weight: range('weight', [40, 200], 'kg'),
+} as const;
+
+/** What stands below the members' heading. */
+export const forMembers = {
+  isOnline: toggle('filterActiveUsers', 'isActive'),
+  isVerified: toggle('filterVerifiedUsers', 'isVerified'),
+  isVip: toggle('filterVipUsers', 'isVip'),
+  age: { ...range('filterAge', [18, 99], { word: 'filterAgeUnit' }), isFree: true },
+  relationship: choices('relationshipStatus', 'relationship', [Single, InDating, InLove, Open], (value) =>
+    relationshipLabel(relationships[value]!),
+  ),
+  lookFor: choices(
+    'lookingFor',
+    'friendshipPurpose',
+    [Lover, WorkoutBuddy, GameMate, ChatPartner, Friends, Dating, Others],
+    (purpose: number) => friendshipPurposeLabel(purpose),
+  ),
+  constellation: choices(
+    'zodiac',
+    'zodiac',
+    Object.keys(zodiacSigns) as (keyof typeof zodiacSigns)[],
+    (sign) => t(zodiacSigns[sign]),
+  ),
+  mbti: choices('MBTI', 'mbti', types, (type: number) => mbtiLabel(type)),
+} as const;
+
+/**
+ * By what people nearby can be narrowed. A new criterion is a row here: the filter's type, what the phone keeps of
+ * it, the search and the page follow.
+ */
+export const criteria = { ...forEverybody, ...forMembers };
+
+export type CriterionName = keyof typeof criteria;
+
+export const isForMembers = (name: CriterionName) => name in forMembers && !('isFree' in criteria[name]);
