@@ -7,7 +7,6 @@ import { t } from '@/app/texts/texts';
 import { ChannelType, type ConversationItem } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
-import { openChannel } from '@/im/service/openChannel';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { type AccountSwitches, switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -47,8 +46,8 @@ export class MessagesController {
     const { reportError } = services;
     this.endings = [
       reaction(
-        () => this.list.hasRemovedInvalid && services.root?.shownTab === 'chat',
-        (isToBeTold) => isToBeTold && this.tellOfRemoved(),
+        () => this.list.hasHiddenEnded && services.root?.shownTab === 'chat',
+        (isToBeTold) => isToBeTold && this.tellOfHidden(),
         { fireImmediately: true },
       ),
     ];
@@ -79,11 +78,6 @@ export class MessagesController {
       return undefined;
     });
     (await chats)?.prepareChat(this.services, channelId);
-  }
-
-  async open(conversation: ConversationItem): Promise<void> {
-    const answer = await openChannel(conversation);
-    if (answer?.isDelete) await this.list.delete(conversation);
   }
 
   /** Goes from one conversation with unread messages to the next, and from the last one back to the top. */
@@ -142,8 +136,8 @@ export class MessagesController {
     return true;
   }
 
-  private tellOfRemoved(): void {
-    this.list.hasRemovedInvalid = false;
+  private tellOfHidden(): void {
+    this.list.hasHiddenEnded = false;
     showToast(t('inactiveChatsRemoved'));
   }
 }

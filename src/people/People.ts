@@ -78,13 +78,14 @@ export class People {
 
   /**
    * Takes in what somebody was told to be: a record of any reply, with his user id or his IM uid. `asked` is the
-   * timestamp of the question; what was only `KEPT` on the phone fills gaps.
+   * timestamp of the question; what was only `KEPT` on the phone fills gaps, and never says that somebody is gone.
    */
   learn(told: Told, asked = nextTimestamp()): void {
     const facts = factsOf(told);
     const key = this.keyOf(facts);
     if (!key) return;
     for (const name of relations) Object.assign(facts, this.choices.latest(name, key as number, {}, asked));
+    if (asked === KEPT) delete (facts as { isInvalid?: boolean }).isInvalid;
     const before = this.known.get(key) ?? {};
     for (const field of Object.keys(facts) as (keyof Known)[]) {
       if (this.isNewer(key, field, asked)) delete (facts as Record<string, unknown>)[field];

@@ -56,7 +56,7 @@ export interface RouteTable {
   '/other_common_video_show': Route<{ nickName: string; useCache: boolean; url?: string; path?: string }>;
 
   '/convo_message_main': Route;
-  '/convo_convo_person': Route<{ channelID: string; clientMsgNo?: string }, { isDelete: true }>;
+  '/convo_convo_person': Route<{ channelID: string; clientMsgNo?: string }>;
   '/convo_convo_group': Route<{ channelID: string; clientMsgNo?: string }>;
   '/convo_message_service': Route;
   '/convo_message_search': Route;

@@ -346,12 +346,12 @@ it("somebody's alias stays when the phone has lost its messages", async () => {
   expect(chat.title).toBe('小本(本)');
 });
 
-it('a closed account ends the chat, and takes the conversation along', async () => {
+it('a chat with a closed account closes, and stays in the list', async () => {
   const app = await world.startApp(ann);
   world.backend.bans.set(ben.id, 'account', { reason: 'fraud' });
   const chat = openChat(app);
   await eventually(() => expect(navigator.top?.props.message).toContain('该用户已被封禁'));
   expect(chat.title.trim()).toBe('');
   navigator.close();
-  await eventually(() => expect(chat.leave).toHaveBeenCalledWith({ isDelete: true }));
+  await eventually(() => expect(chat.leave).toHaveBeenCalledWith());
 });

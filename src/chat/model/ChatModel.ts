@@ -27,8 +27,8 @@ export interface ChatOptions {
   channelId: string;
   /** The message to lead to; without it the newest one. */
   clientMsgNo?: string;
-  /** Closes the page. `isDelete` asks for the conversation to go, too. */
-  leave(result?: { isDelete: true }): void;
+  /** Closes the page. */
+  leave(): void;
 }
 
 /** Whoever wrote a message, as it shows him. */
@@ -274,7 +274,7 @@ export class ChatModel implements OpenChat, PageController {
     await partner.refresh();
     if (partner.isFrozen && !this.isClosed) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });
-      this.options.leave({ isDelete: true });
+      this.options.leave();
     } else {
       await this.takeOver?.load();
     }

@@ -102,7 +102,9 @@ export class ChatPartner {
   private show(info: GetChannelInfoReply, asked: number): void {
     const { name: nickname, logo: avatar, remark, user } = info;
     this.info = info;
-    this.people.learn({ ...user, imUid: this.context.channel.channelId, nickname, avatar, remark }, asked);
+    const { channelId: imUid } = this.context.channel;
+    const isInvalid = user && user.status > UserStatus.FrozenUser;
+    this.people.learn({ ...user, imUid, nickname, avatar, remark, isInvalid }, asked);
     this.pin.settle(info.stick);
     this.mute.settle(info.mute);
   }

@@ -39,7 +39,7 @@ async function start() {
   return { asked, answer, make, users: make(), kept: (uid: string) => services.cache.readImUser(uid) };
 }
 
-it('many rows that ask for people cost one request, and the next start none', async () => {
+it('many rows that ask for people cost one request, and one more at the next start, which waits for none', async () => {
   const { asked, answer, make, users } = await start();
   const loads = [users.loadSoon(['a', 'b'])];
   await vi.advanceTimersByTimeAsync(900);
@@ -55,7 +55,9 @@ it('many rows that ask for people cost one request, and the next start none', as
   const later = make();
   await later.load(['a', 'c']);
   expect(later.nameOf('a')).toBe('name of a');
-  expect(asked).toHaveLength(1);
+  await answer();
+  await later.load(['c', 'a']);
+  expect(asked.slice(1)).toEqual([['a', 'c']]);
 });
 
 it('one who is needed now waits for nobody, and is an empty record when nobody knows him', async () => {

@@ -21,7 +21,8 @@ const RETRY_DELAY = 3000;
 
 /**
  * Has the people there whom the user writes with, by their IM uid, which is also the id of their channel: from
- * memory, then from the phone's cache, then from the server. Groups are nobody: never ask for them.
+ * memory, then from the phone's cache, then from the server, which is asked once a run for the cached ones too.
+ * Groups are nobody: never ask for them.
  */
 export class ImUsers {
   /** Those whom the phone keeps for the next start. */
@@ -54,10 +55,10 @@ export class ImUsers {
     return this.people.ofUid(uid);
   }
 
-  /** Done when all that can be known of these people is there: without a network, what is on the phone comes first. */
+  /** Done when each of them has a name, be it an old one, as far as the server knows him. */
   async load(uids: readonly string[]): Promise<void> {
     const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
-    this.flushUserRecordBatch();
+    void this.flushUserRecordBatch();
     await fetched;
   }
 
@@ -71,6 +72,7 @@ export class ImUsers {
 
   /** Somebody else has learnt who this is. */
   meet(uid: string): void {
+    this.batch.delete(uid);
     if (this.met.has(uid)) return;
     this.met.add(uid);
     this.saveSoon(this.people.ofUid(uid));
@@ -94,14 +96,16 @@ export class ImUsers {
         if (!user) continue;
         this.people.learn({ ...user, imUid: unknown[index] }, KEPT);
         this.met.add(unknown[index]!);
+        this.batch.add(unknown[index]!);
       }
     });
     return unknown.filter((_, index) => !cached[index]);
   }
 
-  private addToBatch(uids: readonly string[]): Promise<void> {
+  private async addToBatch(uids: readonly string[]): Promise<void> {
+    if (uids.length === 0) return;
     for (const uid of uids) this.batch.add(uid);
-    return new Promise((resolve) => {
+    await new Promise<void>((resolve) => {
       this.waiting.push(resolve);
     });
   }
@@ -109,7 +113,7 @@ export class ImUsers {
   private async flushUserRecordBatch(): Promise<void> {
     clearTimeout(this.timer);
     const waiting = this.waiting.splice(0);
-    const uids = [...this.batch].filter((uid) => !this.met.has(uid));
+    const uids = [...this.batch];
     this.batch.clear();
     try {
       if (uids.length > 0) await this.fetch(uids);
@@ -138,7 +142,7 @@ export class ImUsers {
     const { pause } = this;
     this.pause *= 2;
     await untilReachable(pause);
-    if (!this.hasEnded) await this.load(uids);
+    if (!this.hasEnded) await this.fetch(uids);
   }
 
   /** What changes in one go is written in one go. */

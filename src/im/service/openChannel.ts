@@ -6,23 +6,19 @@ import { systemChannelOf } from './systemChannels';
 /** Another chat may lie on top: it makes way. */
 const anew = { replaceCurrent: true };
 
-/**
- * Opens the page of a conversation, whichever kind it is, and answers with what the page returns: `isDelete` when
- * the user deleted the conversation there. A chat can begin at one of its messages.
- */
+/** Opens the page of a conversation, whichever kind it is. A chat can begin at one of its messages. */
 export async function openChannel(
   { channelId, channelType }: ChannelKey,
   clientMsgNo?: string,
-): Promise<{ isDelete: true } | undefined> {
+): Promise<void> {
   const page = navigator.open.findLast(({ kind }) => kind === 'page');
-  if (page?.props.channelID === channelId) return undefined;
+  if (page?.props.channelID === channelId) return;
   const system = systemChannelOf(channelId);
   if (channelType === ChannelType.group) {
     await openNamedRoute('/convo_convo_group', { channelID: channelId, clientMsgNo }, anew);
   } else if (system) {
     await openNamedRoute(system.route);
   } else {
-    return openNamedRoute('/convo_convo_person', { channelID: channelId, clientMsgNo }, anew);
+    await openNamedRoute('/convo_convo_person', { channelID: channelId, clientMsgNo }, anew);
   }
-  return undefined;
 }

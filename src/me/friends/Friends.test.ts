@@ -4,7 +4,7 @@ import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { Friends } from './Friends';
 
-it('an account that has ended is left out, and the server is told so once', async () => {
+it('whose account has ended is left out and parted, and is not parted any more once he is back', async () => {
   const parted: string[] = [];
   const part =
     (how: string) =>
@@ -12,10 +12,8 @@ it('an account that has ended is left out, and the server is told so once', asyn
       parted.push(`${how} ${sourceId}`);
       return {};
     };
-  const list = [
-    { userId: 1, nickname: '南风', isFollower: true },
-    { userId: 2, isInvalid: true },
-  ];
+  const back = { userId: 2, isInvalid: true };
+  const list = [{ userId: 1, nickname: '南风', isFollower: true }, back];
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
@@ -28,12 +26,20 @@ it('an account that has ended is left out, and the server is told so once', asyn
       });
     },
   });
-  const { following, fans } = new Friends(services, 0);
-  await Promise.all([following.start(), fans.start()]);
-  await fans.refresh();
+  const visit = async () => {
+    const { following, fans } = new Friends(services, 0);
+    await Promise.all([following.start(), fans.start()]);
+    return { following, fans };
+  };
+  const { following, fans } = await visit();
   expect([following.items, fans.items]).toEqual([[1], [1]]);
   await fans.loadMore();
   expect([fans.items, fans.more]).toEqual([[1, 3], 'ended']);
-  expect(parted.sort()).toEqual(['remove 2', 'unfollow 2']);
+  expect(parted.splice(0).sort()).toEqual(['remove 2', 'unfollow 2']);
   expect(peopleOf(services).of(1)).toMatchObject({ nickname: '南风', isFollower: true });
+
+  // The phone still keeps the last answer.
+  back.isInvalid = false;
+  const later = await visit();
+  expect([later.following.items, parted]).toEqual([[1, 2], []]);
 });

@@ -4,6 +4,7 @@ import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type People, peopleOf } from '@/people/People';
+import { withoutEnded } from '@/people/withoutEnded';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 
 /** Those whom the user follows, and those who follow him. */
@@ -34,21 +35,14 @@ export class Friends implements PageController {
 
 type Ask = (last: number) => Promise<Pick<GetFollowerReply, 'list' | 'last'> | undefined>;
 
-/** An account that has ended is nobody's friend any more: `part` tells the server so. */
 function listOf(people: People, ask: Ask, part: (userId: number) => Promise<boolean>): PagedList<number> {
-  const parted = new Set<number>();
   return new PagedList<number>({
     ...pagesOf(
       (last = 0) => people.learnAll(ask(last), ({ list }) => list),
-      ({ list, last }) => {
-        for (const { userId, isInvalid } of list) {
-          if (!isInvalid || parted.has(userId)) continue;
-          parted.add(userId);
-          void part(userId);
-        }
-        const friends = list.filter(({ isInvalid }) => !isInvalid);
-        return { items: friends.map(({ userId }) => userId), next: last || undefined };
-      },
+      (reply) => ({
+        items: withoutEnded(reply, part).map(({ userId }) => userId),
+        next: reply.last || undefined,
+      }),
     ),
     key: (userId) => userId,
   });

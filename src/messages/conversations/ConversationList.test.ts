@@ -166,8 +166,10 @@ describe('a deleted conversation', () => {
     expect([list.keys, app.im.totalUnread]).toEqual([[], 0]);
     expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toEqual([]);
   });
+});
 
-  it('goes by itself when the other account has ended, also one that was found at the start', async () => {
+describe('a conversation whose partner is gone', () => {
+  it('leaves the list, also when that is found at the start, and the phone and the server keep it', async () => {
     const kept = new KeptOnPhone();
     const before = await world.startApp(ann, { kept });
     world.say(ben, ann, 'goodbye');
@@ -180,7 +182,21 @@ describe('a deleted conversation', () => {
     const list = await listOf(app);
     await eventually(() => expect(shown(list)).toEqual([[cat.uid, 'hello', 1]]));
     await eventually(() => expect(app.im.totalUnread).toBe(1));
-    expect(list.hasRemovedInvalid).toBe(true);
+    expect(list.hasHiddenEnded).toBe(true);
+    expect((await app.im.messages.syncChannelMessages(channelOf(ben))).messages).toHaveLength(1);
+    expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(2);
+  });
+
+  it('comes back when he writes, with all that was said before', async () => {
+    const app = await world.startApp(ann);
+    const list = await listOf(app);
+    world.say(ben, ann, 'see you in a minute');
+    await eventually(() => expect(list.keys).toHaveLength(1));
+    peopleOf(app.services).learn({ imUid: ben.uid, isInvalid: true });
+    await eventually(() => expect(list.keys).toEqual([]));
+    world.say(ben, ann, 'back again');
+    await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'back again', 1]]));
+    expect((await app.im.messages.syncChannelMessages(channelOf(ben))).messages).toHaveLength(2);
   });
 });
 

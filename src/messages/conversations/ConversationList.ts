@@ -8,6 +8,7 @@ import {
   type ChannelRecord,
   ChannelType,
   type ConversationItem,
+  type MessageRecord,
 } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
@@ -20,15 +21,15 @@ export const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelType}
 
 export const conversationsOf = ofSession((services) => new ConversationList(imOf(services), services));
 
-type Unobserved = 'isRead' | 'invalid';
+type Unobserved = 'isRead' | 'ended';
 
 /**
  * The conversations of the signed-in account, as the phone's database holds them. Each has a cell of its own:
  * a row is told when its own conversation changes, and the list when the order does.
  */
 export class ConversationList {
-  /** Conversations with people whose accounts have ended went away, and nobody has told the user yet. */
-  hasRemovedInvalid = false;
+  /** Conversations with people whose accounts have ended left the list, and nobody has told the user yet. */
+  hasHiddenEnded = false;
   private isRead = false;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly reading = new SingleFlight(() => this.read());
@@ -43,24 +44,26 @@ export class ConversationList {
     private readonly services: Services,
   ) {
     makeObservable<this, Unobserved>(this, {
-      hasRemovedInvalid: observable,
+      hasHiddenEnded: observable,
       isRead: observable,
       keys: computedStruct,
-      invalid: computedStruct,
+      ended: computedStruct,
     });
     const { events } = im;
     events.conversationsRefreshed.add('list', (items) => this.follow(() => this.show(items)));
+    events.newMessages.add('list', (messages) => this.meetWriters(messages));
     events.conversationDeleted.add('list', (channel) => this.follow(() => this.items.delete(keyOf(channel))));
     events.allConversationsCleared.add('list', () => this.follow(() => this.showAllRead()));
     events.channelRefreshed.add('list', (channel) => this.follow(() => this.showChannel(channel)));
     this.endings = [
       () => events.conversationsRefreshed.remove('list'),
+      () => events.newMessages.remove('list'),
       () => events.conversationDeleted.remove('list'),
       () => events.allConversationsCleared.remove('list'),
       () => events.channelRefreshed.remove('list'),
       reaction(
-        () => this.invalid,
-        (keys) => this.removeInvalid(keys),
+        () => this.ended,
+        (keys) => this.hideEnded(keys),
       ),
       reaction(
         () => im.firstSync === 'done',
@@ -77,7 +80,7 @@ export class ConversationList {
 
   /** From top to bottom, by `keyOf`. */
   get keys(): readonly string[] {
-    const shown = [...this.items.values()].filter((item) => !isHidden(item) && !this.isInvalid(item));
+    const shown = [...this.items.values()].filter((item) => !isHidden(item));
     return shown.sort(inOrder).map(keyOf);
   }
 
@@ -195,17 +198,25 @@ export class ConversationList {
     }
   }
 
-  private isInvalid(item: ConversationItem): boolean {
-    return isPerson(item) && peopleOf(this.services).ofUid(item.channelId).isInvalid;
+  /** Those on the list whose partners' accounts have ended. */
+  private get ended(): readonly string[] {
+    const people = peopleOf(this.services);
+    const hasEnded = (item: ConversationItem) => isPerson(item) && people.ofUid(item.channelId).isInvalid;
+    return [...this.items.values()].filter((item) => hasEnded(item) && !isHidden(item)).map(keyOf);
   }
 
-  private get invalid(): readonly string[] {
-    return [...this.items.values()].filter((item) => this.isInvalid(item)).map(keyOf);
+  /** Whatever the server says of somebody, what he wrote is the user's to delete. */
+  private hideEnded(keys: readonly string[]): void {
+    for (const key of keys) this.hide(this.items.get(key)!).catch(this.services.reportError);
+    if (keys.length > 0) this.hasHiddenEnded = true;
   }
 
-  private removeInvalid(keys: readonly string[]): void {
-    for (const key of keys) this.delete(this.items.get(key)!).catch(this.services.reportError);
-    if (keys.length > 0) this.hasRemovedInvalid = true;
+  /** Whoever writes is there. */
+  private meetWriters(messages: readonly MessageRecord[]): void {
+    const people = peopleOf(this.services);
+    for (const { fromUid: imUid } of messages) {
+      if (people.ofUid(imUid).isInvalid) people.note({ imUid, isInvalid: false });
+    }
   }
 }
 

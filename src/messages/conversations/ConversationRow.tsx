@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { conversationTimeLabel } from '@/app/timeLabels';
+import { openChannel } from '@/im/service/openChannel';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -36,7 +37,7 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
         data-pinned={channel.top}
         data-testid={`convo_item_${channel.channelId}`}
         onPointerDown={() => messages.prepare(conversation)}
-        onClick={() => messages.open(conversation)}
+        onClick={() => void openChannel(conversation)}
       >
         <UserAvatar avatar={avatar} size={48} seal={user?.isVerified ? 12 : undefined} />
         <span className={styles.lines}>

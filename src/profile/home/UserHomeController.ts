@@ -165,7 +165,8 @@ export class UserHomeController {
 
   private show(homepage: GetHomepageReply, asked: number): void {
     this.homepage = homepage;
-    this.people.learn(homepage, asked);
+    const isInvalid = homepage.status > UserStatus.FrozenUser;
+    this.people.learn({ ...homepage, isInvalid }, asked);
   }
 
   /** What the last visit showed, until the server answers. */

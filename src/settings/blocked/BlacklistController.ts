@@ -38,8 +38,8 @@ export class BlacklistController implements PageController {
   }
 
   /** Of somebody whose account has ended nothing is left but his place in this list. */
-  async open({ userId, isInvalid }: UserBlacklist): Promise<void> {
-    if (!isInvalid) {
+  async open({ userId }: UserBlacklist): Promise<void> {
+    if (!this.people.of(userId).isInvalid) {
       await openUserPage({ userId });
       return;
     }
