@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import { expect, inject, it } from 'vitest';
 import { User } from '@/api/schema/gen/im/v1/im_pb';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { type Phone, phone } from './support/phone';
@@ -96,6 +97,36 @@ it('a pinned conversation stays on top, and a deleted one goes for good', async 
   await page.getByRole('log').getByText('在吗').waitFor();
   expect(await page.getByRole('log').getByText('晚上好').count()).toBe(0);
 });
+
+it('a chat outlives a ban', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  const headers = { Authorization: `Bearer ${ann.token}` };
+  const relation = createClient(Relation, gateway());
+  await relation.follow({ sourceId: bob.userId }, { headers });
+  await say(bob, ann, '周六见');
+  const ban = { userId: bob.userId, kind: 'account' };
+  await control('ban', ban);
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  await openMessages(phone);
+  await rowOf(page, bob).tap();
+  await page.getByText('该用户已被封禁').waitFor();
+  await page.getByTestId('tip_dialog').getByRole('button').tap();
+  await page.getByTestId('chat').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '我的', exact: true }).tap();
+  await page.getByRole('button', { name: '1 关注' }).tap();
+  await page.getByTestId('friend').getByText('阿泽').waitFor();
+
+  await control('unban', ban);
+  await say(bob, ann, '我回来了');
+  await phone.restart();
+  await openMessages(phone);
+  await rowOf(page, bob).getByText('我回来了').waitFor();
+  await rowOf(page, bob).tap();
+  for (const text of ['周六见', '我回来了']) await page.getByRole('log').getByText(text).waitFor();
+  const { list } = await relation.getFollowing({}, { headers });
+  expect(list.map(({ userId }) => userId)).toEqual([bob.userId]);
+}, 60_000);
 
 it('a long list is there as far as it is scrolled, also after a chat has lain over it', async () => {
   const [ann, ...people] = await Promise.all(Array.from({ length: 25 }, () => newUser()));
