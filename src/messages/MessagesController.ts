@@ -1,6 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { ImConversation } from '@/api/client/im';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
@@ -120,8 +119,7 @@ export class MessagesController {
   }
 
   turnSecretReading(isOn: boolean): void {
-    if (this.services.currentUser.isVip) this.switches.turn('disableReadReceiptForStranger', isOn);
-    else void openNamedRoute('/me_vip_pop');
+    this.switches.turn('disableReadReceiptForStranger', isOn);
   }
 
   /** The server first: what it still counts comes back with its next answer. */

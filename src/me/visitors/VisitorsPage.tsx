@@ -65,7 +65,6 @@ const History = observer(function History({ visitors: { visited } }: TabProps) {
                 name: 'StealthMode',
                 title: 'visitHistoryIncognito',
                 note: 'visitHistoryIncognitoHint',
-                isForMembers: true,
               },
             ]}
           />

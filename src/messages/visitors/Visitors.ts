@@ -3,7 +3,6 @@ import { keptReply } from '@/api/client/callApi';
 import { SnsVisit } from '@/api/client/sns';
 import type { GetVisitStatisticsReply, SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { imOf } from '@/im/service/imOf';
 import { visitorList } from '@/people/visitors/visitorList';
@@ -37,8 +36,7 @@ export class Visitors implements PageController {
   }
 
   turnIncognito(isOn: boolean): void {
-    if (isOn && !this.services.currentUser.isVip) void openNamedRoute('/me_vip_pop');
-    else switchesOf(this.services).turn('StealthMode', isOn);
+    switchesOf(this.services).turn('StealthMode', isOn);
   }
 
   private async loadStatistics(): Promise<void> {

@@ -24,7 +24,7 @@ const MAX_PEOPLE = { member: 12, other: 6 };
 
 const switches: SwitchRowData[] = [
   { name: 'openPrivateAlbum', title: 'albumOpenToAll', note: 'albumOpenToAllHint' },
-  { name: 'preventSaveAvatarAlbum', title: 'noAlbumSaving', note: 'noAlbumSavingHint', isForMembers: true },
+  { name: 'preventSaveAvatarAlbum', title: 'noAlbumSaving', note: 'noAlbumSavingHint' },
 ];
 
 /** The user's own private album: its photos, and who may see them. */

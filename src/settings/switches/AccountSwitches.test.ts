@@ -36,7 +36,8 @@ it('are true on the server when the app is left, mute their notices, and go back
   await eventually(() => expect(settings().pushLike).toBe(false));
   await eventually(() => expect(mute.mock.lastCall).toEqual([true, 'QUON_PUSH_LIKE']));
 
-  // Only members may hide that they are here.
+  // The membership has ended, and the phone doesn't know yet.
+  app.services.currentUser.profile.vipLevel = 1;
   switches.turn('hiddenOnline', true);
   expect(switches.isOn('hiddenOnline')).toBe(true);
   await app.enterState('hidden');

@@ -5,10 +5,12 @@ import { SnsSetting } from '@/api/client/sns';
 import { UserSetting } from '@/api/client/user';
 import { GetUserSettingRespSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { ChannelType } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { membersOnly } from './membersOnly';
 
 const userSwitches = [
   'hiddenNearby',
@@ -84,8 +86,10 @@ export class AccountSwitches {
     return this.switches.get(name)!.isOn;
   }
 
+  /** Who isn't a member is offered a membership in place of a switch that is for members. */
   turn(name: SwitchName, isOn: boolean): void {
-    this.switches.get(name)!.turn(isOn);
+    if (isOn && membersOnly.has(name) && !this.services.currentUser.isVip) void openNamedRoute('/me_vip_pop');
+    else this.switches.get(name)!.turn(isOn);
   }
 
   /** Several at once, without a wait. False when the server refuses: then all stay as they were. */

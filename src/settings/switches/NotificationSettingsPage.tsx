@@ -11,7 +11,7 @@ const notices: SwitchRowData[] = [
   { name: 'pushLike', title: 'notifyLikes', note: 'notifyLikesHint' },
   { name: 'pushPost', title: 'notifyPosts', note: 'notifyPostsHint' },
   { name: 'pushNewNearby', title: 'notifyNearbyUsers', note: 'notifyNearbyUsersHint' },
-  { name: 'pushUnfollow', title: 'notifyUnfollows', note: 'notifyUnfollowsHint', isForMembers: true },
+  { name: 'pushUnfollow', title: 'notifyUnfollows', note: 'notifyUnfollowsHint' },
 ];
 
 export default observer(function NotificationSettingsPage() {

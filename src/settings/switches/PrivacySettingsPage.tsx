@@ -13,12 +13,11 @@ const hiding: SwitchRowData[] = [
   { name: 'hiddenNearby', title: 'privacyHideFromNearby', note: 'privacyHideFromNearbyHint' },
   { name: 'hiddenIncity', title: 'privacyHideFromActive', note: 'privacyHideFromActiveHint' },
   { name: 'HiddenLikingList', title: 'privacyHideLikes', note: 'privacyHideLikesHint' },
-  { name: 'hiddenOnline', title: 'privacyHideOnline', note: 'privacyHideOnlineHint', isForMembers: true },
+  { name: 'hiddenOnline', title: 'privacyHideOnline', note: 'privacyHideOnlineHint' },
   {
     name: 'hiddenLocation',
     title: 'privacyHideDistance',
     note: 'privacyHideDistanceHint',
-    isForMembers: true,
   },
 ];
 
