@@ -17,10 +17,11 @@ const loadEnglish = () =>
 
 /**
  * What a country, province or city is called in the app's language; views that read it are drawn anew when the names
- * have come.
+ * have come. Different places share a Chinese name, such as São Paulo and Saint Paul: the code tells them apart.
  */
-export function regionName(name: string): string {
+export function regionName(name: string, code = ''): string {
   if (texts.language === 'zh' || !name) return name;
   _loading ??= loadEnglish();
-  return names.get()?.[name] ?? name;
+  const known = names.get();
+  return known?.[`${name}/${code}`] ?? known?.[name] ?? name;
 }

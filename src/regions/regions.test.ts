@@ -73,9 +73,39 @@ it('regions are called as the reader calls them, once the names are there', asyn
   await texts.use('en');
   regionName('杭州');
   await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'));
-  const named = (areas: readonly Area[]): boolean =>
-    areas.every(({ name, children }) => /^[^一-龥]+$/.test(regionName(name)) && named(children));
-  expect(named(await loadWorldRegions())).toBe(true);
-  expect(regionName('火星')).toBe('火星');
+  const doubtful: string[] = [];
+  const check = (areas: readonly Area[]) => {
+    const places = new Map<string, string>();
+    for (const { name, code, children } of areas) {
+      const english = regionName(name, code);
+      if (/[一-龥]/.test(english) || places.has(english)) {
+        doubtful.push(`${english}: ${name}, ${places.get(english)}`);
+      }
+      places.set(english, name);
+      check(children);
+    }
+  };
+  check(await loadWorldRegions());
+  expect(doubtful).toEqual([]);
+  const homonyms = [
+    '海南/46',
+    '海南/25',
+    '圣保罗/SP',
+    '圣保罗/STP',
+    '诺福克/ORF',
+    '北海/5',
+    '北海/BWH',
+    '火星/1',
+  ];
+  expect(homonyms.map((place) => regionName(...(place.split('/') as [string, string])))).toEqual([
+    'Hainan',
+    'Hainan Prefecture',
+    'São Paulo',
+    'Saint Paul',
+    'Norfolk',
+    'Beihai',
+    'Butterworth',
+    '火星',
+  ]);
   await texts.use('zh');
 });

@@ -7,7 +7,7 @@ const find = (text: string) => findRegions(text, [...mainland(), ...overseas()])
 
 it('regions are found by name, sound, initials and code', () => {
   expect(find('北')).toEqual(['北京', '河北', '湖北', '北马里亚纳群岛', '北马其顿']);
-  expect(find('Bei j')).toEqual(['北京']);
+  expect([find('Bei j'), find('beijing'), find('guangdong')]).toEqual([['北京'], ['北京'], ['广东']]);
   expect(find('zj')).toContain('浙江');
   expect(find('392')).toEqual(['日本']);
   expect(find('qq')).toEqual([]);
@@ -17,6 +17,7 @@ it('an English reader finds them under their English names, each once', async ()
   await texts.use('en');
   regionName('日本');
   await vi.waitFor(() => expect(find('japan')).toEqual(['Japan']));
+  expect([find('hainan'), find('Bosnia')]).toEqual([['Hainan'], ['Bosnia & Herzegovina']]);
   const groups = groupRegions(overseas());
   expect(groups.get('J')?.map(({ name }) => name)).toEqual(['Jamaica', 'Japan', 'Jordan']);
   const names = overseas().map(({ name }) => name);

@@ -20,13 +20,13 @@ export function groupRegions(regions: readonly NamedRegion[]): Map<string, Named
   );
 }
 
-/** By a part of a name, of its sound in Latin letters ("bei jing", "bj"), or of its code. */
+/** By a part of a name, of its sound in Latin letters ("bei jing", "beijing", "bj"), or of its code. */
 export function findRegions(text: string, regions: readonly NamedRegion[]): NamedRegion[] {
   const wanted = text.toLowerCase();
   return regions.filter(({ name, region }) => {
     const sound = sounds[region.name] ?? '';
     const initials = sound.replace(/(\w)\w* ?/g, '$1');
-    return [name, region.name, region.adminCode, sound, initials].some((form) =>
+    return [name, region.name, region.adminCode, sound, sound.replaceAll(' ', ''), initials].some((form) =>
       form.toLowerCase().includes(wanted),
     );
   });
@@ -38,7 +38,7 @@ const sounds: Readonly<Record<string, string>> = pinyin;
 function named(regions: readonly Region[]): NamedRegion[] {
   const byName = new Map<string, NamedRegion>();
   for (const region of regions) {
-    const name = regionName(region.name);
+    const name = regionName(region.name, region.adminCode);
     if (!byName.has(name)) byName.set(name, { name, region });
   }
   return [...byName.values()];

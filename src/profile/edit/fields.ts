@@ -170,7 +170,7 @@ export const personalFields: Field[] = [
   },
   {
     label: 'residence',
-    value: ({ district }) => regionName(district),
+    value: ({ district, districtCode }) => regionName(district, districtCode),
     edit: async () => {
       const area = await chooseRegion(t('residence'));
       return area && { district: area.name, districtCode: area.code };
@@ -178,7 +178,7 @@ export const personalFields: Field[] = [
   },
   {
     label: 'hometown',
-    value: ({ hometown }) => regionName(hometown),
+    value: ({ hometown, hometownCode }) => regionName(hometown, hometownCode),
     edit: async () => {
       const area = await chooseRegion(t('hometown'));
       return area && { hometown: area.name, hometownCode: area.code };

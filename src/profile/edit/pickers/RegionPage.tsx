@@ -28,7 +28,7 @@ export default observer(function RegionPage({ options }: { options: RegionQuesti
   const close = useClose<Area>();
   const choose = async (area: Area) => {
     if (area.children.length === 0) return close(area);
-    const next: RegionQuestion = { title: regionName(area.name), areas: area.children };
+    const next: RegionQuestion = { title: regionName(area.name, area.code), areas: area.children };
     const chosen = await openScreen<RegionQuestion, Area>(async () => ({ default: RegionPage }), next);
     if (chosen) close(chosen);
   };
@@ -80,7 +80,7 @@ const World = observer(function World({ areas, onChoose }: AreasProps) {
 
 /** English names come in another order than the Chinese ones, in which the table stands. */
 function inOrder(areas: readonly Area[]): { name: string; area: Area }[] {
-  const named = areas.map((area) => ({ name: regionName(area.name), area }));
+  const named = areas.map((area) => ({ name: regionName(area.name, area.code), area }));
   return texts.language === 'zh' ? named : named.sort((one, other) => (one.name < other.name ? -1 : 1));
 }
 
@@ -107,7 +107,7 @@ const Located = observer(function Located({ onChoose }: Pick<AreasProps, 'onChoo
         {path.map((area) => (
           <Pressable key={area.code + area.name} className={styles.chip} onClick={() => onChoose(area)}>
             <AppImage source="asset" path="assets/images/city_location_15.svg" width={15} />
-            <span>{regionName(area.name)}</span>
+            <span>{regionName(area.name, area.code)}</span>
           </Pressable>
         ))}
       </div>
