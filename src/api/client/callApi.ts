@@ -77,10 +77,10 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
       : failed;
   }
 
-  const attempt = async (patience?: number) => {
+  const attempt = async (timeout?: number) => {
     const { headers, timeoutMs } = options.bare ? {} : buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
-    return (await transport.unary(method, undefined, patience ?? timeoutMs, headers, input)).message;
+    return (await transport.unary(method, undefined, timeout ?? timeoutMs, headers, input)).message;
   };
 
   let reply: MessageShape<Output>;

@@ -13,7 +13,7 @@ export class InputPanels {
   /** The button to talk stands in place of the text field. */
   isTalking = false;
   private isKeyboardComing = false;
-  private patience?: ReturnType<typeof setTimeout>;
+  private keyboardTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly draft: RichInputState,
@@ -65,8 +65,8 @@ export class InputPanels {
     if (!this.panel) return;
     this.panel = undefined;
     this.isKeyboardComing = this.keyboard.exists;
-    clearTimeout(this.patience);
-    this.patience = setTimeout(() => this.stopWaiting(), KEYBOARD_TIMEOUT);
+    clearTimeout(this.keyboardTimer);
+    this.keyboardTimer = setTimeout(() => this.stopWaiting(), KEYBOARD_TIMEOUT);
   }
 
   private stopWaiting(): void {

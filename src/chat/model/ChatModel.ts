@@ -118,7 +118,7 @@ export class ChatModel implements OpenChat, PageController {
   ready(): Ending[] {
     const { im, channel, services } = this.context;
     this.prepare();
-    im.announcer.onChatOpened(channel);
+    im.notifier.onChatOpened(channel);
     // A phone may end an app that was left, without a word.
     const keepDraft = services.device.lifecycle.listen(() => void this.composer.saveDraft());
     return [keepDraft, ...this.reads.start()];

@@ -15,12 +15,12 @@ import type { ChannelKey } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
-import { Announcer } from './Announcer';
 import { askToReconnect } from './askToReconnect';
 import { backEnd } from './backEnd';
 import { CommandReceiver } from './CommandReceiver';
 import { forgetGoneMedia } from './forgetGoneMedia';
 import { ImUsers } from './ImUsers';
+import { MessageNotifier } from './MessageNotifier';
 import { OpenChats } from './OpenChats';
 import { SingleFlight } from './SingleFlight';
 import { Snaps } from './Snaps';
@@ -39,7 +39,7 @@ const RESTART_DELAY = 3_000;
  */
 export class ImController implements ImSession {
   readonly openChats: OpenChats;
-  readonly announcer: Announcer;
+  readonly notifier: MessageNotifier;
   readonly commands: CommandReceiver;
   readonly uploads = new Uploads();
   readonly snaps: Snaps;
@@ -90,7 +90,7 @@ export class ImController implements ImSession {
     forgetGoneMedia(services, this.events);
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
-    this.announcer = new Announcer(services, this);
+    this.notifier = new MessageNotifier(services, this);
     this.snaps = new Snaps(services, this);
     this.commands = new CommandReceiver({ services, im: this });
     makeObservable(this, {

@@ -70,7 +70,7 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
     const changed = await im.messages.syncMessageExtras(channel);
     const messageId = readStringFromJson(param, 'message_id');
     const recalled = changed.find((message) => message.messageId === messageId);
-    if (recalled) await im.announcer.notifyRecalledMessage(recalled);
+    if (recalled) await im.notifier.notifyRecalledMessage(recalled);
   }),
   MessageDeleted: inChannel(({ im }, channel, param) => {
     const ids = Array.isArray(param.message_ids) ? param.message_ids : [];

@@ -18,7 +18,7 @@ import { systemChannelOf } from './systemChannels';
 const SHOWN_FOR = 3000;
 
 /** Tells the user of messages that no open page shows: over whatever is on the screen, or from the background. */
-export class Announcer {
+export class MessageNotifier {
   /** What the last banner told of. */
   private announced?: ChannelKey;
 
@@ -26,7 +26,7 @@ export class Announcer {
     private readonly services: Services,
     private readonly im: ImController,
   ) {
-    im.events.newMessages.add('announcer', (messages, isCatchUp) => {
+    im.events.newMessages.add('notifier', (messages, isCatchUp) => {
       const newest = messages.findLast((message) => !message.extra.revoke);
       if (newest && !isCatchUp) this.notifyNewMessage(newest).catch(services.reportError);
     });
@@ -80,7 +80,7 @@ export class Announcer {
 
   private showBanner(
     message: MessageRecord,
-    { name, avatar }: Awaited<ReturnType<Announcer['senderOf']>>,
+    { name, avatar }: Awaited<ReturnType<MessageNotifier['senderOf']>>,
     preview: string,
   ): void {
     const { root } = this.services;
