@@ -52,9 +52,9 @@ it('a banner names who wrote what, and opens that chat in place of another one',
 
 it('in the background a notification takes its place, whose tap opens the right page', async () => {
   enter('hidden');
-  world.say(ben, ann, 'hello');
+  world.say(ben, ann, '晚上见[1003]');
   await eventually(() => expect(app.notifications).toHaveLength(1));
-  expect(app.notifications[0]).toMatchObject({ title: '本', body: 'hello' });
+  expect(app.notifications[0]).toMatchObject({ title: '本', body: '晚上见[微笑]' });
   expect(banner()).toBeUndefined();
   app.services.links.openGate();
   app.services.links.handleNotificationTap(app.notifications[0]!.payload);
@@ -76,7 +76,7 @@ it('a recalled message takes its notification back', async () => {
   expect(app.notifications[1]).toMatchObject({
     id: app.notifications[0]!.id,
     title: '本',
-    body: '[撤回了一条消息]',
+    body: '[消息已撤回]',
   });
 });
 
@@ -92,19 +92,18 @@ it('what comes into a chat that was left open in the background becomes a notifi
   await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there?' }]));
 });
 
+const mute = async () => {
+  // The server, which has yet to say what it knows of the chats, was not told.
+  await app.im.untilCaughtUp();
+  await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true });
+};
+
 it.each<[string, () => unknown, unread: number]>([
   ['the chat is open', openChat, 1],
-  [
-    'the chat is muted',
-    async () => {
-      // The server, which has yet to say what it knows of the chats, was not told.
-      await app.im.untilCaughtUp();
-      await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true });
-    },
-    0,
-  ],
+  ['the chat is muted', mute, 0],
+  ['the chat is muted and nobody looks', () => mute().then(() => enter('hidden')), 0],
   ['the splash ad is still there', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
-])('no banner while %s', async (_, prepare, unread) => {
+])('nothing is announced while %s', async (_, prepare, unread) => {
   await prepare();
   const arrived = vi.fn();
   app.im.events.newMessages.add('test', arrived);
@@ -112,6 +111,7 @@ it.each<[string, () => unknown, unread: number]>([
   await eventually(() => expect(arrived).toHaveBeenCalled());
   await settled(unread);
   expect(banner()).toBeUndefined();
+  expect(app.notifications).toEqual([]);
 });
 
 it('what the user wrote on another phone is no news, nor is what the support says', async () => {

@@ -10,6 +10,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
+import { plainText } from '@/ui_kit/richtext/parseRichText';
 import type { ImController } from './ImController';
 import { openChannel } from './openChannel';
 import { previewText } from './previews';
@@ -37,9 +38,9 @@ export class MessageNotifier {
     const { currentUser, push } = this.services;
     if (!this.isAway || !push.notifiesItself || message.fromUid === currentUser.profile.imUid) return;
     const conversation = await this.im.conversations.getConversation(message);
-    if (!conversation) return;
+    if (!conversation || conversation.channel.mute) return;
     const { name } = await this.senderOf(conversation);
-    await this.showMessageNotification(message, name, '[撤回了一条消息]');
+    await this.showMessageNotification(message, name, `[${t('messageRecalled')}]`);
   }
 
   /** The banner would lie over the chat that it tells of. */
@@ -52,11 +53,11 @@ export class MessageNotifier {
     if (isOwn || message.channelId === systemAccounts.support || this.isShown(message)) return;
     const conversation = await this.im.conversations.getConversation(message);
     // It may have been read on another phone.
-    if (!conversation?.unreadCount) return;
+    if (!conversation?.unreadCount || conversation.channel.mute) return;
     const sender = await this.senderOf(conversation);
     const preview = previewText(message.body);
-    if (this.isAway) await this.showMessageNotification(message, sender.name, preview);
-    else if (!conversation.channel.mute) this.showBanner(message, sender, preview);
+    if (this.isAway) await this.showMessageNotification(message, sender.name, plainText(preview));
+    else this.showBanner(message, sender, preview);
   }
 
   private get isAway(): boolean {

@@ -35,7 +35,7 @@ it.each([
   [kinds.EmojiContent.create({ data: '同意' }), '[同意]', '[同意]'],
   [kinds.ContactContent.create({ text: 'a number' }), '[Contact Info]', '[Contact Card]'],
   [kinds.OperationContent.create({ title: 'News' }), '[Service Notice]', 'News'],
-  [kinds.UnknownContent.create(), '[未知消息]', '[Unsupported Message]'],
+  [kinds.UnknownContent.create(), '[Unsupported Message]', '[Unsupported Message]'],
 ])('notifications and quotes have their own words for %j', (content, notice, quote) => {
   expect([previewText(content), quotePreview(content)]).toEqual([notice, quote]);
 });

@@ -46,10 +46,7 @@ const LINES: LinesOfEach = {
   [contents.LocationContent.type]: () => ({ ...media('locationMessage'), notice: marked('location') }),
   [contents.FlameContent.type]: () => alike(marked('snap')),
   [contents.AlbumApplyContent.type]: () => alike(t('wantsToSeeAlbum')),
-  [contents.AlbumUnlockedContent.type]: () => ({
-    ...alike(t('albumUnlockedForYou')),
-    notice: '我已向你解锁我的隐私相册',
-  }),
+  [contents.AlbumUnlockedContent.type]: () => alike(t('albumUnlockedForYou')),
   [contents.ContactContent.type]: () => ({ ...alike(marked('contactInfo')), quote: marked('contactCard') }),
   [contents.OperationContent.type]: ({ title, text }) => ({
     notice: marked('serviceNotice'),
@@ -67,11 +64,11 @@ const LINES: LinesOfEach = {
   [contents.SysTextContent.type]: ({ text }) => ({ ...unsupported(text), list: { text } }),
   [contents.CmdContent.type]: () => unsupported(''),
   [contents.BasicTextContent.type]: ({ text }) => unsupported(text),
-  [contents.BasicImageContent.type]: () => unsupported('[图片]'),
-  [contents.BasicVoiceContent.type]: () => unsupported('[语音]'),
-  [contents.BasicVideoContent.type]: () => unsupported('[视频]'),
-  [contents.BasicCardContent.type]: () => unsupported('[名片]'),
-  [contents.UnknownContent.type]: () => unsupported('[未知消息]'),
+  [contents.BasicImageContent.type]: () => unsupported(marked('image')),
+  [contents.BasicVoiceContent.type]: () => unsupported(marked('voice')),
+  [contents.BasicVideoContent.type]: () => unsupported(marked('video')),
+  [contents.BasicCardContent.type]: () => unsupported(marked('contactCard')),
+  [contents.UnknownContent.type]: () => alike(marked('unsupportedMessage')),
 };
 
 function linesOf(content: contents.MessageContent, fate = { isOwn: false, isAnswered: false }): Lines {

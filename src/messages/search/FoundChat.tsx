@@ -7,6 +7,7 @@ import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { KeywordHighlightText } from '@/ui_kit/richtext/KeywordHighlightText';
+import { excerptOf } from './excerptOf';
 import styles from './Found.module.css';
 
 interface FoundChatProps {
@@ -50,12 +51,4 @@ function useChatNames({ channelId, channelType, ...channel }: MessageSearchHit['
     alias: user ? user.alias : channel.channelRemark,
     avatar: user?.avatar || channel.avatar,
   };
-}
-
-/** So much of the text stands before the word, that both are seen. */
-const BEFORE = 12;
-
-function excerptOf(text: string, keyword: string): string {
-  const place = text.toLowerCase().indexOf(keyword.toLowerCase());
-  return place > BEFORE * 1.5 ? `…${text.slice(place - BEFORE)}` : text;
 }

@@ -3,7 +3,6 @@ import type { ReactNode } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { UserAvatar } from '../images/UserAvatar';
-import { systemChannelTitle } from '../users/systemChannelTitle';
 import styles from './MessageBanner.module.css';
 
 interface MessageBannerProps {
@@ -23,7 +22,7 @@ export const MessageBanner = observer(function MessageBanner(props: MessageBanne
     <Pressable className={styles.card} onClick={props.onTap}>
       <UserAvatar avatar={props.avatar} size={39} />
       <div className={styles.texts} data-notice={isNotice}>
-        <b className={styles.name}>{systemChannelTitle(props.name)}</b>
+        <b className={styles.name}>{props.name}</b>
         <p className={styles.preview}>
           {!isNotice && <span className={styles.lead}>{t('sentYouMessage')}</span>}
           {props.preview}

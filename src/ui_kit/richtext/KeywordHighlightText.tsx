@@ -1,4 +1,7 @@
+import { Fragment } from 'react';
 import styles from './KeywordHighlightText.module.css';
+import { parseRichText } from './parseRichText';
+import { StickerPicture } from './StickerPicture';
 
 interface KeywordHighlightTextProps {
   text: string;
@@ -9,19 +12,28 @@ interface KeywordHighlightTextProps {
 
 /** One line of a search result with the keyword in the theme's main colour, however it is written there. */
 export function KeywordHighlightText({ text, keyword, bold, className = '' }: KeywordHighlightTextProps) {
-  const parts = keyword ? text.split(new RegExp(`(${asWritten(keyword)})`, 'gi')) : [text];
+  const highlight = (words: string) =>
+    (keyword ? words.split(new RegExp(`(${asWritten(keyword)})`, 'gi')) : [words]).map((part, index) =>
+      index % 2 === 0 ? (
+        part
+      ) : (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the places of a keyword have no identity but their order
+        <mark key={index} className={styles.found} data-bold={bold}>
+          {part}
+        </mark>
+      ),
+    );
   return (
     <span className={`${styles.line} ${className}`}>
-      {parts.map((part, index) =>
-        index % 2 === 0 ? (
-          part
+      {parseRichText(text, { links: true }).map((piece, index) => {
+        // Nor have the pieces.
+        const key = index;
+        return piece.kind === 'sticker' ? (
+          <StickerPicture key={key} sticker={piece.sticker} size={14} />
         ) : (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the places of a keyword have no identity but their order
-          <mark key={index} className={styles.found} data-bold={bold}>
-            {part}
-          </mark>
-        ),
-      )}
+          <Fragment key={key}>{highlight(piece.text)}</Fragment>
+        );
+      })}
     </span>
   );
 }

@@ -88,6 +88,12 @@ export function parseRichText(text: string, { links, mentions, topics: tags }: M
   return [...pieces, plain(text.slice(MAX_LENGTH))].filter((piece) => piece.text !== '');
 }
 
+/** The same where nothing can be drawn, as in the phone's notifications: stickers go by their names. */
+export function plainText(text: string): string {
+  const pieces = parseRichText(text, { links: true });
+  return pieces.map((piece) => (piece.kind === 'sticker' ? `[${piece.sticker.name}]` : piece.text)).join('');
+}
+
 /** Takes the finds out of a piece that is plain text. It goes on to start with plain text, even if that is empty. */
 function cut(piece: Piece, { pattern, build }: Pass): Piece[] {
   const { kind, text } = piece;

@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import { w } from '../layout/units';
-import { systemChannelTitle } from './systemChannelTitle';
 import styles from './UserNameText.module.css';
 import { useSelf } from './useSelf';
 import { VerifiedBadge, VipBadge } from './VipBadge';
@@ -30,7 +29,7 @@ export const UserNameText = observer(function UserNameText(props: UserNameTextPr
       style={{ gap: w(gap), maxWidth: props.maxWidth && w(props.maxWidth) }}
     >
       <span className={styles.name} data-member={vipLevel > 0}>
-        {systemChannelTitle(shown)}
+        {shown}
       </span>
       {(vipLevel !== 0 || props.vipSlot) && (
         <span className={styles.badge} style={{ minWidth: w(badgeHeight) }}>

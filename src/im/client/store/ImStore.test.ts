@@ -401,3 +401,9 @@ it('takes the signs of a keyword as they are', () => {
   const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
   expect(['0%', '_', '\\', '%%'].map(found)).toEqual([['100%'], ['a_b'], ['a\\b'], []]);
 });
+
+it('finds what was written beside an emoji, not the number of that', () => {
+  store.receive([packet(1, { payload: text('晚上见[1003] 10点') })]);
+  const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
+  expect(['10', '晚上', '100', '[1'].map((word) => found(word).length)).toEqual([1, 1, 0, 0]);
+});

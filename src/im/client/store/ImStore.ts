@@ -210,7 +210,8 @@ export class ImStore {
         LEFT JOIN channel ON channel.channel_id = message.channel_id AND channel.channel_type = message.channel_type
         LEFT JOIN message_extra ON message_extra.message_id = message.message_id
         WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0
-          AND message.searchable_word LIKE ? ESCAPE '\\'
+          AND message.searchable_word LIKE ?1 ESCAPE '\\'
+          AND without_emoji(message.searchable_word) LIKE ?1 ESCAPE '\\'
         GROUP BY message.channel_id, message.channel_type ORDER BY newest DESC LIMIT 100`,
       [`%${keyword.replace(/[\\%_]/g, '\\$&')}%`],
     );

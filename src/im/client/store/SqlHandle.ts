@@ -17,6 +17,9 @@ export interface SqlHandle {
   close(): void;
 }
 
+/** Texts hold emoji as codes, from [1001] on. */
+const EMOJI = /\[10\d\d\]/g;
+
 /** Keeps its statements prepared: the texts are few, the calls many. */
 export class SqliteHandle implements SqlHandle {
   private readonly statements = new Map<string, PreparedStatement>();
@@ -24,7 +27,9 @@ export class SqliteHandle implements SqlHandle {
   constructor(
     private readonly sqlite: Sqlite3Static,
     private readonly database: Database,
-  ) {}
+  ) {
+    database.createFunction('without_emoji', (_, text) => String(text).replace(EMOJI, ' '));
+  }
 
   exec(sql: string): void {
     this.database.exec(sql);
