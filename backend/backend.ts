@@ -1,13 +1,13 @@
 import { ImServer } from './im/server';
-import { Notices } from './notices';
-import { Orders } from './orders';
-import { Reviews } from './reviews';
-import { Support } from './support';
-import { Visits } from './visits';
-import { type Connected, World } from './world';
+import { Reviews } from './moderation/reviews';
+import { Notices } from './notices/notices';
+import { Orders } from './payments/orders';
+import { Visits } from './people/visits';
+import { Stores, type WithMessenger } from './stores';
+import { Support } from './system/support';
 
 /** Everything that the services share. */
-export class Backend extends World implements Connected {
+export class Backend extends Stores implements WithMessenger {
   /** Chats and commands. They are kept whether or not the server listens to clients. */
   readonly messenger = new ImServer(this);
   readonly visits = new Visits(this);

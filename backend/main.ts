@@ -1,13 +1,13 @@
 import { Backend } from './backend';
-import { startChores } from './chores';
-import { startGateway } from './gateway';
+import { startGateway } from './gateway/gateway';
 import { startImServer } from './im/server';
+import { startJobs } from './jobs';
 import { seed } from './seed';
 import { live } from './seed/life';
 import { welcomeEverywhere } from './seed/travellers';
 import { formatAddress, readSettings } from './settings';
 import { prepareTiles } from './tiles';
-import { startWeb } from './web';
+import { startWeb } from './web/webServer';
 
 async function main(): Promise<void> {
   const settings = readSettings();
@@ -18,7 +18,7 @@ async function main(): Promise<void> {
     startImServer(backend, settings.im),
     startWeb(backend, settings.store),
   ]);
-  startChores(backend);
+  startJobs(backend);
   live(backend);
   welcomeEverywhere(backend);
   backend.messenger.characters.isOn = true;

@@ -1,4 +1,4 @@
-import { demoAccounts } from '../backend/demoAccounts';
+import { demoAccounts } from '../backend/seed/demoAccounts';
 import { filmFace } from '../journeys/faces/film';
 import { openBrowser } from '../journeys/support/browser';
 import { login, signInAt } from '../journeys/support/signIn';

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { demoAccounts } from '../backend/demoAccounts';
+import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
 import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { testAccounts } from '../backend/demoAccounts';
+import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { drag, moveFingers } from '../journeys/support/drag';
 import { keepOnPhone, signInAt } from '../journeys/support/signIn';

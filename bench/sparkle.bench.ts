@@ -1,7 +1,7 @@
 import { createClient } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
-import { testAccounts } from '../backend/demoAccounts';
+import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { login, signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
-import { demoAccounts } from '../backend/demoAccounts';
+import { demoAccounts } from '../backend/seed/demoAccounts';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';

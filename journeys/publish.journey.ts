@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { demoAccounts } from '../backend/demoAccounts';
+import { demoAccounts } from '../backend/seed/demoAccounts';
 import { drag } from './support/drag';
 import { ownPosts, postWithVideo } from './support/posts';
 import { repeatVideo } from './support/repeatVideo';

@@ -1,4 +1,4 @@
-import { demoAccounts } from '../backend/demoAccounts';
+import { demoAccounts } from '../backend/seed/demoAccounts';
 import { readSettings } from '../host/settings';
 import { startServers } from './servers';
 import { generateApi, run } from './steps';

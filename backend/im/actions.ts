@@ -1,8 +1,8 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { minute, second } from '../clock';
-import { notAllowed, notFound, notNow } from '../refusal';
-import type { World } from '../world';
+import { failedPrecondition, notFound, permissionDenied } from '../gateway/errors';
+import type { Stores } from '../stores';
 import type { ChatFiles } from './chatFiles';
 import { type Chats, channelFor } from './chats';
 import { findPerson } from './findPerson';
@@ -15,7 +15,7 @@ export class Actions {
   constructor(
     private readonly chats: Chats,
     private readonly files: ChatFiles,
-    private readonly backend: World,
+    private readonly backend: Stores,
   ) {}
 
   /** Marks a received message and all before it as read, and tells the sender. */
@@ -28,9 +28,12 @@ export class Actions {
   revoke(sender: string, channelId: string, messageId: string): void {
     const message = this.find(sender, channelId, messageId);
     if (message.from !== sender)
-      throw notAllowed('只能撤回自己发送的消息', 'You can only recall your own messages');
+      throw permissionDenied('只能撤回自己发送的消息', 'You can only recall your own messages');
     if (this.backend.now() - message.time * second > REVOKE_TIME) {
-      throw notNow('发送超过2分钟的消息不能撤回', 'Only messages of the last 2 minutes can be recalled');
+      throw failedPrecondition(
+        '发送超过2分钟的消息不能撤回',
+        'Only messages of the last 2 minutes can be recalled',
+      );
     }
     this.chats.log.mark(message, { revokedBy: sender });
     this.files.forget(message);

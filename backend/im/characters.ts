@@ -1,8 +1,8 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Collection } from '../store';
-import { userIdOf } from '../users';
-import type { World } from '../world';
+import { userIdOf } from '../accounts/users';
+import type { Collection } from '../storage/store';
+import type { Stores } from '../stores';
 import { FLAME_KIND, type Message, SWAP_KIND } from './messageLog';
 import { replyTo } from './replies';
 import type { ImServer } from './server';
@@ -25,7 +25,7 @@ export class Characters {
 
   constructor(
     private readonly server: ImServer,
-    private readonly backend: World,
+    private readonly backend: Stores,
   ) {
     this.uids = backend.store.collection('im_characters');
     server.chats.followers.push((message) => {

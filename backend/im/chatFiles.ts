@@ -1,8 +1,8 @@
-import { removeObject } from '../files';
-import { chatBucket } from '../media';
+import { userIdOf } from '../accounts/users';
+import { removeObject } from '../media/files';
+import { chatBucket } from '../media/media';
 import { webAddress } from '../settings';
-import { userIdOf } from '../users';
-import type { World } from '../world';
+import type { Stores } from '../stores';
 import { type Chats, isMeantFor } from './chats';
 import { FLAME_KIND, type Message, SWAP_KIND } from './messageLog';
 
@@ -18,7 +18,7 @@ export class ChatFiles {
 
   constructor(
     private readonly chats: Chats,
-    private readonly backend: World,
+    private readonly backend: Stores,
   ) {
     for (const message of chats.log.all()) this.note(message);
     chats.followers.push((message) => this.note(message));

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
-import { userIdOf } from '../users';
-import type { World } from '../world';
+import { userIdOf } from '../accounts/users';
+import type { Stores } from '../stores';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
@@ -40,7 +40,7 @@ export class Chats {
   /** Called with every new message that was stored, after it went out. */
   readonly followers: ((message: Message) => void)[] = [];
 
-  constructor(private readonly backend: World) {
+  constructor(private readonly backend: Stores) {
     this.log = new MessageLog(backend.store);
     this.views = new Views(backend.store);
     this.groups = new Groups(backend.store);

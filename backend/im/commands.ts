@@ -4,7 +4,7 @@ import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
 import { CmdContent } from '@/im/contents';
-import type { Collection, Store } from '../store';
+import type { Collection, Store } from '../storage/store';
 import type { Devices } from './devices';
 
 /** These tell of a moment. Hours later they would be wrong, or the sync has told the same already. */

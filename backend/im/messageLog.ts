@@ -1,5 +1,5 @@
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Collection, Store } from '../store';
+import type { Collection, Store } from '../storage/store';
 
 /** A picture that burns once it was seen: nobody can pass it on. */
 export const FLAME_KIND = 17;

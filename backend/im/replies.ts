@@ -1,4 +1,4 @@
-import type { Language } from '../labels';
+import type { Language } from '../formatting';
 import type { Message } from './messageLog';
 
 /** What the characters of the seed data say: by the kind of message, first in Chinese, then in English. */

@@ -2,8 +2,8 @@ import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { ACCEPTED, MessageFlag } from '@/im/client/wire/packets';
 import { CmdContent, OperationContent, SysTextContent } from '@/im/contents';
-import { isReachable, isVerified } from '../people';
-import type { World } from '../world';
+import { isReachable, isVerified } from '../people/personCard';
+import type { Stores } from '../stores';
 import { findPerson } from './findPerson';
 import type { Message, MessageLog } from './messageLog';
 
@@ -27,7 +27,7 @@ const LONGEST_CONTENT = 1024 * 1024;
 export type Draft = Omit<Message, 'id' | 'seq'>;
 
 /** The reason to refuse a user's message, or none. */
-export function refusalOf(draft: Draft, backend: World, log: MessageLog): number | undefined {
+export function refusalOf(draft: Draft, backend: Stores, log: MessageLog): number | undefined {
   const sender = findPerson(backend, draft.from);
   if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind))
     return SendReason.againstPolicy;
@@ -36,7 +36,8 @@ export function refusalOf(draft: Draft, backend: World, log: MessageLog): number
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;
   if (draft.channelType === ChannelType.ChannelTypeGroup) return undefined;
   const receiver = findPerson(backend, draft.to);
-  if (!receiver || backend.relations.separated(sender.id, receiver.id)) return SendReason.refusedByReceiver;
+  if (!receiver || backend.relations.eitherBlocks(sender.id, receiver.id))
+    return SendReason.refusedByReceiver;
   const { onlyAcceptVerifiedUserMsg, onlyOneMsgFromStranger } = receiver.privacy;
   if (onlyAcceptVerifiedUserMsg && !isVerified(sender)) return SendReason.refusedByReceiver;
   const isStranger = onlyOneMsgFromStranger && !backend.relations.follows.has(receiver.id, sender.id);

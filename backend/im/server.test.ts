@@ -5,16 +5,16 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { encodeFrame } from '@/im/client/wire/codec';
 import { MessageFlag, PacketType } from '@/im/client/wire/packets';
-import { ChatWorld } from './chatWorld';
 import { SendReason } from './rules';
+import { TestChats } from './testChats';
 import { commandsOf, TestClient, text, textsOf } from './testClient';
 
-let world: ChatWorld;
-let anna: ReturnType<ChatWorld['person']>;
-let ben: ReturnType<ChatWorld['person']>;
+let world: TestChats;
+let anna: ReturnType<TestChats['person']>;
+let ben: ReturnType<TestChats['person']>;
 
 beforeEach(async () => {
-  world = await ChatWorld.start();
+  world = await TestChats.start();
   anna = world.person();
   ben = world.person();
 });

@@ -1,17 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { Listener } from '../listener';
-import type { Messenger } from '../messenger';
-import { Sessions } from '../sessions';
+import { Sessions } from '../accounts/sessions';
+import { imUidOf } from '../accounts/users';
+import type { Listener } from '../listen';
 import { type Address, formatAddress } from '../settings';
-import { imUidOf } from '../users';
-import type { World } from '../world';
+import type { Stores } from '../stores';
 import { Actions } from './actions';
 import { Characters } from './characters';
 import { ChatFiles } from './chatFiles';
 import { Chats, type Outcome, type Outgoing } from './chats';
 import { History } from './history';
+import type { Messenger } from './messenger';
 import { Swaps } from './swaps';
 import { TcpServer } from './tcpServer';
 
@@ -37,7 +37,7 @@ export class ImServer implements Messenger {
   /** host:port, as clients are told. */
   address = '';
 
-  constructor(backend: World) {
+  constructor(backend: Stores) {
     this.chats = new Chats(backend);
     this.files = new ChatFiles(this.chats, backend);
     this.actions = new Actions(this.chats, this.files, backend);

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/schema/gen/im/v1/im_pb';
 import { PacketType } from '@/im/client/wire/packets';
 import { minute } from '../clock';
-import { ChatWorld } from './chatWorld';
+import { TestChats } from './testChats';
 import { commandsOf, type Login, type TestClient, text, textsOf } from './testClient';
 
 /** One person: his phone on the IM server and his calls to the gateway. */
@@ -17,12 +17,12 @@ interface Seat extends Login {
   user: Client<typeof User>;
 }
 
-let world: ChatWorld;
+let world: TestChats;
 let anna: Seat;
 let ben: Seat;
 
 beforeEach(async () => {
-  world = await ChatWorld.start();
+  world = await TestChats.start();
   anna = await seat();
   ben = await seat();
 });

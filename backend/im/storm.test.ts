@@ -1,9 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { Random } from '../seed/random';
-import { ChatWorld } from './chatWorld';
 import { CuttingProxy, type Fate } from './cuttingProxy';
 import { gatewayApi, StormPhone } from './stormPhone';
+import { TestChats } from './testChats';
 
 const MESSAGES = 10_000;
 const PHOTO_EVERY = 20;
@@ -12,7 +12,7 @@ const ROUNDS = 50;
 /** QUON_STORM repeats the storm that a failed run has named. */
 const seed = Number(process.env.QUON_STORM) || Math.floor(Math.random() * 1e9);
 
-let world: ChatWorld;
+let world: TestChats;
 let proxy: CuttingProxy;
 const phones: StormPhone[] = [];
 /** Client numbers of the messages that a user had to send again by hand. */
@@ -53,7 +53,7 @@ test(`10,000 messages, every 20th a photo, through a storm (QUON_STORM=${seed})`
   timeout: 600_000,
 }, async () => {
   const random = new Random(seed);
-  world = await ChatWorld.start();
+  world = await TestChats.start();
   let isStormy = true;
   const calm: Fate = { bytes: Number.POSITIVE_INFINITY, isSilent: false };
   proxy = new CuttingProxy(world.address, () => (isStormy ? drawFate(random) : calm));

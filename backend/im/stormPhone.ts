@@ -8,14 +8,14 @@ import { memoryStores } from '@/im/client/store/memoryStore';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
 import { ImageContent, type MessageContent, TextContent } from '@/im/contents';
-import type { TestWorld } from '../testWorld';
+import type { TestBackend } from '../testBackend';
 import { PhoneClock } from './phoneClock';
 import type { Login } from './testClient';
 
 const MOST_UNDERWAY = 100;
 
 /** What the app asks the gateway for; a call that fails gives undefined, as in the app. */
-export function gatewayApi(world: TestWorld, session: string, random: () => number): ImApi {
+export function gatewayApi(world: TestBackend, session: string, random: () => number): ImApi {
   const [conversation, channel] = [world.call(Conversation, session), world.call(Channel, session)];
   const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
   return {

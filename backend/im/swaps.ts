@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { userIdOf } from '../accounts/users';
 import { day, second } from '../clock';
-import type { Collection } from '../store';
-import { userIdOf } from '../users';
-import type { World } from '../world';
+import type { Collection } from '../storage/store';
+import type { Stores } from '../stores';
 import { type Chats, channelFor } from './chats';
 import { type Message, SWAP_KIND } from './messageLog';
 
@@ -24,7 +24,7 @@ export class Swaps {
 
   constructor(
     private readonly chats: Chats,
-    private readonly backend: World,
+    private readonly backend: Stores,
   ) {
     this.swaps = backend.store.collection('im_swaps');
     chats.followers.push((message) => {

@@ -1,11 +1,11 @@
 import { createServer, type Server } from 'node:net';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ACCEPTED, type ConnectPacket, PacketType, type SendPacket } from '@/im/client/wire/packets';
-import { listenAt } from '../listener';
-import { isReachable } from '../people';
-import type { Sessions } from '../sessions';
+import type { Sessions } from '../accounts/sessions';
+import { listen } from '../listen';
+import { isReachable } from '../people/personCard';
 import type { Address } from '../settings';
-import type { World } from '../world';
+import type { Stores } from '../stores';
 import type { Chats } from './chats';
 import { Connection, type ConnectionHost } from './connection';
 import type { Device } from './devices';
@@ -24,7 +24,7 @@ export class TcpServer implements ConnectionHost {
   constructor(
     private readonly chats: Chats,
     private readonly tokens: Sessions,
-    private readonly backend: World,
+    private readonly backend: Stores,
   ) {
     this.server = createServer({ noDelay: true }, (socket) => {
       this.connections.add(new Connection(socket, this));
@@ -32,7 +32,7 @@ export class TcpServer implements ConnectionHost {
   }
 
   listen(address: Address): Promise<number> {
-    return listenAt(this.server, address);
+    return listen(this.server, address);
   }
 
   close(): Promise<void> {

@@ -1,4 +1,4 @@
-import type { Collection, Store } from '../store';
+import type { Collection, Store } from '../storage/store';
 
 /** What one person did with one channel. The numbers are message numbers. */
 export interface View {

@@ -1,5 +1,5 @@
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
-import type { Language } from '../labels';
+import type { Language } from '../formatting';
 
 type Lines = Record<Language, string[]>;
 

@@ -1,8 +1,8 @@
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day, minute } from '../clock';
-import { findCity } from '../regions';
-import type { User } from '../users';
+import { findCity } from '../places/regions';
 import type { SeedPerson } from './people';
 import type { Random } from './random';
 

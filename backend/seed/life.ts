@@ -1,6 +1,6 @@
+import { imUidOf, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
-import { imUidOf, type User } from '../users';
 import { Random } from './random';
 
 const changeEvery = 4 * minute;

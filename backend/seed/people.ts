@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Language } from '../labels';
+import type { Language } from '../formatting';
 
 /** A row of people.tsv. */
 export interface SeedPerson {

@@ -1,7 +1,7 @@
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
-import type { NoticeKind } from '../notices';
-import type { User } from '../users';
+import type { NoticeKind } from '../notices/notices';
 import { tellEarlier } from './tellEarlier';
 
 interface Deed {

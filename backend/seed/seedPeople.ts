@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
+import { hashPassword } from '../accounts/passwords';
+import { serviceUserId, systemUserId, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day } from '../clock';
-import { demoAccounts, testAccounts } from '../demoAccounts';
-import { hashPassword } from '../passwords';
-import { serviceUserId, systemUserId, type User } from '../users';
 import { createPerson, somewhereIn } from './createPerson';
+import { demoAccounts, testAccounts } from './demoAccounts';
 import { people } from './people';
 import type { Random } from './random';
 

@@ -1,12 +1,12 @@
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day, hour, minute } from '../clock';
-import type { Language } from '../labels';
-import type { Picture, Post } from '../posts';
-import { cityAt } from '../regions';
-import type { User } from '../users';
+import type { Language } from '../formatting';
+import { cityAt } from '../places/regions';
+import type { Picture, Post } from '../posts/posts';
 import type { Random } from './random';
 import { answers, snapshots, type Talk, topics } from './topics';
 

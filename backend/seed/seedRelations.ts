@@ -1,6 +1,6 @@
+import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day } from '../clock';
-import type { User } from '../users';
 import type { Random } from './random';
 
 /** Who follows whom. People of one city know each other. */

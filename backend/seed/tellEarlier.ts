@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { SystemAccount } from '@/im/client/systemAccounts';
+import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { second } from '../clock';
-import type { Language } from '../labels';
-import { imUidOf } from '../users';
+import type { Language } from '../formatting';
 
 /** Writes what the product told somebody at some moment in the past. */
 export function tellEarlier(

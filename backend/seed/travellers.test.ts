@@ -1,12 +1,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
-import { TestWorld } from '../testWorld';
+import { TestBackend } from '../testBackend';
 import { settle } from './travellers';
 
-let world: TestWorld;
+let world: TestBackend;
 beforeAll(async () => {
-  world = await TestWorld.start();
+  world = await TestBackend.start();
 });
 afterAll(() => world.end());
 

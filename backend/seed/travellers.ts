@@ -1,10 +1,10 @@
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { imUidOf, type Presence } from '../accounts/users';
 import type { Backend } from '../backend';
 import { hour, minute, second } from '../clock';
-import type { Language } from '../labels';
-import { type City, cityAt, distanceKm, isPosition } from '../regions';
-import { imUidOf, type Presence } from '../users';
+import type { Language } from '../formatting';
+import { type City, cityAt, distanceKm, isPosition } from '../places/regions';
 import { createPerson } from './createPerson';
 import { travellers } from './people';
 import { Random } from './random';

@@ -2,7 +2,7 @@ import { createRequire } from 'node:module';
 import GeoJSONVT from 'geojson-vt';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
-import type { Language } from '../labels';
+import type { Language } from '../formatting';
 import { deepest } from './drawAside';
 import { drawLabel, type Label } from './lettering';
 import { cityNames } from './names';

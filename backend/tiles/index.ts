@@ -1,6 +1,6 @@
 import sharp from 'sharp';
-import { languageOf } from '../labels';
-import { WebError, type WebRequest } from '../webRequest';
+import { languageOf } from '../formatting';
+import { HttpError, type HttpRequest } from '../web/http';
 import { deepest, drawAside } from './drawAside';
 import type { MapStyle } from './drawTile';
 
@@ -10,7 +10,7 @@ const styles: Record<string, MapStyle> = { 'shenlan-style': 'dark', 'qianlan-sty
  * Map tiles at /styles/STYLE/Z/X/Y.jpg, or Y@2x.jpg for sharp phones, with names in the language of the request.
  * And the national map service's layer of names, which is empty here.
  */
-export async function tiles({ request, response, path }: WebRequest): Promise<void> {
+export async function tiles({ request, response, path }: HttpRequest): Promise<void> {
   if (path === 'cva_w/wmts') {
     response
       .writeHead(200, { 'content-type': 'image/png', 'cache-control': 'max-age=604800' })
@@ -21,7 +21,7 @@ export async function tiles({ request, response, path }: WebRequest): Promise<vo
     path.match(/^styles\/([a-z-]+)\/(\d{1,2})\/(\d{1,7})\/(\d{1,7})(@2x)?\.jpg$/) ?? [];
   const [z = 0, x = 0, y = 0] = numbers.slice(0, 3).map(Number);
   const style = Object.hasOwn(styles, name) ? styles[name] : undefined;
-  if (!style || z > deepest || x >= 2 ** z || y >= 2 ** z) throw new WebError(404, 'No such tile');
+  if (!style || z > deepest || x >= 2 ** z || y >= 2 ** z) throw new HttpError(404, 'No such tile');
   const language = languageOf(String(request.headers['accept-language']).slice(0, 2));
   const tile = await drawAside({ style, z, x, y, language, sharpness: numbers[3] ? 2 : 1 });
   const cached = { 'cache-control': 'max-age=604800', vary: 'accept-language' };

@@ -1,5 +1,5 @@
-import type { Language } from '../labels';
-import { cities } from '../regions';
+import type { Language } from '../formatting';
+import { cities } from '../places/regions';
 import { type Label, widthOf } from './lettering';
 
 type Name = Pick<Label, 'text' | 'x' | 'y'> & { width: number };

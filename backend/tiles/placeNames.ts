@@ -1,4 +1,4 @@
-import type { Language } from '../labels';
+import type { Language } from '../formatting';
 
 type Name = Record<Language, string>;
 

@@ -1,4 +1,4 @@
-import type { Language } from '../labels';
+import type { Language } from '../formatting';
 import { type Label, widthOf } from './lettering';
 import { placeNames } from './placeNames';
 import {

@@ -1,4 +1,4 @@
-import { cityAt, distanceKm } from '../regions';
+import { cityAt, distanceKm } from '../places/regions';
 
 /**
  * Streets, rivers and parks for the whole world, made up as they are drawn. They follow a grid of some four

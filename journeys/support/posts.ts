@@ -7,7 +7,7 @@ import {
   type PostReplyPerm,
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { demoAccounts } from '../../backend/demoAccounts';
+import type { demoAccounts } from '../../backend/seed/demoAccounts';
 import { control, gateway, newUser } from './backEnd';
 import { login } from './signIn';
 

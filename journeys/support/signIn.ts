@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { inject } from 'vitest';
 import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
-import { testAccounts } from '../../backend/demoAccounts';
+import { testAccounts } from '../../backend/seed/demoAccounts';
 import { type Phone, type PhoneOptions, phone } from './phone';
 
 /** Of the seed data; for each worker another one. */

@@ -1,12 +1,12 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import { type Channel, ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
+import { statusOf } from '../../accounts/loginService';
+import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { type Caller, callerOf } from '../../caller';
-import { personCard } from '../../people';
-import { invalid, notFound } from '../../refusal';
-import { statusOf } from '../../services/login';
-import { imUidOf, type User, userIdOf } from '../../users';
+import { type Caller, callerOf } from '../../gateway/authentication';
+import { invalidArgument, notFound } from '../../gateway/errors';
+import { personCard } from '../../people/personCard';
 import { systemNames } from '../systemNames';
 
 export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
@@ -48,7 +48,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
     prepareImageExchange({ exchangeId, toUserId }, context) {
       const uid = imUidOf(callerOf(context).userId);
       if (exchangeId) return { exchangeId, ...swaps.canAnswer(exchangeId, uid) };
-      if (!users.get(toUserId)) throw invalid('用户不存在', 'This user does not exist');
+      if (!users.get(toUserId)) throw invalidArgument('用户不存在', 'This user does not exist');
       return { exchangeId: swaps.start(uid, imUidOf(toUserId)), canSend: true };
     },
   };

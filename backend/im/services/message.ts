@@ -1,8 +1,8 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Message } from '@/api/schema/gen/im/v1/im_pb';
+import { imUidOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { callerOf } from '../../caller';
-import { imUidOf } from '../../users';
+import { callerOf } from '../../gateway/authentication';
 import { extraOf } from '../history';
 
 const MOST_COMMANDS = 500;

@@ -1,10 +1,10 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { User } from '@/api/schema/gen/im/v1/im_pb';
+import { imUidOf, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { callerOf } from '../../caller';
-import { notFound } from '../../refusal';
-import { block } from '../../services/blacklist';
-import { imUidOf, userIdOf } from '../../users';
+import { callerOf } from '../../gateway/authentication';
+import { notFound } from '../../gateway/errors';
+import { block } from '../../people/blacklistService';
 
 export function userService(backend: Backend): ServiceImpl<typeof User> {
   const { messenger, relations, users } = backend;

@@ -1,11 +1,11 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { seedBucket } from '../../media';
-import { ageOn, isVerified } from '../../people';
-import { typeOf } from '../../posts';
+import { seedBucket } from '../../media/media';
+import { ageOn, isVerified } from '../../people/personCard';
+import { typeOf } from '../../posts/posts';
 import { webAddress } from '../../settings';
-import type { User } from '../../users';
 
 /** What a message holds, as it travels. Cards are made of what the world holds, so they wait until it is there. */
 export type Content = JsonObject | ((backend: Backend) => JsonObject);

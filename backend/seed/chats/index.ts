@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
+import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { minute, second } from '../../clock';
 import type { Chats } from '../../im/chats';
 import type { Message } from '../../im/messageLog';
-import { seedBucket } from '../../media';
-import { imUidOf, type User, userIdOf } from '../../users';
+import { seedBucket } from '../../media/media';
 import { type Content, text } from './contents';
 import { groups, type SeedGroup } from './groups';
 import type { Line, Said, SeedChat } from './SeedChat';

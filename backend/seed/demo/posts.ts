@@ -1,5 +1,5 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { Post } from '../../posts';
+import type { Post } from '../../posts/posts';
 
 export interface OwnPost {
   hoursAgo: number;

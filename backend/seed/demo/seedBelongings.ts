@@ -2,12 +2,12 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
-import { resultOf } from '../../chores';
 import { day, hour } from '../../clock';
-import { placeVerdict } from '../../reviews';
-import { sparkleOffers } from '../../sparkles';
-import type { User } from '../../users';
+import { resultOf } from '../../jobs';
+import { placeVerdict } from '../../moderation/reviews';
+import { sparkleOffers } from '../../payments/sparkles';
 import { somewhereIn } from '../createPerson';
 import type { Random } from '../random';
 import { tellEarlier } from '../tellEarlier';
@@ -20,7 +20,7 @@ export function seedBelongings(backend: Backend, { id }: User, pinCities: string
 }
 
 function spendSparks(backend: Backend, id: number): void {
-  const { purses, sparkles, now } = backend;
+  const { balances, sparkles, now } = backend;
   const received = [
     { coins: 7, zh: '新人七天连续签到奖励', en: 'Checked in for seven days' },
     { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
@@ -32,8 +32,8 @@ function spendSparks(backend: Backend, id: number): void {
   for (const [n, type] of spent.entries()) {
     const at = now() - (spent.length - n) * 4.3 * day;
     const gift = n % 4 === 0 && received[n / 4];
-    if (gift) purses.move(id, gift.coins, gift, 0, at);
-    purses.move(id, -sparkleOffers[type].price, sparkleOffers[type].titles, 0, at + 3 * hour);
+    if (gift) balances.move(id, gift.coins, gift, 0, at);
+    balances.move(id, -sparkleOffers[type].price, sparkleOffers[type].titles, 0, at + 3 * hour);
   }
   for (const days of [9, 1]) sparkles.start(id, '', 2 * hour, now() - days * day);
   for (const sparkle of sparkles.takeEnded()) {

@@ -1,6 +1,6 @@
+import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { day, minute } from '../../clock';
-import type { User } from '../../users';
 import type { Random } from '../random';
 
 /** They stand in no chat of a demo account, so that blocking them tears nothing apart. */

@@ -1,8 +1,8 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { hour, minute } from '../../clock';
-import { cityAt } from '../../regions';
-import type { User } from '../../users';
+import { cityAt } from '../../places/regions';
 import type { Random } from '../random';
 import { mediaOf } from '../seedPosts';
 import { topics } from '../topics';
@@ -13,7 +13,7 @@ import { comments, thread } from './talk';
 export async function seedOwnPosts(backend: Backend, owner: User, people: User[], random: Random) {
   const { posts, users, relations, now } = backend;
   const { lat, lng } = users.presence(owner.id)!;
-  const others = people.filter(({ id }) => id !== owner.id && !relations.separated(id, owner.id));
+  const others = people.filter(({ id }) => id !== owner.id && !relations.eitherBlocks(id, owner.id));
   for (const { hoursAgo, text, pictures, more, comments: count = 4 } of ownPosts) {
     const at = now() - hoursAgo * hour;
     const post = posts.publish(
@@ -41,7 +41,7 @@ export async function seedOwnPosts(backend: Backend, owner: User, people: User[]
   }
   for (const post of random.some(posts.newest(), 70)) {
     const isOthers =
-      post.author !== owner.id && !post.sourceId && !relations.separated(post.author, owner.id);
+      post.author !== owner.id && !post.sourceId && !relations.eitherBlocks(post.author, owner.id);
     if (isOthers) posts.likes.add(owner.id, post.id, Math.min(post.at + random.below(40) * hour, now()));
   }
 }

@@ -10,7 +10,7 @@ import type { MessageContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { notNow } from '../../../backend/refusal';
+import { failedPrecondition } from '../../../backend/gateway/errors';
 import { ChatModel } from './ChatModel';
 import { type ChatKind, groupChat, personChat } from './chatKinds';
 
@@ -172,7 +172,7 @@ describe('two people', () => {
     world.say(ben, ann, 'second');
     await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
     vi.spyOn(world.backend.messenger.actions, 'deleteMessages').mockImplementationOnce(() => {
-      throw notNow('稍后再试', 'Try again later');
+      throw failedPrecondition('稍后再试', 'Try again later');
     });
     await chat.actions.delete(chat.messages.newest!);
     expect(texts(chat)).toEqual(['first', 'second']);

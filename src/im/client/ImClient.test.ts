@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TextContent } from '@/im/contents';
-import { ChatWorld } from '../../../backend/im/chatWorld';
+import { TestChats } from '../../../backend/im/testChats';
 import { ConnectionStatus } from './connection/status';
 import { TestPhone } from './connection/testServer';
 import { ImClient } from './ImClient';
@@ -10,15 +10,15 @@ import { openNodeSocket } from './nodeSocket';
 import { memoryStores } from './store/memoryStore';
 import { type MessageRecord, MessageStatus } from './store/records';
 
-type Person = ReturnType<ChatWorld['person']>;
+type Person = ReturnType<TestChats['person']>;
 
-let world: ChatWorld;
+let world: TestChats;
 let phones: ImClient[];
 
 vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
-  world = await ChatWorld.start();
+  world = await TestChats.start();
   phones = [];
 });
 afterEach(async () => {

@@ -7,14 +7,14 @@ import { TestPhone } from '@/im/client/connection/testServer';
 import { openNodeSocket } from '@/im/client/nodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStore';
 import { startTestApp } from '@/start/testApp';
-import { ChatWorld } from '../../../backend/im/chatWorld';
+import { TestChats } from '../../../backend/im/testChats';
 import { ImController } from './ImController';
 import { imOf } from './imOf';
 
 /** Real sockets take their time on a busy machine. */
 export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 
-export type Person = ReturnType<ChatWorld['person']>;
+export type Person = ReturnType<TestChats['person']>;
 export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
 
 /**
@@ -24,10 +24,10 @@ export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
 export class AppWorld {
   private readonly apps: { im: ImController; services: Services }[] = [];
 
-  private constructor(private readonly server: ChatWorld) {}
+  private constructor(private readonly server: TestChats) {}
 
   static async start(): Promise<AppWorld> {
-    return new AppWorld(await ChatWorld.start());
+    return new AppWorld(await TestChats.start());
   }
 
   async end(): Promise<void> {

@@ -3,7 +3,7 @@ import { FeedComment } from '@/api/client/feed';
 import type { PageController } from '@/app/navigation/Layer';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
-import { follow } from '../../../backend/deeds';
+import { follow } from '../../../backend/people/follow';
 import { newFans } from './newFans';
 import { Replies } from './Replies';
 import { SystemNotices } from './SystemNotices';

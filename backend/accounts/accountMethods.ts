@@ -1,0 +1,122 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
+import type { Backend } from '../backend';
+import { dateTimeText } from '../formatting';
+import { addressKey, callerOf } from '../gateway/authentication';
+import { failedPrecondition, invalidArgument, tooManyAttempts } from '../gateway/errors';
+import { RateLimiter } from '../gateway/rateLimiter';
+import { removeUploads } from '../media/files';
+import { banTypes } from '../moderation/bans';
+import { badPhone, isPhone, statusOf, wrongCode } from './loginService';
+import { hashPassword, isPassword } from './passwords';
+
+const badPassword = () => invalidArgument('密码格式不正确，请重试', 'This password can’t be used, try again');
+
+/** The part of the user service that is about the account: phone, password, restrictions, verification, leaving. */
+export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
+  const { users, sessions, passwords, smsCodes, bans, now } = backend;
+
+  const attempts = new RateLimiter(now);
+
+  /** Whoever holds somebody's phone for a moment can't find out his password with it. */
+  const isOwnPassword = async (userId: number, ciphertext: string) => {
+    const name = String(userId);
+    if (!attempts.allows(name)) throw tooManyAttempts();
+    attempts.count(name);
+    const isRight = await isPassword(passwords.decrypt(ciphertext) ?? '', users.get(userId)!.password);
+    if (isRight) attempts.forget(name);
+    return isRight;
+  };
+
+  const newPassword = async (ciphertext: string) => {
+    const password = passwords.decrypt(ciphertext);
+    if (!password || password.length < 6) throw badPassword();
+    return hashPassword(password);
+  };
+
+  const updatePhone: ServiceImpl<typeof User>['updatePhone'] = ({ newPhone, code }, context) => {
+    const { userId } = callerOf(context);
+    if (!isPhone(newPhone)) throw badPhone();
+    if (!smsCodes.accept(newPhone, code, context.values.get(addressKey))) throw wrongCode();
+    if (users.withPhone(newPhone))
+      throw failedPrecondition('该手机号已被使用', 'This number is already in use');
+    users.patch(userId, { phone: newPhone });
+    return {};
+  };
+
+  return {
+    logout(_, context) {
+      sessions.end(callerOf(context).token);
+      backend.messenger.disconnectStrangers();
+      return { ok: true };
+    },
+
+    // Whether the number is taken hears only who has it in his hands.
+    checkPhone: ({ phone }) => ({ ok: isPhone(phone) }),
+    updatePhone,
+    updatePhoneByTencent: updatePhone,
+
+    async initPwd({ password }, context) {
+      const { userId } = callerOf(context);
+      const user = users.get(userId)!;
+      // A phone that missed the answer asks again.
+      const isSame = user.password && (await isOwnPassword(userId, password));
+      if (isSame) return { status: statusOf(backend, user) };
+      if (user.password) throw failedPrecondition('密码已设置', 'There is a password already');
+      return { status: statusOf(backend, users.patch(userId, { password: await newPassword(password) })) };
+    },
+
+    async updatePassword({ oldPwd, newPwd }, context) {
+      const { userId, token } = callerOf(context);
+      if (!(await isOwnPassword(userId, oldPwd)))
+        throw invalidArgument('原密码错误', 'The old password is wrong');
+      users.patch(userId, { password: await newPassword(newPwd) });
+      // Most likely somebody else knows the old one.
+      sessions.endAll(userId, token);
+      backend.messenger.disconnectStrangers();
+      return {};
+    },
+
+    deregister({ reason, personalReason }, context) {
+      const { userId } = callerOf(context);
+      const restricted = Object.keys(banTypes).some((kind) => bans.of(userId, kind as keyof typeof banTypes));
+      if (restricted) {
+        throw failedPrecondition(
+          '账号处于限制期内，暂时无法注销',
+          'A restricted account can’t be deleted yet',
+        );
+      }
+      backend.reports.file('deregister', userId, { reason, personalReason });
+      users.leave(userId, now());
+      removeUploads(backend, userId);
+      sessions.endAll(userId);
+      backend.messenger.disconnect(userId);
+      return {};
+    },
+
+    getBanInfoList(_, context) {
+      const { userId } = callerOf(context);
+      const list = Object.entries(banTypes).flatMap(([kind, banType]) => {
+        const ban = bans.of(userId, kind as keyof typeof banTypes);
+        if (!ban) return [];
+        const endTime = ban.until === undefined ? '' : dateTimeText(ban.until);
+        return [{ banType, isBan: true, reason: ban.reason, isPermanent: ban.until === undefined, endTime }];
+      });
+      return { list };
+    },
+
+    getIsFace: (_, context) => ({ isFace: users.get(callerOf(context).userId)!.profile.isFace }),
+    getVerifyStatus: (_, context) => ({ status: users.get(callerOf(context).userId)!.faceStatus }),
+
+    faceVerifyNew({ photo }, context) {
+      const { userId } = callerOf(context);
+      if (!backend.media.isOwn(backend.media.pathOf(photo), userId)) {
+        throw invalidArgument('未收到照片，请重试', 'The photo did not arrive, try again');
+      }
+      backend.reviews.submit('face', userId);
+      return {
+        status: users.patch(userId, { faceStatus: FaceAuthStatus.FaceAuthStatus_Pending }).faceStatus,
+      };
+    },
+  };
+}

@@ -1,0 +1,140 @@
+import { Code, type ConnectError } from '@connectrpc/connect';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Sms } from '@/api/schema/gen/third/v1/third_pb';
+import { ConnectChannel, Login, User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { minute } from '../clock';
+import { TestBackend } from '../testBackend';
+
+let world: TestBackend;
+beforeAll(async () => {
+  world = await TestBackend.start();
+});
+afterAll(() => world.end());
+
+/** The code that would have reached the phone. */
+async function codeFor(phone: string): Promise<string> {
+  const sent = (await world.control('sms')) as { phone: string; code: string }[];
+  return sent.find((sms) => sms.phone === phone)!.code;
+}
+
+async function sdk(name: string, body: object): Promise<Record<string, string>> {
+  const response = await fetch(`${world.web}/sdk/${name}`, { method: 'POST', body: JSON.stringify(body) });
+  return (await response.json()) as Record<string, string>;
+}
+
+const refused = (code: Code) => expect.objectContaining<Partial<ConnectError>>({ code });
+
+test('a new phone number registers, fills in what is missing and comes back by password after a restart', async () => {
+  const phone = '13912340001';
+  await world.call(Sms).sendCodeByTencent({ phone });
+  const code = await codeFor(phone);
+  const wrong = code === '0000' ? '1111' : '0000';
+  await expect(world.call(Login).loginBySms({ phone, code: wrong })).rejects.toEqual(
+    refused(Code.InvalidArgument),
+  );
+  const first = await world.call(Login).loginBySmsByTencent({ phone, code });
+  expect(first.status).toBe(UserStatus.UnsetPassword);
+  await expect(world.call(Login).loginBySms({ phone, code })).rejects.toEqual(refused(Code.InvalidArgument));
+
+  const account = world.call(User, first.token);
+  const password = await world.encrypt('correct horse');
+  expect((await account.initPwd({ password })).status).toBe(UserStatus.UnsetRequiredProfile);
+  const child = { nickname: '小满', birthday: `${new Date().getFullYear() - 17}-01-01` };
+  await expect(account.initProfile(child)).rejects.toEqual(refused(Code.InvalidArgument));
+  const profile = await account.initProfile({ nickname: '小满', birthday: '1999-05-21' });
+  expect(profile.status).toBe(UserStatus.NormalUser);
+
+  await world.restart();
+  expect((await world.call(User, first.token).getProfile({})).nickname).toBe('小满');
+  const again = await world.call(Login).loginByPwd({ phone, password });
+  expect(again).toMatchObject({ userId: first.userId, status: UserStatus.NormalUser });
+  // The phone that was signed in before stays so.
+  await expect(world.call(User, first.token).getProfile({})).resolves.toBeDefined();
+});
+
+test('passwords can’t be guessed: a number is closed for a while after ten wrong ones', async () => {
+  const phone = '13912340002';
+  world.backend.users.create(Date.now(), { phone });
+  const password = await world.encrypt('a guess');
+  const guess = () => world.call(Login).loginByPwd({ phone, password });
+  // All at once, as somebody in a hurry would.
+  const answers = await Promise.allSettled(Array.from({ length: 12 }, guess));
+  const codes = answers.map((answer) => answer.status === 'rejected' && answer.reason.code);
+  expect(codes.filter((code) => code === Code.InvalidArgument)).toHaveLength(10);
+  expect(codes.filter((code) => code === Code.ResourceExhausted)).toHaveLength(2);
+  world.ahead += 11 * minute;
+  await expect(guess()).rejects.toEqual(refused(Code.InvalidArgument));
+
+  // Nor on a phone that was left lying about.
+  const account = world.call(User, world.person().token);
+  const change = () => account.updatePassword({ oldPwd: password, newPwd: password });
+  for (let n = 0; n < 10; n++) await expect(change()).rejects.toEqual(refused(Code.InvalidArgument));
+  await expect(change()).rejects.toEqual(refused(Code.ResourceExhausted));
+});
+
+test('WeChat and QQ accounts link a phone once and then let in by themselves', async () => {
+  for (const [channel, phone] of [
+    [ConnectChannel.WECHAT, '13912340003'],
+    [ConnectChannel.QQ, '13912340004'],
+  ] as const) {
+    const enter = async () => {
+      if (channel === ConnectChannel.QQ) {
+        return world.call(Login).loginByQQ({ openId: (await sdk('qq', { account: phone })).openid });
+      }
+      return world.call(Login).loginByWechat({ code: (await sdk('wechat', { account: phone })).code });
+    };
+    const stranger = await enter();
+    expect(stranger).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
+    await sdk('sms', { phone });
+    const code = await codeFor(phone);
+    const { openId } = stranger;
+    const linked = await world.call(Login).loginAndBind({ phone, code, channel, openId });
+    expect(await enter()).toMatchObject({ userId: linked.userId, openId, status: UserStatus.UnsetPassword });
+
+    // A second phone can't have the same account, and doesn't become one of ours by trying.
+    const other = `${phone.slice(0, -1)}9`;
+    await sdk('sms', { phone: other });
+    const attempt = { phone: other, code: await codeFor(other), channel, openId };
+    await expect(world.call(Login).loginAndBind(attempt)).rejects.toEqual(refused(Code.FailedPrecondition));
+    expect((await world.call(Login).checkRisk({ phone: other })).exist).toBe(false);
+    expect(await enter()).toMatchObject({ userId: linked.userId });
+  }
+  // Knowing somebody's open id is not enough.
+  world.ahead += 11 * minute;
+  const openId = 'qq-13912340004';
+  await expect(world.call(Login).loginByQQ({ openId })).rejects.toEqual(refused(Code.InvalidArgument));
+});
+
+test('the carrier vouches for a number once', async () => {
+  const ticket = await sdk('carrier', { phone: '13912340005' });
+  expect(await world.call(Login).loginBySec(ticket)).toMatchObject({ phone: '13912340005' });
+  await expect(world.call(Login).loginBySec(ticket)).rejects.toEqual(refused(Code.InvalidArgument));
+});
+
+test('sessions end by logout, by expiry and by a ban, and each says so in the way that clients understand', async () => {
+  const person = world.person();
+  const account = () => world.call(User, person.token).getProfile({});
+  await world.control('ban', { userId: person.id, kind: 'account', reason: '发布广告', minutes: 5 });
+  await expect(account()).rejects.toMatchObject({
+    code: Code.Unknown,
+    rawMessage: expect.stringContaining('禁止使用'),
+  });
+  world.ahead += 6 * minute;
+  await expect(account()).resolves.toBeDefined();
+  await world.control('expire', { userId: person.id });
+  await expect(account()).rejects.toEqual(refused(Code.Unauthenticated));
+
+  const other = world.person();
+  await world.call(User, other.token).logout({});
+  await expect(world.call(User, other.token).getProfile({})).rejects.toEqual(refused(Code.Unauthenticated));
+});
+
+test('a deleted account is gone at once and its number is free', async () => {
+  const person = world.person({ phone: '13912340006' });
+  await world.call(User, person.token).deregister({ reason: 'x' });
+  await expect(world.call(User, person.token).getProfile({})).rejects.toEqual(refused(Code.Unauthenticated));
+  await sdk('sms', { phone: '13912340006' });
+  const code = await codeFor('13912340006');
+  const next = await world.call(Login).loginBySms({ phone: '13912340006', code });
+  expect(next.userId).not.toBe(person.id);
+});

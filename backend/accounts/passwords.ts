@@ -1,0 +1,70 @@
+import {
+  constants,
+  createPrivateKey,
+  generateKeyPairSync,
+  privateDecrypt,
+  randomBytes,
+  scrypt,
+  timingSafeEqual,
+} from 'node:crypto';
+import { promisify } from 'node:util';
+import type { Store } from '../storage/store';
+
+const derive = promisify<string, Buffer, number, Buffer>(scrypt);
+
+/**
+ * Passwords arrive encrypted with this server's RSA key. Phones fetch the key once and keep what they sent
+ * for their silent logins, so the key has to outlive every restart and old ciphertexts stay good.
+ */
+export class Passwords {
+  /** The Base64 body of the public key's PEM block. */
+  readonly publicKey: string;
+  private readonly privateKey;
+
+  constructor(store: Store) {
+    const keys = store.collection<{ publicKey: string; privateKey: string }>('keys');
+    const pair = keys.get('passwords') ?? keys.put('passwords', makeKeyPair());
+    this.publicKey = pair.publicKey;
+    this.privateKey = createPrivateKey(pair.privateKey);
+  }
+
+  /** The password inside a ciphertext (Base64, either alphabet); undefined when this key didn't make it. */
+  decrypt(ciphertext: string): string | undefined {
+    try {
+      // Node no longer removes PKCS #1 v1.5 padding by itself, hence the raw operation.
+      const block = privateDecrypt(
+        { key: this.privateKey, padding: constants.RSA_NO_PADDING },
+        Buffer.from(ciphertext, 'base64'),
+      );
+      return withoutPadding(block)?.toString('utf8');
+    } catch {
+      return undefined;
+    }
+  }
+}
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  const hash = await derive(password, salt, 32);
+  return `${salt.toString('base64')}:${hash.toString('base64')}`;
+}
+
+export async function isPassword(password: string, stored: string): Promise<boolean> {
+  const [salt, hash] = stored.split(':').map((part) => Buffer.from(part, 'base64'));
+  if (!salt || !hash?.length) return false;
+  return timingSafeEqual(await derive(password, salt, hash.length), hash);
+}
+
+/** 00 02, at least eight bytes that aren't zero, 00, and then the message. */
+function withoutPadding(block: Buffer): Buffer | undefined {
+  const end = block.indexOf(0, 2);
+  return block[0] === 0 && block[1] === 2 && end >= 10 ? block.subarray(end + 1) : undefined;
+}
+
+function makeKeyPair() {
+  const pair = generateKeyPairSync('rsa', { modulusLength: 2048 });
+  return {
+    publicKey: pair.publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),
+    privateKey: pair.privateKey.export({ type: 'pkcs8', format: 'pem' }).toString(),
+  };
+}

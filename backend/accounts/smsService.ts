@@ -1,0 +1,26 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Sms } from '@/api/schema/gen/third/v1/third_pb';
+import type { Backend } from '../backend';
+import { minute } from '../clock';
+import { addressKey } from '../gateway/authentication';
+import { resourceExhausted } from '../gateway/errors';
+import { RateLimiter } from '../gateway/rateLimiter';
+import { badPhone, isPhone } from './loginService';
+
+/** Codes that prove whose phone it is. */
+export function smsService({ smsCodes, now }: Backend): Partial<ServiceImpl<typeof Sms>> {
+  const recent = new RateLimiter(now, 5, 10 * minute);
+  const fromCaller = new RateLimiter(now, 100, 10 * minute);
+  return {
+    sendCodeByTencent({ phone }, { values }) {
+      const address = values.get(addressKey);
+      if (!isPhone(phone)) throw badPhone();
+      if (!recent.allows(phone) || !fromCaller.allows(address))
+        throw resourceExhausted('发送过于频繁，请稍后再试', 'Too many codes, try again later');
+      recent.count(phone);
+      fromCaller.count(address);
+      smsCodes.send(phone);
+      return {};
+    },
+  };
+}

@@ -1,0 +1,127 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { FaceAuthStatus, User } from '@/api/schema/gen/user/v1/user_pb';
+import { imUidOf } from '../accounts/users';
+import { TestBackend } from '../testBackend';
+
+let world: TestBackend;
+beforeAll(async () => {
+  world = await TestBackend.start();
+});
+afterAll(() => world.end());
+
+/** A picture that somebody has just uploaded. */
+function uploaded(owner: number, name: string): string {
+  const path = `quon-audit-test/ui/2026-05/${owner}_${name}.jpg`;
+  world.backend.media.objects.put(path, { owner, contentType: 'image/jpeg', size: 1, review: 'waiting' });
+  return path;
+}
+
+const review = (kind: string, id: string | number, approved: boolean) =>
+  world.control('review', { kind, id, approved });
+
+/** What the reviewers, or another channel, have written to somebody. */
+function toldBy(userId: number, channel = 'quon-43'): string[] {
+  const { chats } = world.backend.messenger;
+  return chats.log.in(chats.roomOf(imUidOf(userId), channel)).map(({ content }) => content);
+}
+
+test('a refused avatar makes room for the last good one, and its owner hears of it', async () => {
+  const { id, token } = world.person({ faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
+  const user = world.call(User, token);
+  const [first, second] = [uploaded(id, 'first'), uploaded(id, 'second')];
+  const profile = { nickname: 'Anna', birthday: '1990-01-01' };
+  await user.updateInfo({ ...profile, avatar: first, isFace: true });
+  await review('picture', first, true);
+  expect((await user.getProfile({})).isVerified).toBe(true);
+
+  await user.updateInfo({ ...profile, avatar: second });
+  expect((await user.getProfile({})).isVerified).toBe(false);
+  await review('picture', second, false);
+  expect((await user.getProfile({})).avatar).toMatch(/^https:\/\/cdn.*first\.jpg/);
+  expect(toldBy(id)).toEqual([expect.stringContaining('未通过')]);
+  await expect(user.updateInfo({ ...profile, avatar: second })).rejects.toThrow();
+
+  await review('face', id, false);
+  expect(toldBy(id)).toHaveLength(2);
+});
+
+test('followers hear of a new post once it is approved, unless they may not see it', async () => {
+  const [author, follower] = [world.person(), world.person()];
+  world.backend.relations.follows.add(follower.id, author.id);
+  const posts = world.call(Post, author.token);
+  for (const visible of [PostVisible.PUBLIC, PostVisible.PRIVATE]) {
+    const { postId } = await posts.publish({ content: `Seen by ${visible}`, visible });
+    expect(toldBy(follower.id, 'QUON_ADMIN')).toHaveLength(visible === PostVisible.PUBLIC ? 0 : 1);
+    await review('post', postId, true);
+  }
+  expect(toldBy(follower.id, 'QUON_ADMIN')).toHaveLength(1);
+});
+
+test('a ban hides somebody for a while and takes nothing away; only the end of his account does', async () => {
+  const [ben, friend] = [world.person(), world.person()];
+  const relations = world.call(Relation, friend.token);
+  const seenByFriend = async () => {
+    const [card] = (await relations.getFollowing({ last: 0, size: 9 })).list;
+    const { users } = await relations.getMentionList({});
+    return { isInvalid: card?.isInvalid, isFound: users.length === 1 };
+  };
+  await world.control('ban', { userId: ben.id, kind: 'account', minutes: 1 });
+  await relations.follow({ sourceId: ben.id });
+  expect(await seenByFriend()).toEqual({ isInvalid: false, isFound: false });
+  await world.control('say', { from: friend.id, to: ben.id, text: 'See you soon' });
+  expect(toldBy(ben.id, imUidOf(friend.id))).toHaveLength(1);
+
+  await world.control('unban', { userId: ben.id, kind: 'account' });
+  expect(await seenByFriend()).toEqual({ isInvalid: false, isFound: true });
+  await world.call(User, ben.token).deregister({});
+  expect(await seenByFriend()).toEqual({ isInvalid: true, isFound: false });
+});
+
+test('the levers let people visit, follow, like and write anything, and end what was paid', async () => {
+  const [host, guest] = [world.person(), world.person()];
+  const [from, to, userId] = [guest.id, host.id, host.id];
+  const { postId } = await world.call(Post, host.token).publish({ content: 'Hi' });
+  await review('post', postId, true);
+  await world.control('visit', { from, to, byPin: true });
+  await world.control('follow', { from, to });
+  await world.control('like', { from, post: postId });
+  const [visit] = (await world.call(Visit, host.token).getVisitorList({})).list;
+  expect(visit).toMatchObject({ userId: from, isByShadow: true, isUnread: true });
+  expect(toldBy(to, 'QUON_PUSH_FOLLOW')).toHaveLength(1);
+  expect(toldBy(to, 'QUON_PUSH_LIKE')).toHaveLength(1);
+  const location = { lat: 1.5, lng: 2.5, name: 'Here', address: '' };
+  await world.control('say', { from, to, content: { type: 16, location } });
+  expect(toldBy(to, imUidOf(from))).toEqual([JSON.stringify({ type: 16, location })]);
+
+  world.backend.memberships.extend(userId, 1, 1, 'Quon_vip_auto_1');
+  await world.control('sparks', { userId, amount: 5 });
+  await world.control('end', { userId, what: 'membership' });
+  const product = world.call(Product, host.token);
+  expect((await product.getCoin({})).coin).toBe(5);
+  expect((await product.getMemberInfo({})).valid).toBe(false);
+  await expect(world.control('visit', { from, to: 999_999 })).rejects.toThrow('Nobody');
+});
+
+test('a refused change leaves a place as it was, with its pictures', async () => {
+  const { id, token } = world.person();
+  const club = world.call(Club, token);
+  const place = {
+    ...{ name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4 },
+    ...{ logoUrl: uploaded(id, 'logo'), coverUrl: uploaded(id, 'cover') },
+  };
+  await club.applyClub(place);
+  const clubId = [...world.backend.clubs.all.values()][0]!.id;
+  await review('place', clubId, true);
+  await club.updateClub({ ...place, clubId, name: 'Free money', logoUrl: '', coverUrl: '' });
+  await review('place', clubId, false);
+  const guest = world.call(Club, world.person().token);
+  expect(await guest.getClubDetail({ clubId })).toMatchObject({
+    name: 'Harbour',
+    logoUrl: expect.stringMatching(/^https:\/\/cdn/),
+    coverUrl: expect.stringMatching(/^https:\/\/cdn/),
+  });
+});

@@ -1,0 +1,37 @@
+import { createContextKey, type HandlerContext } from '@connectrpc/connect';
+import { type Language, languageOf } from '../formatting';
+import { sessionOver } from './errors';
+
+/** Who makes a call, and from where. */
+export interface Caller {
+  userId: number;
+  token: string;
+  language: Language;
+  /** As the device says: not always a position. */
+  lat: number;
+  lng: number;
+}
+
+export const callerKey = createContextKey<Caller | undefined>(undefined);
+
+/** The network address that a call comes from. */
+export const addressKey = createContextKey('');
+
+/** The signed-in caller. */
+export function callerOf(context: Pick<HandlerContext, 'values'>): Caller {
+  const caller = context.values.get(callerKey);
+  if (!caller) throw sessionOver();
+  return caller;
+}
+
+/** What the headers of a call say, whether or not somebody is signed in. */
+export function readCaller(header: Headers, userOf: (token: string) => number | undefined): Caller {
+  const token = header.get('authorization')?.replace(/^Bearer /, '') ?? '';
+  return {
+    userId: (token && userOf(token)) || 0,
+    token,
+    language: languageOf(header.get('x-language')),
+    lat: Number(header.get('x-lat')),
+    lng: Number(header.get('x-lng')),
+  };
+}

@@ -1,0 +1,100 @@
+import type { DescField, DescMessage } from '@bufbuild/protobuf';
+import { isReflectMessage, type ReflectMessage, reflect } from '@bufbuild/protobuf/reflect';
+import type { Interceptor } from '@connectrpc/connect';
+import { type ApiError, invalidArgument } from './errors';
+
+/** In characters. */
+const LONGEST_TEXT = 1000;
+const longestTexts: Record<string, number> = {
+  nickname: 20,
+  intro: 500,
+  remark: 20,
+  name: 30,
+  contactPhone: 30,
+  contactWechat: 30,
+  address: 200,
+  locationAddress: 200,
+  content: 2000,
+  description: 2000,
+  /** One entry for each conversation. */
+  lastMsgSeqs: 200_000,
+};
+
+const MOST_ITEMS = 1000;
+const mostItems: Record<string, number> = {
+  privateAlbum: 12,
+  images: 9,
+  screenshot: 9,
+  contactExtra: 10,
+  contacts: 20,
+  mentions: 50,
+};
+
+/** By message where other messages mean something else by the name. */
+const numbers: Record<string, [least: number, most: number]> = {
+  'UpdateInfoReq.height': [0, 250],
+  'UpdateInfoReq.weight': [0, 300],
+  lat: [-90, 90],
+  lng: [-180, 180],
+  latitude: [-90, 90],
+  longitude: [-180, 180],
+  videoDuration: [0, 3600],
+};
+
+/** How people call what they filled in; the rest goes by its name in the message. */
+const names: Record<string, string> = {
+  nickname: '昵称',
+  intro: '简介',
+  remark: '备注',
+  name: '名称',
+  content: '内容',
+  description: '描述',
+  address: '地址',
+  privateAlbum: '相册',
+  images: '图片',
+  height: '身高',
+  weight: '体重',
+};
+
+/** Refuses what no form of the app lets through, before any service sees it: each would keep it as it came. */
+export const checkFields: Interceptor = (next) => (request) => {
+  if (!request.stream) checkMessage(reflect(request.method.input, request.message));
+  return next(request);
+};
+
+function checkMessage(message: ReflectMessage): void {
+  for (const field of message.fields) {
+    if (!message.isSet(field)) continue;
+    if (field.fieldKind === 'list') {
+      const list = message.get(field);
+      checkMost(field, list.size, mostItems, MOST_ITEMS);
+      for (const item of list) checkValue(message.desc, field, item);
+    } else if (field.fieldKind === 'map') {
+      const map = message.get(field);
+      checkMost(field, map.size, mostItems, MOST_ITEMS);
+      for (const [key, value] of map) for (const text of [key, value]) checkValue(message.desc, field, text);
+    } else {
+      checkValue(message.desc, field, message.get(field));
+    }
+  }
+}
+
+function checkValue(message: DescMessage, field: DescField, value: unknown): void {
+  if (typeof value === 'string') checkMost(field, value.length, longestTexts, LONGEST_TEXT);
+  else if (typeof value === 'number') checkNumber(message, field, value);
+  else if (isReflectMessage(value)) checkMessage(value);
+}
+
+function checkMost(field: DescField, size: number, limits: Record<string, number>, usual: number): void {
+  const most = limits[field.name] ?? usual;
+  if (size > most) throw refusal(field, `最多${most}`, `${most} at most`);
+}
+
+function checkNumber(message: DescMessage, field: DescField, value: number): void {
+  const [least, most] = numbers[`${message.name}.${field.name}`] ?? numbers[field.name.toLowerCase()] ?? [];
+  const isOutside = least !== undefined && most !== undefined && !(value >= least && value <= most);
+  if (isOutside || !Number.isFinite(value)) throw refusal(field, `${least}至${most}`, `${least} to ${most}`);
+}
+
+const refusal = ({ name }: DescField, zh: string, en: string): ApiError =>
+  invalidArgument(`${names[name] ?? name}不符合要求（${zh}）`, `"${name}" can’t be used (${en})`);

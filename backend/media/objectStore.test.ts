@@ -1,0 +1,246 @@
+import { createHmac } from 'node:crypto';
+import { Code } from '@connectrpc/connect';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { imUidOf } from '../accounts/users';
+import { day, hour } from '../clock';
+import { TestBackend } from '../testBackend';
+
+let world: TestBackend;
+let anna: { id: number; token: string };
+let ben: { id: number; token: string };
+beforeAll(async () => {
+  world = await TestBackend.start();
+  world.backend.reviews.approveAfter = undefined;
+  anna = world.person();
+  ben = world.person();
+});
+afterAll(() => world.end());
+
+const picture = () =>
+  sharp({ create: { width: 900, height: 600, channels: 3, background: '#f7617c' } })
+    .jpeg()
+    .toBuffer();
+
+/** Uploads as phones do; `tamper` changes the finished request. */
+async function put(
+  owner: { token: string },
+  path: string,
+  body: Buffer,
+  tamper: (request: { url: string; headers: Record<string, string> }) => void = () => {},
+): Promise<number> {
+  const credential = await world.call(Sts, owner.token).getAliCredential({});
+  const [bucket = '', key = ''] = path.split(/\/(.*)/);
+  const signed: Record<string, string> = {
+    'x-oss-date': new Date(Date.now() + world.ahead).toUTCString(),
+    'x-oss-forbid-overwrite': 'false',
+    'x-oss-object-acl': 'default',
+    'x-oss-security-token': credential.securityToken,
+    'x-oss-storage-class': 'Standard',
+  };
+  const lines = Object.entries(signed).map(([name, value]) => `${name}:${value}`);
+  const text = ['PUT', '', 'image/jpeg', signed['x-oss-date'], ...lines, `/${bucket}/${key}`].join('\n');
+  const signature = createHmac('sha1', credential.accessKeySecret).update(text).digest('base64');
+  const authorization = `OSS ${credential.accessKeyId}:${signature}`;
+  const request = {
+    url: `${world.web}/${bucket}.oss/${key}`,
+    headers: { ...signed, authorization, 'content-type': 'image/jpeg', 'content-encoding': 'utf-8' },
+  };
+  tamper(request);
+  return (await fetch(request.url, { method: 'PUT', headers: request.headers, body: new Uint8Array(body) }))
+    .status;
+}
+
+/** Reads one of the product's addresses where it is really served. */
+const get = (address: string, headers = {}) =>
+  fetch(address.replace(/^https:\/\/([\w.-]+)\.quon\.test/, `${world.web}/$1`), { headers });
+
+test('only requests that were signed as they stand are taken', async () => {
+  const path = 'quon-audit-test/ui/2026-05/1_2_3.jpg';
+  const body = await picture();
+  const changes: Parameters<typeof put>[3][] = [
+    (request) => {
+      request.url = request.url.replace('1_2_3', '1_2_4');
+    },
+    ({ headers }) => {
+      headers['content-type'] = 'text/html';
+    },
+    ({ headers }) => {
+      headers['x-oss-object-acl'] = 'public-read';
+    },
+    ({ headers }) => {
+      headers.authorization = headers.authorization!.replace(`STS.${anna.id}.`, `STS.${ben.id}.`);
+    },
+    ({ headers }) => {
+      headers.authorization = '';
+    },
+  ];
+  for (const tamper of changes) expect(await put(anna, path, body, tamper)).toBe(403);
+  expect(world.backend.media.objects.size).toBe(0);
+  expect(await put(anna, path, body)).toBe(200);
+  // The same key belongs to whoever used it first.
+  expect(await put(ben, path, body)).toBe(409);
+  expect(await put(anna, 'quon-audit-test/../../journal.jsonl', body)).not.toBe(200);
+});
+
+test('a new avatar is its owner’s alone until it is approved, and then everybody’s', async () => {
+  const path = 'quon-audit-test/ui/2026-05/avatar_of_anna.jpg';
+  await put(anna, path, await picture());
+  await world.call(User, anna.token).initProfile({ avatar: path, nickname: 'Anna', birthday: '1990-01-01' });
+  const avatarFor = async (viewer: { token: string }) =>
+    (await world.call(User, viewer.token).getHomepage({ sourceId: anna.id })).avatar;
+
+  expect(await avatarFor(anna)).toMatch(/^https:\/\/oss/);
+  expect(await avatarFor(ben)).toMatch(/^https:\/\/oss/);
+  expect((await get(await avatarFor(anna))).status).toBe(200);
+  expect((await get(await avatarFor(ben))).status).toBe(403);
+  const objectKey = 'ui/2026-05/avatar_of_anna.jpg';
+  await expect(world.call(Oss, ben.token).getSignedURL({ objectKey })).rejects.toThrow();
+
+  await world.control('review', { kind: 'picture', id: path, approved: true });
+  expect(await avatarFor(ben)).toBe(`https://cdn.quon.test/${objectKey}`);
+  expect((await get(await avatarFor(ben))).status).toBe(200);
+});
+
+test('nobody puts what isn’t his own or the community’s into an album', async () => {
+  const path = 'quon-audit-test/ui/2026-05/hers.jpg';
+  await put(anna, path, await picture());
+  const { updateAlbum } = world.call(User, ben.token);
+  for (const reference of [
+    path,
+    'https://cdn.quon.test/ui/2026-05/hers.jpg',
+    'https://cdn.quon.test/%',
+    `seed/../../data/objects/${path}`,
+  ]) {
+    await expect(updateAlbum({ privateAlbum: [reference] })).rejects.toMatchObject({
+      code: Code.InvalidArgument,
+    });
+  }
+  await updateAlbum({ privateAlbum: ['https://cdn.quon.test/seed/photos/brook.jpg'] });
+});
+
+test('signed addresses give ranges and smaller pictures, and end', async () => {
+  const path = 'quon-im/media/20260514/1_2_3.jpg';
+  const body = await picture();
+  await put(anna, path, body);
+  const objectKey = path.replace('quon-im/', '');
+  const oss = world.call(Oss, anna.token);
+  const { signedUrl } = await oss.getSignedURL({ objectKey, bucketName: 'quon-im' });
+  expect(signedUrl).toMatch(/^https:\/\/media\.quon\.test\/.*x-oss-signature=/);
+  const part = await get(signedUrl, { range: 'bytes=10-19' });
+  expect(part.status).toBe(206);
+  expect(Buffer.from(await part.arrayBuffer())).toEqual(body.subarray(10, 20));
+
+  const small = await oss.getSignedURL({ objectKey, bucketName: 'quon-im', width: 300 });
+  const { width } = await sharp(Buffer.from(await (await get(small.signedUrl)).arrayBuffer())).metadata();
+  expect(width).toBe(300);
+  expect((await get(small.signedUrl.replace('w_300', 'w_301'))).status).toBe(403);
+  expect((await get(signedUrl.split('?')[0]!)).status).toBe(403);
+  world.ahead += 8 * day;
+  expect((await get(signedUrl)).status).toBe(403);
+});
+
+test('a chat’s picture opens for its people only, and for nobody once it is burnt', async () => {
+  const path = 'quon-im/flame/20260514/snap.jpg';
+  await put(anna, path, await picture());
+  const thief = world.person();
+  const { messenger } = world.backend;
+  const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
+  const open = ({ token }: { token: string }) =>
+    world.call(Oss, token).getSignedURL({ bucketName: 'quon-im', objectKey: 'flame/20260514/snap.jpg' });
+  // Who names a file in a message of his own gets no further with it.
+  messenger.sendAs(imUidOf(thief.id), imUidOf(ben.id), content);
+  await expect(open(ben)).rejects.toThrow();
+  const { message } = messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
+  const { signedUrl } = await open(ben);
+  expect((await get(signedUrl)).status).toBe(200);
+  // Passed on, it would outlive the burning.
+  messenger.sendAs(imUidOf(ben.id), imUidOf(thief.id), content);
+  await expect(open(thief)).rejects.toThrow();
+  messenger.actions.flame(imUidOf(ben.id), imUidOf(anna.id), String(message!.id));
+  expect((await get(signedUrl)).status).toBe(404);
+});
+
+test('an account that is deleted takes its photos along', async () => {
+  const leaver = world.person();
+  await put(leaver, 'quon-audit-test/ui/2026-05/his.jpg', await picture());
+  await world.control('review', {
+    kind: 'picture',
+    id: 'quon-audit-test/ui/2026-05/his.jpg',
+    approved: true,
+  });
+  const address = 'https://cdn.quon.test/ui/2026-05/his.jpg';
+  expect((await get(address)).status).toBe(200);
+  await world.call(User, leaver.token).deregister({});
+  expect((await get(address)).status).toBe(404);
+});
+
+test('a drawing shows nobody else’s picture', async () => {
+  await put(anna, 'quon-im/media/hers.jpg', await picture());
+  const drawing =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image href="hers.jpg"/></svg>';
+  await put(ben, 'quon-im/media/his.jpg', Buffer.from(drawing));
+  const request = { bucketName: 'quon-im', objectKey: 'media/his.jpg', width: 300 };
+  const { signedUrl } = await world.call(Oss, ben.token).getSignedURL(request);
+  expect((await get(signedUrl)).status).toBe(415);
+});
+
+test('a photo offered for another opens once the other is there', async () => {
+  const { messenger } = world.backend;
+  const [from, to] = [imUidOf(anna.id), imUidOf(ben.id)];
+  const id = messenger.swaps.start(from, to);
+  const give = async (person: typeof anna, channel: string, name: string) => {
+    const objectKey = `flame/20260514/${name}.jpg`;
+    await put(person, `quon-im/${objectKey}`, await picture());
+    const url = `https://media.quon.test/${objectKey}`;
+    messenger.sendAs(imUidOf(person.id), channel, { type: 26, exchange: { id, url } });
+    return objectKey;
+  };
+  const open = async (objectKey: string) =>
+    (await world.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey })).signedUrl;
+  const offer = await give(anna, to, 'offer');
+  expect(await open(offer)).toBe('');
+  await give(ben, from, 'answer');
+  expect((await get(await open(offer))).status).toBe(200);
+});
+
+test('an expired credential is refused', async () => {
+  const wait = () => {
+    world.ahead += 2 * hour;
+  };
+  expect(await put(anna, 'quon-im/media/20260514/late.jpg', await picture(), wait)).toBe(403);
+});
+
+test('a private album reaches others blurred, and clear once they are allowed', async () => {
+  const path = 'quon-audit-test/ui/2026-05/album_1.jpg';
+  await put(anna, path, await picture());
+  await world.control('review', { kind: 'picture', id: path, approved: true });
+  const mine = world.call(User, anna.token);
+  await mine.updateAlbum({ privateAlbum: [path] });
+  const albumFor = async (viewer: { token: string }) =>
+    (await world.call(User, viewer.token).getHomepage({ sourceId: anna.id })).privateAlbum[0]!;
+
+  const veiled = await albumFor(ben);
+  expect(veiled).not.toContain('album_1');
+  const { width } = await sharp(Buffer.from(await (await get(veiled)).arrayBuffer())).metadata();
+  expect(width).toBeLessThan(200);
+  expect((await get('https://cdn.quon.test/ui/2026-05/album_1.jpg')).status).toBe(403);
+
+  const his = world.call(User, ben.token);
+  await expect(his.updateBackground({ backgroundImage: veiled })).rejects.toThrow();
+  for (const bucketName of ['', 'https://cdn.quon.test', 'quon-audit-test/x/..']) {
+    for (const objectKey of [path, 'ui/2026-05/album_1.jpg', new URL(veiled).pathname.slice(1)]) {
+      await expect(world.call(Oss, ben.token).getSignedURL({ bucketName, objectKey })).rejects.toThrow();
+    }
+  }
+
+  world.backend.relations.albumGrants.add(anna.id, ben.id);
+  expect((await get(await albumFor(ben))).status).toBe(200);
+  world.backend.relations.blocks.add(anna.id, ben.id);
+  expect(await albumFor(ben)).toBe(veiled);
+  // Saving the album with the addresses that were shown keeps the photographs.
+  await mine.updateAlbum({ privateAlbum: [await albumFor(anna)] });
+  expect(world.backend.users.get(anna.id)!.profile.privateAlbum).toEqual([path]);
+});

@@ -1,0 +1,140 @@
+import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { imUidOf, systemUserId } from '../accounts/users';
+import { second } from '../clock';
+import type { Language } from '../formatting';
+import { announceClub, announcePost, announceUser } from '../notices/announcements';
+import type { WithNotices } from '../notices/notices';
+import type { Club } from '../places/clubs';
+import type { Collection } from '../storage/store';
+
+/** What the reviewers decide about: uploaded pictures, faces (whether it is the same person), posts, places. */
+export type ReviewKind = 'picture' | 'face' | 'post' | 'place';
+
+interface Review {
+  kind: ReviewKind;
+  id: string;
+  at: number;
+}
+
+/** Reviewers with a kind heart: they approve everything after a while, unless somebody decides before. */
+export class Reviews {
+  /** Milliseconds that things wait; undefined leaves every decision to people. */
+  approveAfter: number | undefined = 15 * second;
+  private readonly waiting: Collection<Review>;
+  private readonly consequences: Record<ReviewKind, (id: string, approved: boolean) => void> = {
+    picture: (path, approved) => this.decidePicture(path, approved),
+    face: (userId, approved) => this.decideFace(Number(userId), approved),
+    post: (postId, approved) => this.decidePost(Number(postId), approved),
+    place: (clubId, approved) => this.decidePlace(Number(clubId), approved),
+  };
+
+  constructor(private readonly backend: WithNotices) {
+    this.waiting = backend.store.collection('reviews');
+  }
+
+  submit(kind: ReviewKind, id: string | number): void {
+    this.waiting.put(`${kind} ${id}`, { kind, id: String(id), at: this.backend.now() });
+  }
+
+  list(): Review[] {
+    return [...this.waiting.values()];
+  }
+
+  decide(kind: ReviewKind, id: string | number, approved: boolean): void {
+    this.waiting.delete(`${kind} ${id}`);
+    this.consequences[kind](String(id), approved);
+  }
+
+  /** Approves what has waited long enough. */
+  work(): void {
+    const { approveAfter } = this;
+    if (approveAfter === undefined) return;
+    const due = this.list().filter((review) => review.at + approveAfter <= this.backend.now());
+    for (const { kind, id } of due) this.decide(kind, id, true);
+  }
+
+  private decidePicture(path: string, approved: boolean): void {
+    const { media, users, messenger } = this.backend;
+    const object = media.objects.get(path);
+    if (!object) return;
+    media.objects.patch(path, { review: approved ? 'approved' : 'refused' });
+    const owner = users.get(object.owner);
+    if (owner?.profile.avatar !== path) return;
+    if (approved) announceUser(this.backend, owner);
+    else {
+      // Others see the last good one again. Left in place, the refused one would look as if it still waited.
+      users.patchProfile(owner.id, { avatar: owner.approvedAvatar ?? '' });
+      this.tell(owner.id, {
+        zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',
+        en: 'Your avatar did not pass the review, please choose another photo. <uri=quonapp://setting/edit>Change it</uri>',
+      });
+    }
+    messenger.command(owner.id, CmdType.Avatar);
+  }
+
+  private decideFace(userId: number, approved: boolean): void {
+    const { FaceAuthStatus_Success: success, FaceAuthStatus_Failed: failed } = FaceAuthStatus;
+    this.backend.users.patch(userId, { faceStatus: approved ? success : failed });
+    if (approved) this.backend.messenger.command(userId, CmdType.FaceSuccess);
+    else
+      this.tell(userId, {
+        zh: '真人认证未通过：请确认头像是你本人，并在光线充足处重试。',
+        en: 'The face check failed. Make sure that your avatar shows you, and try again in good light.',
+      });
+  }
+
+  private decidePost(postId: number, approved: boolean): void {
+    const { posts } = this.backend;
+    const post = posts.all.get(postId);
+    if (!post || post.status > PostStatus.SENSITIVE) return;
+    const isNew = post.status === PostStatus.INIT;
+    posts.all.patch(postId, { status: approved ? PostStatus.NORMAL : PostStatus.SENSITIVE });
+    if (approved && isNew) announcePost(this.backend, posts.all.get(postId)!);
+    const files = [...post.images.map(({ path }) => path), post.video?.path, post.video?.cover.path];
+    if (approved) this.approvePictures(files);
+    else {
+      this.tell(post.author, {
+        zh: '你的动态未通过审核，目前仅自己可见。',
+        en: 'Your post did not pass the review. Only you can see it.',
+      });
+    }
+  }
+
+  private decidePlace(clubId: number, approved: boolean): void {
+    const { clubs } = this.backend;
+    const club = clubs.get(clubId);
+    if (!club) return;
+    const { NORMAL: normal, FIRST_APPLY: first, OFFLINE: offline } = ClubStatus;
+    // A refused change leaves a place that is on the map as it is there.
+    const refused = club.status === first ? offline : normal;
+    const changed = { ...club, ...(approved && club.changes), changes: undefined };
+    clubs.all.put(clubId, { ...changed, status: approved ? normal : refused });
+    if (approved) this.approvePictures([changed.logo, changed.cover]);
+    if (approved && club.status === first) announceClub(this.backend, clubs.get(clubId)!);
+    this.tell(club.owner, placeVerdict(club, approved));
+  }
+
+  /** With what they belong to. Refused together, they would be gone for their owner and wherever else they stand. */
+  private approvePictures(paths: (string | undefined)[]): void {
+    for (const path of paths) if (path) this.decide('picture', path, true);
+  }
+
+  private tell(userId: number, texts: Record<Language, string>): void {
+    const content = texts[this.backend.users.presence(userId)?.language ?? 'zh'];
+    this.backend.messenger.write(imUidOf(systemUserId), userId, { type: 11, text: { content } });
+  }
+}
+
+/** What the reviewers write to a place's owner. */
+export function placeVerdict({ id, name }: Club, approved: boolean): Record<Language, string> {
+  const link = `<uri=quonapp://club/create?id=${id}>`;
+  return approved
+    ? { zh: `你创建的地点“${name}”已通过审核。`, en: `Your place “${name}” is on the map now.` }
+    : {
+        zh: `你创建的地点“${name}”未通过审核，${link}点击修改</uri>`,
+        en: `Your place “${name}” did not pass the review. ${link}Edit it</uri>`,
+      };
+}

@@ -1,0 +1,58 @@
+import type { JsonObject } from '@bufbuild/protobuf';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { User } from '../accounts/users';
+import { day } from '../clock';
+import { visiblePosition } from '../people/visiblePosition';
+import type { Club } from '../places/clubs';
+import { distanceKm } from '../places/regions';
+import { maySee } from '../posts/permissions';
+import type { Post } from '../posts/posts';
+import type { WithNotices } from './notices';
+
+const neighbourhoodKm = 3;
+
+/** Introduces somebody who has just joined, once there is a face to show. */
+export function announceUser(backend: WithNotices, user: User): void {
+  const place = visiblePosition(backend, user);
+  if (!place || user.settings.hiddenNearby || user.registeredAt < backend.now() - day) return;
+  const { nickname, avatar } = user.profile;
+  tellNeighbours(backend, user.id, place, CmdType.NewUser, {
+    id: user.id,
+    nickname,
+    avatar: backend.media.address(avatar, 0, 300),
+  });
+}
+
+export function announceClub(backend: WithNotices, club: Club): void {
+  const logo = backend.media.address(club.logo, 0, 300);
+  tellNeighbours(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
+}
+
+/** Tells the author's followers, as far as they may see it. */
+export function announcePost(backend: WithNotices, post: Post): void {
+  const { users, relations, notices } = backend;
+  // An angle bracket in the name would begin a link, and the message speaks for the product.
+  const nickname = users.get(post.author)!.profile.nickname.replace(/[<>]/g, '');
+  const link = `<uri=quonapp://post${post.video ? '/video' : ''}?id=${post.id}>`;
+  const texts = {
+    zh: `${nickname} 发布了新动态，${link}去看看</uri>`,
+    en: `${nickname} posted something new. ${link}Have a look</uri>`,
+  };
+  for (const { from: follower } of relations.follows.to(post.author)) {
+    if (maySee(backend, follower, post)) notices.tell('post', follower, post.author, post.id, texts);
+  }
+}
+
+function tellNeighbours(
+  { users, relations, messenger }: WithNotices,
+  from: number,
+  where: { lat: number; lng: number },
+  command: CmdType,
+  param: JsonObject,
+): void {
+  for (const { id, settings } of users.all.values()) {
+    const seen = users.presence(id);
+    const wants = id !== from && settings.pushNewNearby && !relations.eitherBlocks(id, from);
+    if (wants && seen && distanceKm(seen, where) < neighbourhoodKm) messenger.command(id, command, param);
+  }
+}

@@ -1,0 +1,100 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Like, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { Backend } from '../backend';
+import { timeLabel } from '../formatting';
+import { type Caller, callerOf } from '../gateway/authentication';
+import { pageOf } from '../gateway/pagination';
+import { personCard } from '../people/personCard';
+import { isKeptFrom, maySee } from '../posts/permissions';
+import { type Comment, type Post, typeOf } from '../posts/posts';
+
+/** Who liked one's posts and comments. */
+export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>> {
+  const { posts, notices } = backend;
+  return {
+    getLikedList({ last, size }, context) {
+      const caller = callerOf(context);
+      const onPosts = posts
+        .of(caller.userId)
+        .flatMap((post) =>
+          posts.likes.to(post.id).map(({ from, at }) => ({ from, at, post, comment: undefined })),
+        );
+      const onComments = posts.commentsBy(caller.userId).flatMap((comment) => {
+        const post = posts.all.get(comment.postId);
+        return post
+          ? posts.commentLikes.to(comment.id).map(({ from, at }) => ({ from, at, post, comment }))
+          : [];
+      });
+      const likes = [...onPosts, ...onComments]
+        .filter(isFromOthers(backend, caller))
+        .sort((a, b) => b.at - a.at);
+      const page = pageOf(likes, ({ at }) => at, last, size);
+      const readAt = notices.readAt(caller.userId, 'like');
+      if (last <= 0) notices.markRead(caller.userId, 'like');
+      return { last: page.last, list: page.list.map((deed) => noticeCard(backend, caller, deed, readAt)) };
+    },
+  };
+}
+
+/** Comments on one's posts, replies to one's comments, and mentions. */
+export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply>> {
+  const { posts, notices } = backend;
+
+  const concerns = (userId: number) => (comment: Comment) =>
+    (comment.replyId
+      ? posts.comments.get(comment.replyId)?.author === userId
+      : posts.all.get(comment.postId)?.author === userId) || Object.values(comment.mentions).includes(userId);
+
+  return {
+    getReplyList({ last, size }, context) {
+      const caller = callerOf(context);
+      const replies = [...posts.comments.values()].filter(concerns(caller.userId)).flatMap((comment) => {
+        const post = posts.all.get(comment.postId);
+        return post ? [{ from: comment.author, at: comment.at, post, comment }] : [];
+      });
+      const shown = replies.filter(isFromOthers(backend, caller)).sort((a, b) => b.at - a.at);
+      const page = pageOf(shown, ({ at }) => at, last, size);
+      const readAt = notices.readAt(caller.userId, 'reply');
+      if (last <= 0) notices.markRead(caller.userId, 'reply');
+      const list = page.list.map((deed) => ({
+        ...noticeCard(backend, caller, deed, readAt),
+        isLiking: posts.commentLikes.has(caller.userId, deed.comment.id),
+        mentions: deed.comment.mentions,
+      }));
+      return { last: page.last, list };
+    },
+  };
+}
+
+interface Deed {
+  from: number;
+  at: number;
+  post: Post;
+  comment: Comment | undefined;
+}
+
+/** What others did, but for posts that their authors keep from the caller by now. */
+const isFromOthers =
+  (backend: Backend, { userId }: Caller) =>
+  ({ from, post }: Deed) =>
+    from !== userId &&
+    backend.users.get(from) !== undefined &&
+    !backend.relations.eitherBlocks(userId, from) &&
+    !isKeptFrom(backend, userId, post);
+
+function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Deed, readAt: number) {
+  const { users, media, now } = backend;
+  const cover = post.images[0]?.path ?? post.video?.cover.path ?? '';
+  const isSeen = maySee(backend, caller.userId, post);
+  return {
+    ...personCard(backend, caller, users.get(from)!),
+    postId: post.id,
+    postType: typeOf(post),
+    commentId: comment?.id ?? 0,
+    content: comment?.content ?? post.content,
+    commentImage: media.address(comment?.image ?? '', caller.userId, 300),
+    image: isSeen ? media.address(cover, caller.userId, 300) : '',
+    time: timeLabel(at, now(), caller.language),
+    isUnread: at > readAt,
+  };
+}

@@ -1,0 +1,68 @@
+import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import type { UserSettings } from '../accounts/users';
+import type { Language } from '../formatting';
+import type { Collection } from '../storage/store';
+import type { WithMessenger } from '../stores';
+
+export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply' | 'post';
+
+/** Each kind has a channel in the receiver's list of chats, and a switch that silences it. */
+const kinds: Record<NoticeKind, { channel: SystemAccount; wantedIf: keyof UserSettings }> = {
+  like: { channel: systemAccounts.likes, wantedIf: 'pushLike' },
+  follow: { channel: systemAccounts.followers, wantedIf: 'pushFollow' },
+  unfollow: { channel: systemAccounts.followers, wantedIf: 'pushUnfollow' },
+  reply: { channel: systemAccounts.forwards, wantedIf: 'pushReply' },
+  post: { channel: systemAccounts.house, wantedIf: 'pushPost' },
+};
+
+/** Tells people what others did with them and their posts. The lists behind it are made from the deeds themselves. */
+export class Notices {
+  private readonly told: Collection<object>;
+  private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
+
+  constructor(private readonly backend: WithMessenger) {
+    this.told = backend.store.collection('told');
+    this.readTimes = backend.store.collection('noticesRead');
+  }
+
+  /**
+   * Sends one line about somebody's deed. `about` names the deed: doing the same again (unlike, like) is no
+   * news. Nobody hears of people they have blocked.
+   */
+  tell(
+    kind: NoticeKind,
+    to: number,
+    from: number,
+    about: string | number,
+    texts: Record<Language, string>,
+  ): void {
+    const { users, relations, messenger } = this.backend;
+    const receiver = users.get(to);
+    const { channel, wantedIf } = kinds[kind];
+    const key = `${kind} ${from}>${to} ${about}`;
+    if (
+      to === from ||
+      !receiver?.settings[wantedIf] ||
+      relations.eitherBlocks(to, from) ||
+      this.told.has(key)
+    )
+      return;
+    this.told.put(key, {});
+    const text = texts[users.presence(to)?.language ?? 'zh'];
+    messenger.write(channel, to, { type: 11, text: { content: text } });
+  }
+
+  /** When the user last looked at this kind of notice: later ones are unread. */
+  readAt(userId: number, kind: NoticeKind): number {
+    return this.readTimes.get(userId)?.[kind] ?? 0;
+  }
+
+  markRead(userId: number, kind: NoticeKind, at = this.backend.now()): void {
+    this.readTimes.put(userId, { ...this.readTimes.get(userId), [kind]: at });
+  }
+}
+
+/** For deeds of which followers and owners hear. */
+export interface WithNotices extends WithMessenger {
+  readonly notices: Notices;
+}

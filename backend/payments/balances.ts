@@ -1,0 +1,52 @@
+import type { Clock } from '../clock';
+import type { Language } from '../formatting';
+import type { Collection, Group, Store } from '../storage/store';
+
+/** One movement of Sparks, the currency inside the app. Spending is negative. */
+export interface CoinFlow {
+  id: number;
+  userId: number;
+  at: number;
+  amount: number;
+  balance: number;
+  titles: Record<Language, string>;
+  /** The order or Sparkle behind it. */
+  relatedId: number;
+}
+
+export class Balances {
+  private readonly flows: Collection<CoinFlow>;
+  private readonly byUser: Group<CoinFlow>;
+
+  constructor(
+    private readonly store: Store,
+    private readonly now: Clock,
+  ) {
+    this.flows = store.collection('coinFlows');
+    this.byUser = this.flows.groupBy((flow) => flow.userId);
+  }
+
+  balance(userId: number): number {
+    return this.flowsOf(userId)[0]?.balance ?? 0;
+  }
+
+  /** Newest first. */
+  flowsOf(userId: number): CoinFlow[] {
+    return this.byUser.of(userId).reverse();
+  }
+
+  /** Moves Sparks, or gives false when there aren't enough. */
+  move(
+    userId: number,
+    amount: number,
+    titles: Record<Language, string>,
+    relatedId = 0,
+    at = this.now(),
+  ): boolean {
+    const balance = this.balance(userId) + amount;
+    if (balance < 0) return false;
+    const id = this.store.nextNumber('coinFlow');
+    this.flows.put(id, { id, userId, at, amount, balance, titles, relatedId });
+    return true;
+  }
+}

@@ -1,0 +1,108 @@
+import { randomInt } from 'node:crypto';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { failedPrecondition, invalidArgument } from '../gateway/errors';
+import type { Collection, Group } from '../storage/store';
+import type { WithMessenger } from '../stores';
+import { mostPins } from './pins';
+
+export interface Order {
+  num: string;
+  userId: number;
+  product: string;
+  at: number;
+  paidAt?: number;
+}
+
+interface Product {
+  titles: { zh: string; en: string };
+  membership?: { months: number; level: number };
+  coins?: number;
+  pin?: boolean;
+}
+
+/** For newcomers, once in a lifetime. */
+export const newcomerOffer = 'Quon_vip_disc_1';
+
+const member = (months: number, level: number, coins: number): Product => ({
+  titles: { zh: `开通会员${months}个月`, en: `${months} months of VIP` },
+  membership: { months, level },
+  coins,
+});
+
+const memberships: Record<string, Product> = {
+  Quon_vip_auto_1: member(1, 1, 12),
+  Quon_vip_auto_2: member(3, 2, 42),
+  Quon_vip_auto_3: member(12, 3, 180),
+  [newcomerOffer]: member(1, 1, 0),
+};
+
+/** The name of a product alone says what it brings. */
+function findProduct(name: string): Product | undefined {
+  const coins = Number(name.match(/^quon_coin_(\d{1,4})$/)?.[1] ?? 0);
+  if (coins) return { titles: { zh: '充值火花', en: 'Sparks bought' }, coins };
+  if (name === 'quon_shadow') return { titles: { zh: '购买分身', en: 'Map pin' }, pin: true };
+  return Object.hasOwn(memberships, name) ? memberships[name] : undefined;
+}
+
+/** What people buy for money. Paying is the business of the payment services. */
+export class Orders {
+  private readonly orders: Collection<Order>;
+  private readonly byUser: Group<Order>;
+
+  constructor(private readonly backend: WithMessenger) {
+    this.orders = backend.store.collection('orders');
+    this.byUser = this.orders.groupBy((order) => order.userId);
+  }
+
+  create(userId: number, product: string): Order {
+    const { now } = this.backend;
+    this.check(userId, product);
+    const num = `${now()}${randomInt(1e6, 1e7)}`;
+    return this.orders.put(num, { num, userId, product, at: now() });
+  }
+
+  /** Whether the offer for newcomers holds for this person: no member, and never bought anything. */
+  isNewcomer(userId: number): boolean {
+    return !this.backend.memberships.of(userId) && !this.byUser.of(userId).some(({ paidAt }) => paidAt);
+  }
+
+  isPaid(userId: number, num: string): boolean {
+    const order = this.orders.get(num);
+    return order?.userId === userId && order.paidAt !== undefined;
+  }
+
+  /**
+   * The payment service's word that the money is there. Hands over the goods, once. Refuses money for what the
+   * buyer may not have any more: of several orders that were open side by side, the first one paid counts.
+   */
+  paid(num: string): boolean {
+    const order = this.orders.get(num);
+    if (!order) return false;
+    if (order.paidAt === undefined) {
+      this.check(order.userId, order.product);
+      this.orders.patch(num, { paidAt: this.backend.now() });
+      this.handOver(order);
+    }
+    return true;
+  }
+
+  private check(userId: number, product: string): void {
+    const goods = findProduct(product);
+    if (!goods) throw invalidArgument('商品不存在', 'There is no such product');
+    if (product === newcomerOffer && !this.isNewcomer(userId))
+      throw failedPrecondition('该优惠仅限新人购买一次', 'This offer is for newcomers, once');
+    if (goods.pin && this.backend.pins.countOf(userId) >= mostPins)
+      throw failedPrecondition(`最多拥有${mostPins}个分身`, `${mostPins} pins at most`);
+  }
+
+  private handOver({ userId, product }: Order): void {
+    const { memberships, balances, pins, messenger } = this.backend;
+    const { titles, membership, coins, pin } = findProduct(product)!;
+    if (membership) memberships.extend(userId, membership.months, membership.level, product);
+    if (coins) balances.move(userId, coins, titles);
+    if (pin) pins.add(userId);
+    if (membership) messenger.command(userId, CmdType.PayMember);
+    if (coins) messenger.command(userId, CmdType.PayCoin);
+    if (pin) messenger.command(userId, CmdType.PayShadow);
+  }
+}

@@ -1,0 +1,136 @@
+import { Code } from '@connectrpc/connect';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Ali, Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { Search } from '@/api/schema/gen/search/v1/search_pb';
+import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { hour } from '../clock';
+import { TestBackend } from '../testBackend';
+
+let world: TestBackend;
+beforeAll(async () => {
+  world = await TestBackend.start();
+});
+afterAll(() => world.end());
+
+/** Buys something as the app does: order, SDK, query. */
+async function buy(token: string, productIdentity: string): Promise<boolean> {
+  const { orderNum, orderInfo } = await world.call(Wechat, token).appPay({ productIdentity });
+  expect((await world.call(Wechat, token).query({ orderNum })).isPaid).toBe(false);
+  const body = JSON.stringify({ prepayId: orderInfo!.prepayId });
+  // The payment service may say it twice.
+  for (let n = 0; n < 2; n++)
+    expect((await fetch(`${world.web}/sdk/pay`, { method: 'POST', body })).status).toBe(200);
+  return (await world.call(Wechat, token).query({ orderNum })).isPaid;
+}
+
+test('what is paid for arrives once', async () => {
+  const { token } = world.person();
+  const product = world.call(Product, token);
+  expect(await buy(token, 'quon_coin_49')).toBe(true);
+  expect((await product.getCoin({})).coin).toBe(49);
+  expect(await buy(token, 'Quon_vip_auto_2')).toBe(true);
+  expect(await product.getMemberInfo({})).toMatchObject({ valid: true, vipLevel: 2 });
+  expect((await product.getCoin({})).coin).toBe(91);
+  expect((await world.call(User, token).getProfile({})).vipLevel).toBe(2);
+  world.ahead += 95 * 24 * hour;
+  expect((await product.getMemberInfo({})).valid).toBe(false);
+  expect((await world.call(User, token).getProfile({})).vipLevel).toBe(0);
+
+  const other = world.person();
+  const { orderNum } = await world.call(Ali, token).appPay({ productIdentity: 'quon_coin_1' });
+  expect((await world.call(Ali, other.token).query({ orderNum })).isPaid).toBe(false);
+  await expect(world.call(Ali, token).appPay({ productIdentity: 'quon_coin_free' })).rejects.toThrow();
+});
+
+test('the offer for newcomers can be bought once', async () => {
+  const { token } = world.person();
+  const [offer] = (await world.call(Product, token).getActivityList({})).list;
+  expect(offer).toMatchObject({ productIdentity: 'Quon_vip_disc_1', hasPurchased: false });
+  await buy(token, 'Quon_vip_disc_1');
+  expect((await world.call(Product, token).getActivityList({})).list).toEqual([]);
+  await expect(buy(token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
+});
+
+test('orders that lay open side by side bring no more than one alone', async () => {
+  const { token } = world.person();
+  const order = async (productIdentity: string) => {
+    const { orderInfo } = await world.call(Wechat, token).appPay({ productIdentity });
+    const body = JSON.stringify({ prepayId: orderInfo!.prepayId });
+    return async () => (await fetch(`${world.web}/sdk/pay`, { method: 'POST', body })).status;
+  };
+  const offers = [await order('Quon_vip_disc_1'), await order('Quon_vip_disc_1')];
+  const pins = [];
+  for (let n = 0; n < 7; n++) pins.push(await order('quon_shadow'));
+  const answers = [];
+  for (const pay of [...offers, ...pins]) answers.push(await pay());
+  expect(answers).toEqual([200, 409, 200, 200, 200, 200, 200, 409, 409]);
+  expect((await world.call(Product, token).getShadowList({})).list).toHaveLength(5);
+});
+
+test('switches for members can’t be turned on without a membership, but always off', async () => {
+  const { token } = world.person();
+  const settings = world.call(UserSetting, token);
+  await expect(settings.updateUserSetting({ hiddenOnline: true })).rejects.toMatchObject({
+    code: Code.PermissionDenied,
+  });
+  await buy(token, 'Quon_vip_auto_1');
+  await settings.updateUserSetting({ hiddenOnline: true });
+  await settings.updateUserSetting({ pushLike: false });
+  expect(await settings.getUserSetting({})).toMatchObject({
+    hiddenOnline: true,
+    pushLike: false,
+    pushReply: true,
+  });
+  world.ahead += 40 * 24 * hour;
+  await settings.updateUserSetting({ hiddenOnline: false });
+  expect((await settings.getUserSetting({})).hiddenOnline).toBe(false);
+});
+
+test('a pin puts its owner on another part of the map; a sixth one is refused', async () => {
+  const owner = world.person();
+  const viewer = world.person();
+  for (let n = 0; n < 5; n++) await buy(owner.token, 'quon_shadow');
+  await expect(buy(owner.token, 'quon_shadow')).rejects.toThrow();
+  const product = world.call(Product, owner.token);
+  const { list } = await product.getShadowList({});
+  expect(list).toHaveLength(5);
+  const { shadowNumber } = list[2]!;
+  const reykjavik = { latMin: 64, latMax: 64.3, lngMin: -22.2, lngMax: -21.6 };
+  const seen = async () => (await world.call(Search, viewer.token).queryMapHome(reykjavik)).userList;
+  await product.updateShadowLocation({ shadowNumber, latitude: 64.14, longitude: -21.94 });
+  expect(await seen()).toEqual([]);
+  await product.updateShadowValid({ shadowNumber, valid: true });
+  expect(await seen()).toEqual([expect.objectContaining({ userId: owner.id, shadowNumber, lat: 64.14 })]);
+  // Whoever is there meets him in the list, too, and not the thousands of kilometres that he is away.
+  const here = { lat: 64.15, lng: -21.94, page: 1, pageSize: 30 };
+  world.backend.users.seen(owner.id, Date.now(), 1, 1);
+  const [nearest] = (await world.call(Search, viewer.token).queryNearbyUser(here)).list;
+  expect(nearest).toMatchObject({ userId: owner.id, distance: '1.1km', shadowNumber });
+  await expect(
+    world.call(Product, viewer.token).updateShadowValid({ shadowNumber, valid: false }),
+  ).rejects.toThrow();
+  // The same place, on a map that was turned around the world once.
+  const turned = { ...reykjavik, lngMin: reykjavik.lngMin + 360, lngMax: reykjavik.lngMax + 360 };
+  expect((await world.call(Search, viewer.token).queryMapHome(turned)).userList).toHaveLength(1);
+});
+
+test('a Sparkle is charged once, runs, and ends', async () => {
+  const { id, token } = world.person();
+  const call = world.call(Call, token);
+  const start = { type: CallDuration.HalfHour, bizId: `${id}_1` };
+  await expect(call.startCall(start)).rejects.toMatchObject({ rawMessage: '扣费失败' });
+  await buy(token, 'quon_coin_6');
+  await call.startCall(start);
+  await call.startCall(start);
+  await expect(call.startCall({ ...start, bizId: `${id}_2` })).rejects.toThrow();
+  expect((await world.call(Product, token).getCoin({})).coin).toBe(4);
+  const visitor = world.person();
+  await world.call(User, visitor.token).getHomepage({ sourceId: id });
+  const { callId, hasCalling } = await call.getCallInfoByUser({});
+  expect(hasCalling).toBe(true);
+  world.ahead += hour;
+  expect((await call.getCallInfoByUser({})).hasCalling).toBe(false);
+  expect(await call.getCallResult({ callId })).toMatchObject({ profileViews: 1 });
+});

@@ -1,0 +1,63 @@
+import type { Clock } from '../clock';
+import { isPosition } from '../places/regions';
+import type { Collection, Group, Store } from '../storage/store';
+
+/** A second place on the map that somebody paid for. At 0, 0 it isn't placed. */
+export interface Pin {
+  number: number;
+  owner: number;
+  valid: boolean;
+  createdAt: number;
+  updatedAt: number;
+  lat: number;
+  lng: number;
+}
+
+export const mostPins = 5;
+
+export class Pins {
+  private readonly pins: Collection<Pin>;
+  private readonly byOwner: Group<Pin>;
+
+  constructor(
+    private readonly store: Store,
+    private readonly now: Clock,
+  ) {
+    this.pins = store.collection('pins');
+    this.byOwner = this.pins.groupBy((pin) => pin.owner);
+  }
+
+  /** In the order in which they were bought. */
+  of(owner: number): Pin[] {
+    return this.byOwner.of(owner).sort((a, b) => a.number - b.number);
+  }
+
+  countOf(owner: number): number {
+    return this.byOwner.count(owner);
+  }
+
+  placed(): Pin[] {
+    return [...this.pins.values()].filter((pin) => pin.valid && isPosition(pin));
+  }
+
+  add(owner: number): Pin {
+    const number = this.store.nextNumber('pin', 701);
+    const at = this.now();
+    return this.pins.put(number, {
+      number,
+      owner,
+      valid: false,
+      createdAt: at,
+      updatedAt: at,
+      lat: 0,
+      lng: 0,
+    });
+  }
+
+  /** Changes one of the owner's own pins; others' stay as they are. */
+  change(owner: number, number: number, changes: Partial<Pick<Pin, 'valid' | 'lat' | 'lng'>>): boolean {
+    if (this.pins.get(number)?.owner !== owner) return false;
+    this.pins.patch(number, { ...changes, updatedAt: this.now() });
+    return true;
+  }
+}

@@ -1,0 +1,70 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Product } from '@/api/schema/gen/product/v1/product_pb';
+import type { Backend } from '../backend';
+import { day, second } from '../clock';
+import { dateText, dateTimeText } from '../formatting';
+import { callerOf } from '../gateway/authentication';
+import { notFound } from '../gateway/errors';
+import { cityAt } from '../places/regions';
+import { newcomerOffer } from './orders';
+
+const unknownPin = () => notFound('分身不存在', 'There is no such pin');
+
+/** What somebody has bought: membership, Sparks and pins, and what is on offer. */
+export function productService(backend: Backend): Partial<ServiceImpl<typeof Product>> {
+  const { memberships, balances, pins, orders, now } = backend;
+  return {
+    getMemberInfo(_, context) {
+      const membership = memberships.of(callerOf(context).userId);
+      if (!membership) return { valid: false };
+      const { level, until, product } = membership;
+      return { valid: true, vipLevel: level, expireTime: dateText(until), productIdentity: product };
+    },
+
+    getCoin: (_, context) => ({ coin: balances.balance(callerOf(context).userId) }),
+
+    getActivityList(_, context) {
+      const { userId, language } = callerOf(context);
+      if (!orders.isNewcomer(userId)) return { list: [] };
+      const zh = language === 'zh';
+      const offer = {
+        productIdentity: newcomerOffer,
+        productName: zh ? '一个月会员' : 'One month of VIP',
+        activityName: zh ? '新人专享' : 'Newbie deal',
+        remainingSeconds: BigInt(Math.ceil((endOfWeek(now()) - now()) / second)),
+      };
+      return { list: [offer] };
+    },
+
+    getShadowList(_, context) {
+      const list = pins.of(callerOf(context).userId).map((pin) => ({
+        shadowNumber: pin.number,
+        valid: pin.valid,
+        createTime: dateTimeText(pin.createdAt),
+        updateTime: dateTimeText(pin.updatedAt),
+        latitude: pin.lat,
+        longitude: pin.lng,
+        city: cityAt(pin.lat, pin.lng)?.name,
+      }));
+      return { list };
+    },
+
+    updateShadowLocation({ shadowNumber, latitude, longitude }, context) {
+      const { userId } = callerOf(context);
+      if (!pins.change(userId, shadowNumber, { lat: latitude, lng: longitude })) throw unknownPin();
+      return {};
+    },
+
+    updateShadowValid({ shadowNumber, valid }, context) {
+      if (!pins.change(callerOf(context).userId, shadowNumber, { valid })) throw unknownPin();
+      return {};
+    },
+  };
+}
+
+/** The next midnight between Sunday and Monday. */
+function endOfWeek(at: number): number {
+  const date = new Date(at + day);
+  date.setHours(0, 0, 0, 0);
+  return date.getTime() + ((8 - date.getDay()) % 7) * day;
+}

@@ -1,0 +1,74 @@
+import { timestampFromMs } from '@bufbuild/protobuf/wkt';
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Call } from '@/api/schema/gen/sns/v1/sns_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import type { Backend } from '../backend';
+import { hour, minute } from '../clock';
+import { dateTimeText } from '../formatting';
+import { callerOf } from '../gateway/authentication';
+import { failedPrecondition, notFound } from '../gateway/errors';
+import type { Visit } from '../people/visits';
+import { type Sparkle, sparkleOffers } from './sparkles';
+
+/** Sparkles: being shown to more people for a while. */
+export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
+  const { sparkles, balances, visits, users, media, messenger, now } = backend;
+
+  const results = ({ id, userId, startedAt, endsAt }: Sparkle, viewer: number) => {
+    const visitors = visits.of(userId).filter(({ at }) => at >= startedAt && at < endsAt);
+    const faceOf = ({ visitor, hidden }: Visit) => {
+      const { avatar } = users.get(visitor)!.profile;
+      return hidden ? media.blurredAddress(avatar) : media.address(avatar, viewer, 150);
+    };
+    const minutes = (Math.min(now(), endsAt) - startedAt) / minute;
+    return {
+      callId: id,
+      userId,
+      // Nobody counts how often a face scrolls by: some three times a minute, and whoever came to look.
+      homepageViews: Math.floor(minutes * 3) + visitors.length,
+      profileViews: visitors.length,
+      topVisitorAvatars: visitors.slice(0, 3).map(faceOf),
+    };
+  };
+
+  return {
+    startCall({ type, bizId }, context) {
+      const { userId, language } = callerOf(context);
+      if (sparkles.wasStarted(userId, bizId)) return {};
+      if (sparkles.runningOf(userId))
+        throw failedPrecondition('极速呼唤正在进行中', 'A Sparkle is running already');
+      const offer = sparkleOffers[type];
+      if (!offer) throw notFound('没有这样的时长', 'There is no such length');
+      // Clients know this refusal by its words, whatever the language.
+      if (!balances.move(userId, -offer.price, offer.titles))
+        throw failedPrecondition('扣费失败', '扣费失败');
+      sparkles.start(userId, bizId, offer.length);
+      const hours = offer.length / hour;
+      const text = {
+        zh: `你的呼唤已开始，${hours < 1 ? '30分钟' : `${hours}小时`}内更多人会看到你`,
+        en: `Your Sparkle has begun: for ${hours < 1 ? '30 minutes' : `${hours} hours`} more people will see you`,
+      };
+      messenger.write(systemAccounts.sparkles, userId, { type: 11, text: { content: text[language] } });
+      return {};
+    },
+
+    getCallInfoByUser(_, context) {
+      const { userId } = callerOf(context);
+      const sparkle = sparkles.runningOf(userId);
+      if (!sparkle) return { hasCalling: false };
+      return { ...results(sparkle, userId), hasCalling: true, endTime: timestampFromMs(sparkle.endsAt) };
+    },
+
+    getCallResult({ callId }, context) {
+      const { userId } = callerOf(context);
+      const sparkle = sparkles.get(callId);
+      if (sparkle?.userId !== userId) throw notFound('没有找到结果', 'There is no such result');
+      return { ...results(sparkle, userId), startTime: dateTimeText(sparkle.startedAt), multiple: 10 };
+    },
+
+    getCallCount(_, context) {
+      const asker = callerOf(context);
+      return { count: sparkles.running().filter(({ userId }) => userId !== asker.userId).length };
+    },
+  };
+}

@@ -1,0 +1,86 @@
+import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { type Clock, hour } from '../clock';
+import type { Language } from '../formatting';
+import type { Collection, Group, Store } from '../storage/store';
+
+/** Paid exposure for a while. */
+export interface Sparkle {
+  id: number;
+  userId: number;
+  /** The phone's own number for the purchase: the same one is never charged twice. */
+  bizId: string;
+  startedAt: number;
+  endsAt: number;
+  /** Whether the end was announced. */
+  announced: boolean;
+}
+
+interface SparkleOffer {
+  length: number;
+  price: number;
+  /** In the ledger of Sparks. */
+  titles: Record<Language, string>;
+}
+
+export const sparkleOffers: Record<CallDuration, SparkleOffer> = [
+  { length: hour / 2, price: 2, titles: { zh: '呼唤 30分钟', en: 'Sparkle, 30 minutes' } },
+  { length: 2 * hour, price: 6, titles: { zh: '呼唤 2小时', en: 'Sparkle, 2 hours' } },
+  { length: 24 * hour, price: 18, titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' } },
+];
+
+export class Sparkles {
+  private readonly sparkles: Collection<Sparkle>;
+  private readonly byUser: Group<Sparkle>;
+
+  constructor(
+    private readonly store: Store,
+    private readonly now: Clock,
+  ) {
+    this.sparkles = store.collection('sparkles');
+    this.byUser = this.sparkles.groupBy((sparkle) => sparkle.userId);
+  }
+
+  get(id: number): Sparkle | undefined {
+    return this.sparkles.get(id);
+  }
+
+  runningOf(userId: number): Sparkle | undefined {
+    return this.byUser.of(userId).find(({ endsAt }) => endsAt > this.now());
+  }
+
+  /** Latest started first. */
+  running(): Sparkle[] {
+    return [...this.sparkles.values()].filter(({ endsAt }) => endsAt > this.now()).reverse();
+  }
+
+  wasStarted(userId: number, bizId: string): boolean {
+    return bizId !== '' && this.byUser.of(userId).some((sparkle) => sparkle.bizId === bizId);
+  }
+
+  start(userId: number, bizId: string, length: number, startedAt = this.now()): Sparkle {
+    const id = this.store.nextNumber('sparkle', 301);
+    return this.sparkles.put(id, {
+      id,
+      userId,
+      bizId,
+      startedAt,
+      endsAt: startedAt + length,
+      announced: false,
+    });
+  }
+
+  /** Ends what still runs at once. */
+  end(userId: number): void {
+    const running = this.runningOf(userId);
+    if (running) this.sparkles.patch(running.id, { endsAt: this.now() });
+  }
+
+  /** Those that have ended since the last time this was asked. */
+  takeEnded(): Sparkle[] {
+    const ended = [...this.sparkles.values()].filter(
+      (sparkle) => !sparkle.announced && sparkle.endsAt <= this.now(),
+    );
+    for (const { id } of ended) this.sparkles.patch(id, { announced: true });
+    return ended;
+  }
+}

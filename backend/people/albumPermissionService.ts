@@ -1,0 +1,39 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { AlbumPermission } from '@/api/schema/gen/user/v1/user_pb';
+import type { Backend } from '../backend';
+import { callerOf } from '../gateway/authentication';
+import { resourceExhausted } from '../gateway/errors';
+import { pageOf } from '../gateway/pagination';
+import { personCard } from './personCard';
+
+const mostGrants = 200;
+
+/** Who may open one's private album. */
+export function albumPermissionService(backend: Backend): Partial<ServiceImpl<typeof AlbumPermission>> {
+  const { users, relations } = backend;
+  return {
+    getAllowedUserList({ last, size }, context) {
+      const caller = callerOf(context);
+      const grants = relations.albumGrants.from(caller.userId).filter(({ to }) => users.get(to));
+      const page = pageOf(grants, ({ at }) => at, last, size);
+      return {
+        list: page.list.map(({ to }) => personCard(backend, caller, users.get(to)!)),
+        nextLast: page.last,
+      };
+    },
+
+    addAllowedUser({ allowedUserId }, context) {
+      const { userId } = callerOf(context);
+      if (relations.albumGrants.countFrom(userId) >= mostGrants) {
+        throw resourceExhausted(`最多授权${mostGrants}人`, `You can allow ${mostGrants} people at most`);
+      }
+      if (users.get(allowedUserId)) relations.albumGrants.add(userId, allowedUserId);
+      return {};
+    },
+
+    deleteAllowedUser({ allowedUserId }, context) {
+      relations.albumGrants.remove(callerOf(context).userId, allowedUserId);
+      return {};
+    },
+  };
+}

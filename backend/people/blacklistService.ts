@@ -1,0 +1,54 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
+import { imUidOf } from '../accounts/users';
+import type { Backend } from '../backend';
+import { dateText } from '../formatting';
+import { callerOf } from '../gateway/authentication';
+import { resourceExhausted } from '../gateway/errors';
+import { pageOf } from '../gateway/pagination';
+import { personCard } from './personCard';
+
+/** Members may block more people. */
+const mostBlocked = { member: 200, other: 50 };
+
+/** Takes two people apart: neither follows the other any more. */
+export function block({ users, relations, memberships }: Backend, userId: number, other: number): void {
+  const { blocks, follows } = relations;
+  const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
+  if (!blocks.has(userId, other) && blocks.countFrom(userId) >= limit) {
+    throw resourceExhausted(`最多拉黑${limit}人`, `You can block ${limit} people at most`);
+  }
+  if (userId === other || !users.get(other)) return;
+  blocks.add(userId, other);
+  follows.remove(userId, other);
+  follows.remove(other, userId);
+}
+
+export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof Blacklist>> {
+  const { users, relations } = backend;
+  const { blocks } = relations;
+  return {
+    add({ sourceId }, context) {
+      block(backend, callerOf(context).userId, sourceId);
+      return {};
+    },
+
+    delete({ sourceId }, context) {
+      blocks.remove(callerOf(context).userId, sourceId);
+      return {};
+    },
+
+    getCount: (_, context) => ({ count: blocks.countFrom(callerOf(context).userId) }),
+
+    getList({ last, size }, context) {
+      const caller = callerOf(context);
+      const page = pageOf(blocks.from(caller.userId), ({ at }) => at, last, size);
+      const list = page.list.map(({ to, at }) => {
+        const user = users.get(to)!;
+        const { district } = user.profile;
+        return { ...personCard(backend, caller, user), uid: imUidOf(to), district, time: dateText(at) };
+      });
+      return { last: page.last, list };
+    },
+  };
+}

@@ -1,0 +1,105 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { imUidOf } from '../accounts/users';
+import type { Backend } from '../backend';
+import { second } from '../clock';
+import { type Caller, callerOf } from '../gateway/authentication';
+import { pageOf } from '../gateway/pagination';
+import { follow } from './follow';
+import { isReachable, personCard } from './personCard';
+
+const mentionsPerPage = 20;
+
+export function relationService(backend: Backend): Partial<ServiceImpl<typeof Relation>> {
+  const { users, relations, notices, messenger } = backend;
+  const { follows } = relations;
+
+  /** A page of people at the other end of some links, deleted accounts included: clients tidy them up. */
+  const people = (
+    caller: Caller,
+    links: { at: number; other: number }[],
+    { last, size }: { last: number; size: number },
+  ) => {
+    const known = links.filter(({ other }) => users.get(other));
+    const page = pageOf(known, ({ at }) => at, last, size);
+    const list = page.list.map(({ other, at }) => ({
+      ...personCard(backend, caller, users.get(other)!),
+      at,
+    }));
+    return { last: page.last, list };
+  };
+
+  return {
+    follow({ sourceId }, context) {
+      follow(backend, callerOf(context).userId, sourceId);
+      return {};
+    },
+
+    unfollow({ sourceId }, context) {
+      const { userId } = callerOf(context);
+      if (!follows.remove(userId, sourceId)) return {};
+      const name = users.get(userId)!.profile.nickname;
+      notices.tell('unfollow', sourceId, userId, '', {
+        zh: `${name} 取消了关注`,
+        en: `${name} unfollowed you`,
+      });
+      messenger.command(sourceId, CmdType.SyncUnFollow, { imUid: imUidOf(userId) });
+      return {};
+    },
+
+    unfollowReverse({ sourceId }, context) {
+      follows.remove(sourceId, callerOf(context).userId);
+      return {};
+    },
+
+    getFollowing(request, context) {
+      const caller = callerOf(context);
+      const links = follows.from(caller.userId).map(({ to, at }) => ({ other: to, at }));
+      return people(caller, links, request);
+    },
+
+    getFollower(request, context) {
+      const caller = callerOf(context);
+      const links = follows.to(caller.userId).map(({ from, at }) => ({ other: from, at }));
+      return people(caller, links, request);
+    },
+
+    getNewFollower(request, context) {
+      const caller = callerOf(context);
+      const links = follows.to(caller.userId).map(({ from, at }) => ({ other: from, at }));
+      const page = people(caller, links, request);
+      const readAt = notices.readAt(caller.userId, 'follow');
+      if (request.last <= 0) notices.markRead(caller.userId, 'follow');
+      const list = page.list.map(({ at, ...card }) => ({
+        ...card,
+        followTime: Math.floor(at / second),
+        isUnread: at > readAt,
+      }));
+      return { last: page.last, list };
+    },
+
+    getMentionList({ keyword, page }, context) {
+      const caller = callerOf(context);
+      const { userId } = caller;
+      const friends = [
+        ...follows.from(userId).map(({ to }) => to),
+        ...follows.to(userId).map(({ from }) => from),
+      ];
+      const candidates = keyword ? [...users.all.values()].map(({ id }) => id) : friends;
+      const word = keyword.toLowerCase();
+      const found = [...new Set(candidates)].flatMap((id) => {
+        const user = users.get(id);
+        const fits = user && isReachable(backend, user) && user.profile.nickname.toLowerCase().includes(word);
+        return fits && id !== userId && !relations.eitherBlocks(userId, id) ? [user] : [];
+      });
+      const start = (Math.max(page, 1) - 1) * mentionsPerPage;
+      const shown = found.slice(start, start + mentionsPerPage);
+      return { totalCount: found.length, users: shown.map((user) => personCard(backend, caller, user)) };
+    },
+
+    getStatistics({ userId }) {
+      return { followingCount: follows.countFrom(userId), followerCount: follows.countTo(userId) };
+    },
+  };
+}

@@ -1,0 +1,234 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
+import { isSystemAccount } from '@/im/client/systemAccounts';
+import { accountMethods } from '../accounts/accountMethods';
+import { statusOf } from '../accounts/loginService';
+import { type User as Account, imUidOf, userIdOf } from '../accounts/users';
+import type { Backend } from '../backend';
+import { dateText, nameLabel } from '../formatting';
+import { type Caller, callerOf } from '../gateway/authentication';
+import { invalidArgument, notFound, permissionDenied, resourceExhausted } from '../gateway/errors';
+import { presentFields } from '../gateway/presentFields';
+import { systemNames } from '../im/systemNames';
+import { cityAt } from '../places/regions';
+import { webAddress } from '../settings';
+import { contactCards, isContactKind } from './contactCards';
+import { ageOn, hasEnded, isVerified, personCard, zodiacOf } from './personCard';
+
+/** In photos. */
+const albumSize = { member: 12, other: 6 };
+
+const unknownUser = () => notFound('该用户不存在', 'This user does not exist');
+
+/** Profiles: one's own to read and write, and other people's homepages. */
+export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
+  const { users, media, memberships, relations, now } = backend;
+
+  /** Refuses when the caller may not change the profile. */
+  const editor = (caller: Caller) => {
+    const ban = backend.bans.of(caller.userId, 'profile');
+    if (ban)
+      throw permissionDenied(`由于${ban.reason}，资料修改功能受限`, `Editing is restricted: ${ban.reason}`);
+    return users.get(caller.userId)!;
+  };
+
+  const checkNickname = (text: string) => {
+    const nickname = nameLabel(text);
+    if (!nickname) throw invalidArgument('昵称不能为空', 'The nickname is missing');
+    return nickname;
+  };
+
+  /** Adults only, whatever the client's date wheels allow. */
+  const checkBirthday = (birthday: string) => {
+    const age = /^\d{4}-\d{2}-\d{2}$/.test(birthday) ? ageOn(birthday, now()) : 0;
+    if (age < 18 || age > 120) throw invalidArgument('需年满18周岁才能使用', 'You must be 18 or older');
+    return birthday;
+  };
+
+  /** Notes what a new avatar means for the account, before the profile takes it. */
+  const prepareAvatar = ({ id, profile, faceStatus }: Account, avatar: string, isFace: boolean) => {
+    if (avatar === profile.avatar) return;
+    const { FaceAuthStatus_UnVerified: unverified } = FaceAuthStatus;
+    users.patch(id, {
+      ...(media.isApproved(profile.avatar) && { approvedAvatar: profile.avatar }),
+      // Nobody can vouch for a face that isn't there.
+      faceStatus: isFace ? faceStatus : unverified,
+    });
+  };
+
+  return {
+    ...accountMethods(backend),
+
+    getProfile(_, context) {
+      const { userId } = callerOf(context);
+      const user = users.get(userId)!;
+      return {
+        userId,
+        avatar: media.address(user.profile.avatar, userId),
+        nickname: user.profile.nickname,
+        phone: user.phone,
+        status: statusOf(backend, user),
+        registerDate: dateText(user.registeredAt),
+        imName: user.profile.nickname,
+        vipLevel: memberships.levelOf(userId),
+        isVerified: isVerified(user),
+        showVip: user.settings.showVip,
+        shadowCount: backend.pins.countOf(userId),
+        imUid: imUidOf(userId),
+        wimUid: imUidOf(userId),
+      };
+    },
+
+    getInfo(_, context) {
+      const { userId } = callerOf(context);
+      const { profile, settings } = users.get(userId)!;
+      return {
+        ...profile,
+        avatar: media.address(profile.avatar, userId),
+        backgroundImage: media.address(profile.backgroundImage, userId),
+        privateAlbum: profile.privateAlbum.map((path) => media.address(path, userId)),
+        zodiac: zodiacOf(profile.birthday).name,
+        openPrivateAlbum: settings.openPrivateAlbum,
+      };
+    },
+
+    initProfile({ avatar, nickname, birthday, isFace }, context) {
+      const { userId } = callerOf(context);
+      users.patchProfile(userId, {
+        avatar: media.claim(avatar, userId),
+        nickname: checkNickname(nickname),
+        birthday: checkBirthday(birthday),
+        isFace,
+      });
+      return { status: statusOf(backend, users.patch(userId, { profileComplete: true })) };
+    },
+
+    initComplete({ Lat, Lng }, context) {
+      users.seen(callerOf(context).userId, now(), Lat, Lng);
+      return { ok: true };
+    },
+
+    firstSyncUserInfo({ Lat, Lng }, context) {
+      users.seen(callerOf(context).userId, now(), Lat, Lng);
+      return {};
+    },
+
+    updateInfo(request, context) {
+      const caller = callerOf(context);
+      const user = editor(caller);
+      const { profile } = user;
+      const avatar = media.claim(request.avatar, caller.userId);
+      prepareAvatar(user, avatar, request.isFace);
+      // The album has a method of its own: it comes empty here and must not be emptied by that.
+      const { $typeName, $unknown, ...changes } = request;
+      users.patchProfile(caller.userId, {
+        ...changes,
+        nickname: checkNickname(changes.nickname),
+        birthday: changes.birthday === profile.birthday ? profile.birthday : checkBirthday(changes.birthday),
+        avatar,
+        backgroundImage: media.claim(changes.backgroundImage, caller.userId),
+        privateAlbum: profile.privateAlbum,
+      });
+      return {};
+    },
+
+    updateBackground({ backgroundImage }, context) {
+      const caller = callerOf(context);
+      editor(caller);
+      users.patchProfile(caller.userId, { backgroundImage: media.claim(backgroundImage, caller.userId) });
+      return {};
+    },
+
+    updateAlbum({ privateAlbum }, context) {
+      const caller = callerOf(context);
+      editor(caller);
+      const most = albumSize[memberships.levelOf(caller.userId) > 0 ? 'member' : 'other'];
+      // What a member put there may stay when the membership has ended.
+      if (privateAlbum.length > Math.max(most, users.get(caller.userId)!.profile.privateAlbum.length))
+        throw resourceExhausted(`相册最多${most}张照片`, `The album holds ${most} photos at most`);
+      const paths = privateAlbum.map((reference) => media.claim(reference, caller.userId));
+      media.restrict(paths);
+      users.patchProfile(caller.userId, { privateAlbum: paths });
+      return {};
+    },
+
+    getHomepage({ sourceId, shadowNumber = 0 }, context) {
+      const caller = callerOf(context);
+      const user = users.get(sourceId);
+      if (!user || hasEnded(user)) throw unknownUser();
+      backend.visits.record(caller.userId, user.id, shadowNumber > 0);
+      const { profile, settings } = user;
+      const mayOpenAlbum =
+        user.id === caller.userId ||
+        ((settings.openPrivateAlbum || relations.albumGrants.has(user.id, caller.userId)) &&
+          !relations.blocks.has(user.id, caller.userId));
+      const seen = users.presence(user.id);
+      return {
+        ...personCard(backend, caller, user),
+        ...profile,
+        avatar: media.address(profile.avatar, caller.userId),
+        backgroundImage: media.address(profile.backgroundImage, caller.userId),
+        privateAlbum: profile.privateAlbum.map((path) =>
+          mayOpenAlbum ? media.address(path, caller.userId) : media.blurredAddress(path),
+        ),
+        openPrivateAlbum: settings.openPrivateAlbum,
+        albumPermission: relations.albumGrants.has(user.id, caller.userId),
+        allowedAlbumPermission: relations.albumGrants.has(caller.userId, user.id),
+        zodiac: zodiacOf(profile.birthday).name,
+        registerDate: dateText(user.registeredAt),
+        status: statusOf(backend, user),
+        isBlocking: relations.blocks.has(caller.userId, user.id),
+        isBlocked: relations.blocks.has(user.id, caller.userId),
+        likedCount: backend.posts.likesReceived(user.id),
+        hiddenLikingList: settings.HiddenLikingList,
+        preventSaveAvatarAlbum: settings.preventSaveAvatarAlbum,
+        ipRegion: (seen && cityAt(seen.lat, seen.lng)?.region) || '',
+        isShadow: shadowNumber > 0,
+        shadowNumber,
+      };
+    },
+
+    shareUser({ sourceId }, context) {
+      const caller = callerOf(context);
+      const user = users.get(sourceId);
+      if (!user || hasEnded(user)) throw unknownUser();
+      const { nickname, intro, avatar } = user.profile;
+      const zh = caller.language === 'zh';
+      return {
+        subject: zh ? `${nickname}在 Quon，来认识一下` : `Meet ${nickname} on Quon`,
+        content: intro || (zh ? '看看TA最近在做什么' : 'See what they are up to'),
+        image: media.address(avatar, caller.userId),
+        url: `${webAddress.website}/user/${user.id}`,
+      };
+    },
+
+    reportUser(request, context) {
+      backend.reports.file('user', callerOf(context).userId, presentFields(request));
+      return {};
+    },
+
+    getMetaByImUids({ imUids }, context) {
+      const caller = callerOf(context);
+      const cards = imUids.map((uid) => {
+        if (isSystemAccount(uid)) return [uid, { nickname: systemNames[uid] }];
+        const user = users.get(userIdOf(uid) ?? 0);
+        return [uid, user ? personCard(backend, caller, user) : { isInvalid: true }];
+      });
+      return { userMetaMap: Object.fromEntries(cards) };
+    },
+
+    getUserContact(_, context) {
+      const { userId, language } = callerOf(context);
+      return { contacts: contactCards(users.get(userId)!.contacts, language) };
+    },
+
+    updateUserContact({ contacts }, context) {
+      const { userId } = callerOf(context);
+      const changes = contacts
+        .filter(({ type }) => isContactKind(type))
+        .map(({ type, value }) => [type, value]);
+      users.patch(userId, { contacts: { ...users.get(userId)!.contacts, ...Object.fromEntries(changes) } });
+      return {};
+    },
+  };
+}

@@ -1,0 +1,117 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { ApplyClubReq, Club as ClubService, UpdateClubReq } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import type { Backend } from '../backend';
+import { distanceLabel, nameLabel } from '../formatting';
+import { callerOf } from '../gateway/authentication';
+import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
+import { webAddress } from '../settings';
+import type { Club } from './clubs';
+import { cityAt, distanceKm, isPosition, positionIn } from './regions';
+
+export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubService>> {
+  const { clubs, media, reviews } = backend;
+
+  const find = (clubId: number, userId: number): Club => {
+    const club = clubs.get(clubId);
+    const isOpen = club && club.status !== ClubStatus.FIRST_APPLY && club.status !== ClubStatus.OFFLINE;
+    if (!club || (!isOpen && club.owner !== userId))
+      throw notFound('该地点不存在或已下线', 'This place does not exist or is offline');
+    return club.owner === userId ? { ...club, ...club.changes } : club;
+  };
+
+  const written = (request: ApplyClubReq | UpdateClubReq) => {
+    // Names stand inside the markup of messages, where an angle bracket would begin a link.
+    const name = nameLabel(request.name.replace(/[<>]/g, ''));
+    if (!name || !request.placeCategory)
+      throw invalidArgument('请填写名称和类型', 'A name and a type are needed');
+    return {
+      name,
+      description: request.description,
+      phone: request.contactPhone,
+      wechat: request.contactWechat,
+      contacts: request.contactExtra.map(({ type, id }) => ({ type, id })),
+      address: request.locationAddress,
+      ...positionIn(request),
+      adminCode: cityAt(request.lat, request.lng)?.adminCode ?? '',
+      category: request.placeCategory,
+    };
+  };
+
+  return {
+    applyClub(request, context) {
+      const { userId } = callerOf(context);
+      const club = clubs.create({
+        ...written(request),
+        owner: userId,
+        logo: media.claim(request.logoUrl, userId),
+        cover: media.claim(request.coverUrl, userId),
+        status: ClubStatus.FIRST_APPLY,
+      });
+      reviews.submit('place', club.id);
+      return {};
+    },
+
+    updateClub(request, context) {
+      const { userId } = callerOf(context);
+      const club = find(request.clubId, userId);
+      if (club.owner !== userId)
+        throw permissionDenied('只能修改自己创建的地点', 'You can only edit your own places');
+      const changes = {
+        ...written(request),
+        // A picture that wasn't changed isn't sent.
+        logo: media.claim(request.logoUrl, userId) || club.logo,
+        cover: media.claim(request.coverUrl, userId) || club.cover,
+      };
+      const wasOpen = club.status === ClubStatus.NORMAL || club.status === ClubStatus.UPDATE_AUDITING;
+      clubs.all.patch(
+        club.id,
+        wasOpen
+          ? { changes, status: ClubStatus.UPDATE_AUDITING }
+          : { ...changes, status: ClubStatus.FIRST_APPLY },
+      );
+      reviews.submit('place', club.id);
+      return {};
+    },
+
+    getClubDetail({ clubId, latitude, longitude }, context) {
+      const { userId } = callerOf(context);
+      const club = find(clubId, userId);
+      const here = { lat: latitude, lng: longitude };
+      return {
+        clubId,
+        name: club.name,
+        description: club.description,
+        contactPhone: club.phone,
+        contactWechat: club.wechat,
+        contactExtra: club.contacts,
+        locationAddress: club.address,
+        lat: club.lat,
+        lng: club.lng,
+        logoUrl: media.address(club.logo, userId),
+        coverUrl: media.address(club.cover, userId),
+        status: club.status,
+        distance: isPosition(here) ? distanceLabel(distanceKm(here, club)) : '',
+        placeCategory: club.category,
+      };
+    },
+
+    shareClub({ clubId }, context) {
+      const { userId, language } = callerOf(context);
+      const club = find(clubId, userId);
+      return {
+        subject: club.name,
+        content:
+          club.description.slice(0, 60) ||
+          (language === 'zh' ? '在 Quon 上发现的地方' : 'A place found on Quon'),
+        image: media.address(club.logo, userId, 300),
+        url: `${webAddress.website}/club/${club.id}`,
+      };
+    },
+
+    feedbackClub({ content, image }, context) {
+      backend.reports.file('club', callerOf(context).userId, { content, image });
+      return {};
+    },
+  };
+}

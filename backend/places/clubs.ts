@@ -1,0 +1,62 @@
+import type { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import type { Clock } from '../clock';
+import type { Media } from '../media/media';
+import type { Collection, Store } from '../storage/store';
+
+/** A place that somebody put on the map: a bar, a spa, a climbing wall. */
+export interface Club {
+  id: number;
+  owner: number;
+  at: number;
+  name: string;
+  description: string;
+  logo: string;
+  cover: string;
+  phone: string;
+  wechat: string;
+  contacts: { type: string; id: string }[];
+  address: string;
+  lat: number;
+  lng: number;
+  adminCode: string;
+  category: PlaceCategory;
+  status: ClubStatus;
+  /** What the owner changed and nobody has approved yet; others see the place as it was. */
+  changes?: Partial<Club>;
+}
+
+export class Clubs {
+  readonly all: Collection<Club>;
+
+  constructor(
+    private readonly store: Store,
+    private readonly media: Media,
+    private readonly now: Clock,
+  ) {
+    this.all = store.collection('clubs');
+  }
+
+  get(id: number): Club | undefined {
+    return this.all.get(id);
+  }
+
+  create(club: Omit<Club, 'id' | 'at'>): Club {
+    const id = this.store.nextNumber('club', 201);
+    return this.all.put(id, { ...club, id, at: this.now() });
+  }
+
+  /** Places that everybody may find; one under its second review stays on the map. */
+  open(): Club[] {
+    const { NORMAL, UPDATE_AUDITING } = ClubStatus;
+    return [...this.all.values()].filter(({ status }) => status === NORMAL || status === UPDATE_AUDITING);
+  }
+
+  /** The few words about a place that stand under a post. */
+  card(id: number, viewer: number) {
+    const club = id ? this.all.get(id) : undefined;
+    if (!club) return undefined;
+    const { name, logo, address } = club;
+    return { clubId: id, name, logoUrl: this.media.address(logo, viewer, 150), locationAddress: address };
+  }
+}

@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs';
+
+export interface City {
+  lat: number;
+  lng: number;
+  /** Code of the province (China) or country, as the region switcher writes it. */
+  adminCode: string;
+  region: string;
+  name: string;
+  code: string;
+  english: string;
+}
+
+/** Greatest first. */
+export const cities: City[] = readFileSync(new URL('./cities.tsv', import.meta.url), 'utf8')
+  .trimEnd()
+  .split('\n')
+  .slice(1)
+  .map((line) => {
+    const [lat = '', lng = '', adminCode = '', region = '', name = '', code = '', english = ''] =
+      line.split('\t');
+    return { lat: Number(lat), lng: Number(lng), adminCode, region, name, code, english };
+  });
+
+/** Somewhere on earth. 0, 0 stands for an unknown position. */
+export const isPosition = ({ lat, lng }: { lat: number; lng: number }): boolean =>
+  (lat !== 0 || lng !== 0) && Math.abs(lat) <= 90 && Math.abs(lng) <= 180;
+
+/** What a phone wrote into a request, or 0, 0 when that is no position. */
+export const positionIn = ({ lat, lng }: { lat: number; lng: number }) =>
+  isPosition({ lat, lng }) ? { lat, lng } : { lat: 0, lng: 0 };
+
+/** The city that a position belongs to: the nearest one, whatever the distance. None for an unknown position. */
+export function cityAt(lat: number, lng: number): City | undefined {
+  if (!isPosition({ lat, lng })) return undefined;
+  const width = Math.cos((lat * Math.PI) / 180);
+  let nearest: City | undefined;
+  let least = Number.POSITIVE_INFINITY;
+  for (const city of cities) {
+    const across = Math.abs(city.lng - lng);
+    const x = Math.min(across, 360 - across) * width;
+    const y = city.lat - lat;
+    const distance = x * x + y * y;
+    if (distance < least) [least, nearest] = [distance, city];
+  }
+  return nearest;
+}
+
+/** A city by the name that the region pickers give it. */
+export function findCity(name: string): City | undefined {
+  return cities.find((city) => city.name === name);
+}
+
+/** The greatest city that somebody may mean: by its whole Chinese name, or by how its English one begins. */
+export function searchCity(word: string): City | undefined {
+  const wanted = plain(word);
+  return (
+    findCity(word) ?? cities.find(({ english }) => wanted.length > 2 && plain(english).startsWith(wanted))
+  );
+}
+
+const plain = (name: string) =>
+  name
+    .normalize('NFD')
+    .replace(/[^\w ]/g, '')
+    .toLowerCase();
+
+const earthRadiusKm = 6378.137;
+
+export function distanceKm(a: { lat: number; lng: number }, b: { lat: number; lng: number }): number {
+  const radians = Math.PI / 180;
+  const dLat = (b.lat - a.lat) * radians;
+  const dLng = (b.lng - a.lng) * radians;
+  const h =
+    Math.sin(dLat / 2) ** 2 + Math.cos(a.lat * radians) * Math.cos(b.lat * radians) * Math.sin(dLng / 2) ** 2;
+  return 2 * earthRadiusKm * Math.asin(Math.sqrt(h));
+}

@@ -1,0 +1,129 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Comment as CommentService } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Backend } from '../backend';
+import { type Caller, callerOf } from '../gateway/authentication';
+import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
+import { pageOf } from '../gateway/pagination';
+import { presentFields } from '../gateway/presentFields';
+import { findPost, mayComment, maySee, seenPost } from './permissions';
+import { commentCard } from './postCard';
+import type { Comment, Post } from './posts';
+
+const deleted = () => notFound('该评论已删除', 'This comment was deleted');
+
+/** Replies that come along with their comment; the others are asked for. */
+const repliesShown = 2;
+
+export function commentService(backend: Backend): Partial<ServiceImpl<typeof CommentService>> {
+  const { posts, users, relations, media, bans, notices } = backend;
+
+  const findComment = (commentId: number) => {
+    const comment = posts.comments.get(commentId);
+    if (!comment) throw deleted();
+    return comment;
+  };
+
+  const isShown = (caller: Caller) => (comment: Comment) =>
+    users.get(comment.author)?.deletedAt === undefined &&
+    !relations.eitherBlocks(caller.userId, comment.author);
+
+  /** Tells the post's author, or whoever was answered, and everybody who was mentioned and may see the post. */
+  const spread = (comment: Comment, post: Post, receiver: number) => {
+    const name = users.get(comment.author)!.profile.nickname;
+    const words = comment.content || '[图片]';
+    const texts = { zh: `${name} 回复了你：${words}`, en: `${name} replied to you: ${words}` };
+    notices.tell('reply', receiver, comment.author, comment.id, texts);
+    const mention = { zh: `${name} 提到了你：${words}`, en: `${name} mentioned you: ${words}` };
+    for (const userId of Object.values(comment.mentions)) {
+      if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, mention);
+    }
+  };
+
+  return {
+    getCommentList({ postId, last, size }, context) {
+      const caller = callerOf(context);
+      const post = seenPost(backend, caller.userId, postId);
+      // Why the post can't be seen is told once, by the post itself.
+      if (!post) return { last: 0, list: [] };
+      const comments = posts.commentsOf(post.id).filter(isShown(caller));
+      const threads = comments.filter(({ threadId }) => threadId === 0).reverse();
+      const page = pageOf(threads, ({ id }) => id, last, size);
+      const list = page.list.map((comment) => {
+        const replies = comments.filter(({ threadId }) => threadId === comment.id);
+        return {
+          ...commentCard(backend, caller, comment, post),
+          subCount: replies.length,
+          subList: replies.slice(0, repliesShown).map((reply) => commentCard(backend, caller, reply, post)),
+        };
+      });
+      return { last: page.last, list };
+    },
+
+    getCommentSubList({ commentId, last, size }, context) {
+      const caller = callerOf(context);
+      const comment = findComment(commentId);
+      const post = findPost(backend, caller.userId, comment.postId);
+      // Replies are read like a talk, oldest first, so their cursors fall with age: the oldest is highest.
+      const replies = posts.repliesTo(comment).filter(isShown(caller));
+      const page = pageOf(replies, ({ id }) => oldestFirst - id, last, size);
+      return { last: page.last, list: page.list.map((reply) => commentCard(backend, caller, reply, post)) };
+    },
+
+    publish({ postId, replyId, content, image, mentions }, context) {
+      const caller = callerOf(context);
+      const post = findPost(backend, caller.userId, postId);
+      const ban = bans.of(caller.userId, 'comment');
+      if (ban)
+        throw permissionDenied(`由于${ban.reason}，评论功能受限`, `Commenting is restricted: ${ban.reason}`);
+      if (!mayComment(backend, caller.userId, post)) {
+        throw permissionDenied('作者设置了评论权限', 'The author limits who may comment');
+      }
+      if (!content.trim() && !image) throw invalidArgument('评论不能为空', 'There is nothing to send');
+      const answered = replyId ? findComment(replyId) : undefined;
+      if (answered && answered.postId !== post.id) throw deleted();
+      const comment = posts.comment({
+        postId: post.id,
+        author: caller.userId,
+        ...{ content, mentions, replyId },
+        image: media.claim(image, caller.userId),
+        threadId: answered ? answered.threadId || answered.id : 0,
+      });
+      spread(comment, post, answered?.author ?? post.author);
+      return { commentId: comment.id };
+    },
+
+    likeComment({ commentId }, context) {
+      const { userId } = callerOf(context);
+      const comment = findComment(commentId);
+      findPost(backend, userId, comment.postId);
+      posts.commentLikes.add(userId, commentId);
+      const name = users.get(userId)!.profile.nickname;
+      const texts = { zh: `${name} 赞了你的评论`, en: `${name} liked your comment` };
+      notices.tell('like', comment.author, userId, `comment ${commentId}`, texts);
+      return {};
+    },
+
+    dislikeComment({ commentId }, context) {
+      posts.commentLikes.remove(callerOf(context).userId, commentId);
+      return {};
+    },
+
+    deleteComment({ commentId }, context) {
+      const { userId } = callerOf(context);
+      const comment = findComment(commentId);
+      const post = posts.all.get(comment.postId);
+      if (comment.author !== userId && post?.author !== userId) {
+        throw permissionDenied('只能删除自己的评论', 'You can only delete your own comments');
+      }
+      posts.deleteComment(comment);
+      return {};
+    },
+
+    reportComment(request, context) {
+      backend.reports.file('comment', callerOf(context).userId, presentFields(request));
+      return {};
+    },
+  };
+}
+
+const oldestFirst = 2 ** 40;

@@ -1,0 +1,91 @@
+import type { Backend } from '../backend';
+import { timeLabel } from '../formatting';
+import type { Caller } from '../gateway/authentication';
+import { isVerified, personCard } from '../people/personCard';
+import { cityAt } from '../places/regions';
+import { sourceOf } from './permissions';
+import { type Comment, type Picture, type Post, typeOf } from './posts';
+
+const listWidth = 750;
+
+/**
+ * A post as the messages of all lists and the detail page show it. What belongs to the post itself comes from
+ * its source, so a forward carries somebody else's texts under its own id.
+ */
+export function postCard(backend: Backend, caller: Caller, post: Post) {
+  const { posts, users, relations, media, now } = backend;
+  const source = sourceOf(backend, post) ?? post;
+  const show = ({ path, width, height }: Picture) => ({
+    url: media.address(path, caller.userId, listWidth),
+    width,
+    height,
+  });
+  const { video } = source;
+  return {
+    postId: post.id,
+    sourceId: source.id,
+    type: typeOf(source),
+    author: personCard(backend, caller, users.get(source.author)!),
+    forwardUser: post.sourceId ? personCard(backend, caller, users.get(post.author)!) : undefined,
+    content: source.content,
+    mentions: source.mentions,
+    images: source.images.map(show),
+    hdImages: source.images.map(({ path }) => media.address(path, caller.userId)),
+    video: video && {
+      coverUrl: media.address(video.cover.path, caller.userId, listWidth),
+      coverWidth: video.cover.width,
+      coverHeight: video.cover.height,
+      videoUrl: media.address(video.path, caller.userId),
+      videoDuration: video.seconds,
+    },
+    address: source.address,
+    lat: source.lat,
+    lng: source.lng,
+    releaseTime: timeLabel(post.at, now(), caller.language),
+    likeCount: posts.likes.countTo(source.id),
+    commentCount: posts.commentsOf(source.id).length,
+    forwardCount: posts.forwardCount(source.id),
+    like: posts.likes.has(caller.userId, source.id),
+    isFollowing: relations.follows.has(caller.userId, source.author),
+    isFollower: relations.follows.has(source.author, caller.userId),
+    status: source.status,
+    visible: source.visible,
+    replyPerm: source.replyPerm,
+    freeDownload: source.freeDownload,
+    clubInfo: backend.clubs.card(source.clubId, caller.userId),
+    ipRegion: cityAt(source.lat, source.lng)?.region ?? regionOf(backend, source.author),
+  };
+}
+
+/** A comment under the names of both comment messages; a reply also tells whom it answers. */
+export function commentCard(backend: Backend, caller: Caller, comment: Comment, post: Post) {
+  const { posts, users, media, now } = backend;
+  const author = (userId: number) => {
+    const user = users.get(userId)!;
+    return { ...personCard(backend, caller, user), verified: isVerified(user) };
+  };
+  const answered = posts.comments.get(comment.replyId);
+  return {
+    commentId: comment.id,
+    subCommentId: comment.id,
+    author: author(comment.author),
+    user: author(comment.author),
+    replyId: comment.replyId,
+    replyUser: answered && author(answered.author),
+    content: comment.content,
+    image: media.address(comment.image, caller.userId, listWidth),
+    mentions: comment.mentions,
+    releaseTime: timeLabel(comment.at, now(), caller.language),
+    likeCount: posts.commentLikes.countTo(comment.id),
+    like: posts.commentLikes.has(caller.userId, comment.id),
+    likedByAuthor: posts.commentLikes.has(post.author, comment.id),
+    approved: true,
+    ipRegion: regionOf(backend, comment.author),
+    isPostAuthor: comment.author === post.author,
+  };
+}
+
+function regionOf({ users }: Backend, userId: number): string {
+  const seen = users.presence(userId);
+  return (seen && cityAt(seen.lat, seen.lng)?.region) || '';
+}

@@ -1,0 +1,128 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import {
+  PostReplyPerm,
+  type Post as PostService,
+  PostStatus,
+  PostVisible,
+} from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Backend } from '../backend';
+import { type Caller, callerOf } from '../gateway/authentication';
+import { invalidArgument, permissionDenied } from '../gateway/errors';
+import { presentFields } from '../gateway/presentFields';
+import { positionOf } from '../people/personCard';
+import { blurred } from '../people/visiblePosition';
+import { cityAt, isPosition, positionIn } from '../places/regions';
+import { findPost } from './permissions';
+import type { Post } from './posts';
+
+/** Writing, forwarding, changing and removing posts. */
+export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
+  const { posts, media, bans, reviews } = backend;
+
+  const checkMayPost = ({ userId }: Caller) => {
+    const ban = bans.of(userId, 'post');
+    if (ban)
+      throw permissionDenied(`由于${ban.reason}，发布功能受限`, `Posting is restricted: ${ban.reason}`);
+  };
+
+  /** One's own post or forward. */
+  const own = (caller: Caller, postId: number): Post => {
+    const post = posts.all.get(postId);
+    if (post?.author !== caller.userId)
+      throw permissionDenied('只能管理自己的动态', 'You can only manage your own posts');
+    return post;
+  };
+
+  /** What isn't for everybody can't be had by its address alone. */
+  const guardFiles = ({ visible, images, video }: Post) => {
+    if (visible === PostVisible.PUBLIC) return;
+    const pictures = video ? [...images, video.cover, video] : images;
+    media.restrict(pictures.map(({ path }) => path));
+  };
+
+  return {
+    publish(request, context) {
+      const caller = callerOf(context);
+      checkMayPost(caller);
+      const { content, mentions, address, clubId, visible, replyPerm, freeDownload, hiddenInMap } = request;
+      const picture = ({ url, width, height }: { url: string; width: number; height: number }) => ({
+        path: media.claim(url, caller.userId),
+        width,
+        height,
+      });
+      const images = request.images.map(picture);
+      const { video } = request;
+      if (!content.trim() && images.length === 0 && !video)
+        throw invalidArgument('内容不能为空', 'There is nothing to post');
+      const place = isPosition(request) ? request : positionOf(backend, caller);
+      const post = posts.publish({
+        author: caller.userId,
+        ...{
+          content,
+          mentions,
+          images,
+          address,
+          // A place that was chosen stands there by name; without one it would be the author's own door.
+          ...(address || !isPosition(request) ? positionIn(request) : blurred(request, caller.userId)),
+          clubId,
+          hiddenInMap,
+          freeDownload,
+          visible,
+          replyPerm,
+        },
+        video: video && {
+          path: media.claim(video.videoUrl, caller.userId),
+          cover: picture({ url: video.coverUrl, width: video.coverWidth, height: video.coverHeight }),
+          seconds: video.videoDuration,
+        },
+        adminCode: (place && cityAt(place.lat, place.lng)?.adminCode) ?? '',
+        status: PostStatus.INIT,
+        sourceId: 0,
+      });
+      guardFiles(post);
+      if (post.status === PostStatus.INIT) reviews.submit('post', post.id);
+      return { postId: post.id };
+    },
+
+    forward({ originalPostId }, context) {
+      const caller = callerOf(context);
+      checkMayPost(caller);
+      const source = findPost(backend, caller.userId, originalPostId);
+      const forward = posts.publish({
+        author: caller.userId,
+        ...{ content: '', mentions: {}, images: [], address: '', lat: 0, lng: 0, clubId: 0, adminCode: '' },
+        ...{ hiddenInMap: true, freeDownload: false },
+        visible: PostVisible.PUBLIC,
+        replyPerm: PostReplyPerm.UNLIMITED,
+        status: PostStatus.NORMAL,
+        sourceId: source.id,
+      });
+      return { postId: forward.id };
+    },
+
+    modifyVisible({ postId, visible }, context) {
+      guardFiles(posts.all.patch(own(callerOf(context), postId).id, { visible }));
+      return {};
+    },
+
+    modifyReplyPerm({ postId, replyPerm }, context) {
+      posts.all.patch(own(callerOf(context), postId).id, { replyPerm });
+      return {};
+    },
+
+    modifyFreeDownload({ postId, freeDownload }, context) {
+      posts.all.patch(own(callerOf(context), postId).id, { freeDownload });
+      return {};
+    },
+
+    deletePost({ postId }, context) {
+      posts.all.patch(own(callerOf(context), postId).id, { status: PostStatus.RECYCLED_BY_AUTHOR });
+      return {};
+    },
+
+    reportPost(request, context) {
+      backend.reports.file('post', callerOf(context).userId, presentFields(request));
+      return {};
+    },
+  };
+}

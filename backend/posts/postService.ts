@@ -1,0 +1,128 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { type Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Backend } from '../backend';
+import { type Caller, callerOf } from '../gateway/authentication';
+import { feedPageOf, pageOf } from '../gateway/pagination';
+import { webAddress } from '../settings';
+import { likePost } from './likePost';
+import { findPost, isKeptFrom, maySee, sourceOf } from './permissions';
+import { postCard } from './postCard';
+import { postEditing } from './postEditing';
+import type { Post } from './posts';
+
+/** Seeing and liking posts. */
+export function postService(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
+  const { posts, users, relations, media } = backend;
+
+  /** A list of posts, newest first. Lists of one person end with cursor 0, feeds with an empty page. */
+  const list = (caller: Caller, found: Post[], last: number, size: number, page: typeof pageOf) => {
+    const visible = found.filter((post) => maySee(backend, caller.userId, post));
+    const part = page(visible, ({ at }) => at, last, size);
+    return { last: part.last, list: part.list.map((post) => postCard(backend, caller, post)) };
+  };
+
+  const inRegion: ServiceImpl<typeof PostService>['getListByCodeAll'] = ({ last, size, code }, context) => {
+    const found = posts
+      .newest()
+      .filter((post) => !post.sourceId && (code === '0' || post.adminCode === code));
+    return list(callerOf(context), found, last, size, feedPageOf);
+  };
+
+  return {
+    ...postEditing(backend),
+
+    getListByPublic({ last, size }, context) {
+      const found = posts.newest().filter((post) => !post.sourceId);
+      return list(callerOf(context), found, last, size, feedPageOf);
+    },
+
+    getListByFollow({ last, size }, context) {
+      const caller = callerOf(context);
+      const found = posts.newest().filter(({ author }) => relations.follows.has(caller.userId, author));
+      return list(caller, found, last, size, feedPageOf);
+    },
+
+    getListByCodeNew: inRegion,
+    getListByCodeAll: inRegion,
+
+    getListBySelf({ last, size }, context) {
+      const caller = callerOf(context);
+      return list(caller, posts.of(caller.userId), last, size, pageOf);
+    },
+
+    getListByUser({ last, size, sourceId }, context) {
+      return list(callerOf(context), posts.of(sourceId), last, size, pageOf);
+    },
+
+    getListByLike({ userId, last, size }, context) {
+      const caller = callerOf(context);
+      const hidden = userId !== caller.userId && users.get(userId)?.settings.HiddenLikingList;
+      const liked = hidden ? [] : posts.likes.from(userId);
+      const visible = liked.filter(({ to }) => {
+        const post = posts.all.get(to);
+        return post && maySee(backend, caller.userId, post);
+      });
+      const page = pageOf(visible, ({ at }) => at, last, size);
+      return {
+        last: page.last,
+        list: page.list.map(({ to }) => postCard(backend, caller, posts.all.get(to)!)),
+      };
+    },
+
+    getListByClubId({ clubId, cursor, size }, context) {
+      const caller = callerOf(context);
+      const found = posts.newest().filter((post) => post.clubId === clubId && !post.sourceId);
+      const page = list(caller, found, cursor, size, pageOf);
+      // This list shows one picture a post, and says how many there are.
+      const one = page.list.map((card) => ({
+        ...card,
+        images: card.images[0],
+        imageCount: card.images.length,
+      }));
+      return { cursor: page.last, posts: one };
+    },
+
+    getDetail({ postId }, context) {
+      const caller = callerOf(context);
+      const post = posts.all.get(postId);
+      const source = post && sourceOf(backend, post);
+      const removed = source && source.status >= PostStatus.RECYCLED_BY_AUTHOR;
+      // The app has words of its own for a post that was removed or hidden.
+      if (removed) return { sourceId: source.id, status: source.status };
+      if (source && isKeptFrom(backend, caller.userId, source)) {
+        const { sourceId, visible, author, isFollowing, isFollower, releaseTime } = postCard(
+          backend,
+          caller,
+          source,
+        );
+        return { sourceId, visible, author, isFollowing, isFollower, releaseTime };
+      }
+      return postCard(backend, caller, findPost(backend, caller.userId, postId));
+    },
+
+    likePost({ postId }, context) {
+      likePost(backend, callerOf(context).userId, postId);
+      return {};
+    },
+
+    dislikePost({ postId }, context) {
+      const post = posts.all.get(postId);
+      posts.likes.remove(callerOf(context).userId, post?.sourceId || postId);
+      return {};
+    },
+
+    sharePost({ postId }, context) {
+      const caller = callerOf(context);
+      const post = findPost(backend, caller.userId, postId);
+      const { nickname } = users.get(post.author)!.profile;
+      const picture =
+        post.images[0]?.path ?? post.video?.cover.path ?? users.get(post.author)!.profile.avatar;
+      return {
+        subject: caller.language === 'zh' ? `${nickname}在 Quon 的动态` : `${nickname} on Quon`,
+        content: post.content.slice(0, 60),
+        image: media.address(picture, caller.userId, 300),
+        url: `${webAddress.website}/post/${post.id}`,
+      };
+    },
+  };
+}

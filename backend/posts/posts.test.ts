@@ -1,0 +1,249 @@
+import { Code } from '@connectrpc/connect';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { minute } from '../clock';
+import { TestBackend } from '../testBackend';
+
+type Person = ReturnType<TestBackend['person']>;
+
+let world: TestBackend;
+let anna: Person;
+let ben: Person;
+beforeAll(async () => {
+  world = await TestBackend.start();
+  world.backend.reviews.approveAfter = undefined;
+  anna = world.person();
+  ben = world.person();
+});
+afterAll(() => world.end());
+
+const postsOf = ({ token }: Person) => world.call(Post, token);
+const commentsOf = ({ token }: Person) => world.call(Comment, token);
+
+let written = 0;
+
+/** Publishes a post and lets the reviewers approve it. */
+async function publish(author: Person, fields: object = {}): Promise<number> {
+  written += 1;
+  const { postId } = await postsOf(author).publish({ content: `No. ${written}`, ...fields });
+  await world.control('review', { kind: 'post', id: postId, approved: true });
+  return postId;
+}
+
+describe('paging', () => {
+  /** Reads a feed to its end as clients do: what arrives with cursor 0 after the first page is dropped. */
+  async function readFeed(reader: Person, betweenPages = async () => {}): Promise<number[]> {
+    const seen: number[] = [];
+    for (let last = 0, pages = 0; ; pages += 1) {
+      const page = await postsOf(reader).getListByPublic({ last, size: 20 });
+      if (page.last !== 0 || pages === 0) seen.push(...page.list.map(({ postId }) => postId));
+      if (page.last === 0) return seen;
+      last = page.last;
+      await betweenPages();
+    }
+  }
+
+  test.each([3, 14, 20, 21, 34, 36, 55])(
+    'a feed of %i posts arrives whole, once, newest first',
+    async (count) => {
+      const reader = world.person();
+      // Takes the other tests’ posts off the feed.
+      for (const post of world.backend.posts.newest()) {
+        world.backend.posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_ADMIN });
+      }
+      const ids: number[] = [];
+      for (let n = 0; n < count; n++) ids.push(await publish(anna));
+      // Numbers don't always rise with time: seed data is written in another order.
+      const oldest = ids.pop()!;
+      world.backend.posts.all.patch(oldest, { at: 1 });
+      expect(await readFeed(reader)).toEqual([...ids.reverse(), oldest]);
+    },
+  );
+
+  test('posts that come and go while somebody reads make nobody miss another or see one twice', async () => {
+    const before = await readFeed(ben);
+    const [, second] = before;
+    const publishAndDelete = async () => {
+      await publish(anna);
+      await postsOf(anna).deletePost({ postId: second! });
+    };
+    expect(await readFeed(ben, publishAndDelete)).toEqual(before);
+  });
+
+  test('comments come in whole pages, and replies below them page by page', async () => {
+    const postId = await publish(anna);
+    const say = (n: number, replyId = 0) => commentsOf(ben).publish({ postId, replyId, content: `${n}` });
+    for (let n = 0; n < 25; n++) await say(n);
+    const first = await commentsOf(anna).getCommentList({ postId, size: 20 });
+    const rest = await commentsOf(anna).getCommentList({ postId, size: 20, last: first.last });
+    const texts = [...first.list, ...rest.list].map(({ content }) => Number(content));
+    expect(texts).toEqual(Array.from({ length: 25 }, (_, n) => 24 - n));
+    expect(rest.last).toBe(0);
+
+    const commentId = first.list[0]!.commentId;
+    for (let n = 0; n < 12; n++) await say(n, commentId);
+    const [thread] = (await commentsOf(anna).getCommentList({ postId, size: 20 })).list;
+    expect(thread).toMatchObject({ commentId, subCount: 12, subList: [{ content: '0' }, { content: '1' }] });
+    const replies = await commentsOf(anna).getCommentSubList({ postId, commentId, size: 10 });
+    const more = await commentsOf(anna).getCommentSubList({
+      postId,
+      commentId,
+      size: 10,
+      last: replies.last,
+    });
+    expect([...replies.list, ...more.list].map(({ content }) => Number(content))).toEqual([
+      ...Array(12).keys(),
+    ]);
+  });
+});
+
+describe('who sees what', () => {
+  const sees = async (reader: Person, postId: number) => {
+    const { list } = await postsOf(reader).getListByUser({ sourceId: anna.id, size: 20 });
+    const opens = await postsOf(reader)
+      .getDetail({ postId })
+      .then(
+        ({ content }) => content !== '',
+        () => false,
+      );
+    expect(list.some((post) => post.postId === postId)).toBe(opens);
+    return opens;
+  };
+
+  test('private, fans-only and unreviewed posts reach only those they are meant for', async () => {
+    const fan = world.person();
+    await world.call(Relation, fan.token).follow({ sourceId: anna.id });
+    const forAll = await publish(anna);
+    const forFans = await publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
+    const forNobody = await publish(anna, { visible: PostVisible.PRIVATE });
+    const { postId: unreviewed } = await postsOf(anna).publish({ content: 'Nobody looked at this yet' });
+    const stranger = world.person();
+    const table = [];
+    for (const postId of [forAll, forFans, forNobody, unreviewed]) {
+      table.push([await sees(anna, postId), await sees(fan, postId), await sees(stranger, postId)]);
+    }
+    expect(table).toEqual([
+      [true, true, true],
+      [true, true, false],
+      [true, false, false],
+      [true, false, false],
+    ]);
+    // Whoever meets a hidden post is told why, and nothing else.
+    await commentsOf(anna).publish({ postId: forNobody, content: 'A note to myself' });
+    expect(await postsOf(fan).getDetail({ postId: forNobody })).toMatchObject({
+      visible: PostVisible.PRIVATE,
+      author: { userId: anna.id },
+      content: '',
+    });
+    expect((await commentsOf(fan).getCommentList({ postId: forNobody, size: 20 })).list).toEqual([]);
+  });
+
+  test('people who are blocked see nothing of each other any more', async () => {
+    const postId = await publish(anna);
+    const pest = world.person();
+    expect(await sees(pest, postId)).toBe(true);
+    await world.call(Blacklist, anna.token).add({ sourceId: pest.id });
+    expect(await sees(pest, postId)).toBe(false);
+    await expect(world.call(Relation, pest.token).follow({ sourceId: anna.id })).rejects.toThrow();
+  });
+
+  test('a forward shows the source under its own id, and goes with the source', async () => {
+    const source = await publish(anna, { content: 'Worth passing on' });
+    const { postId } = await postsOf(ben).forward({ originalPostId: source });
+    const [forward] = (await postsOf(anna).getListByUser({ sourceId: ben.id, size: 20 })).list;
+    expect(forward).toMatchObject({ postId, sourceId: source, content: 'Worth passing on', forwardCount: 1 });
+    expect([forward!.author?.userId, forward!.forwardUser?.userId]).toEqual([anna.id, ben.id]);
+    await postsOf(anna).deletePost({ postId: source });
+    expect((await postsOf(anna).getListByUser({ sourceId: ben.id, size: 20 })).list).toEqual([]);
+    expect(await postsOf(ben).getDetail({ postId: source })).toMatchObject({
+      status: PostStatus.RECYCLED_BY_AUTHOR,
+      content: '',
+    });
+  });
+});
+
+describe('who may do what', () => {
+  test.each([
+    [PostReplyPerm.UNLIMITED, true, true],
+    [PostReplyPerm.FOR_FOLLOWER, true, false],
+    [PostReplyPerm.FOR_FOLLOWING, false, true],
+    [PostReplyPerm.FOR_SELF, false, false],
+  ])(
+    'permission %i lets a fan comment: %s, somebody the author follows: %s',
+    async (replyPerm, fanMay, friendMay) => {
+      const [author, fan, friend] = [world.person(), world.person(), world.person()];
+      await world.call(Relation, fan.token).follow({ sourceId: author.id });
+      await world.call(Relation, author.token).follow({ sourceId: friend.id });
+      const postId = await publish(author, { replyPerm });
+      for (const [person, may] of [
+        [fan, fanMay],
+        [friend, friendMay],
+        [author, true],
+      ] as const) {
+        const comment = commentsOf(person).publish({ postId, content: 'Hi' });
+        if (may) await expect(comment).resolves.toBeDefined();
+        else await expect(comment).rejects.toMatchObject({ code: Code.PermissionDenied });
+      }
+    },
+  );
+
+  test('only the author changes or deletes a post; a comment also goes by the post’s author', async () => {
+    const postId = await publish(anna);
+    const { commentId } = await commentsOf(ben).publish({ postId, content: 'Mine' });
+    const stranger = world.person();
+    await expect(postsOf(ben).deletePost({ postId })).rejects.toMatchObject({ code: Code.PermissionDenied });
+    await expect(postsOf(ben).modifyVisible({ postId, visible: 9 })).rejects.toThrow();
+    await expect(commentsOf(stranger).deleteComment({ commentId })).rejects.toThrow();
+    await commentsOf(anna).deleteComment({ commentId });
+    expect((await commentsOf(ben).getCommentList({ postId, size: 20 })).list).toEqual([]);
+  });
+
+  test('comments are answered where they stand, and liked by those who may read them', async () => {
+    const [postId, elsewhere] = [await publish(anna), await publish(anna)];
+    const { commentId } = await commentsOf(anna).publish({ postId, content: 'Look' });
+    const answer = { postId: elsewhere, replyId: commentId, content: 'Where?' };
+    await expect(commentsOf(ben).publish(answer)).rejects.toMatchObject({ code: Code.NotFound });
+    await postsOf(anna).modifyVisible({ postId, visible: PostVisible.PRIVATE });
+    await expect(commentsOf(ben).likeComment({ commentId })).rejects.toMatchObject({ code: Code.NotFound });
+  });
+
+  test('a ban closes one feature until it ends', async () => {
+    const person = world.person();
+    const postId = await publish(anna);
+    await world.control('ban', { userId: person.id, kind: 'comment', reason: '辱骂他人', minutes: 10 });
+    const comment = () => commentsOf(person).publish({ postId, content: 'Hello' });
+    await expect(comment()).rejects.toMatchObject({ rawMessage: expect.stringContaining('辱骂他人') });
+    await expect(publish(person)).resolves.toBeDefined();
+    world.ahead += 11 * minute;
+    await expect(comment()).resolves.toBeDefined();
+  });
+});
+
+test('what a phone sends twice after a broken connection is done once', async () => {
+  const post = { content: 'Did this arrive?' };
+  const [first, second] = [await postsOf(anna).publish(post), await postsOf(anna).publish(post)];
+  expect(second.postId).toBe(first.postId);
+  await world.control('review', { kind: 'post', id: first.postId });
+  const comment = { postId: first.postId, content: 'Yes' };
+  const [one, two] = [await commentsOf(ben).publish(comment), await commentsOf(ben).publish(comment)];
+  expect(two.commentId).toBe(one.commentId);
+  for (let n = 0; n < 2; n++) await postsOf(ben).likePost({ postId: first.postId });
+  expect((await postsOf(ben).getDetail({ postId: first.postId })).likeCount).toBe(1);
+});
+
+test('likes and replies stand in the author’s notices, unread once', async () => {
+  const author = world.person();
+  const postId = await publish(author);
+  await postsOf(ben).likePost({ postId });
+  await commentsOf(ben).publish({ postId, content: 'Nice' });
+  for (const list of [
+    () => world.call(Like, author.token).getLikedList({ size: 20 }),
+    () => world.call(Reply, author.token).getReplyList({ size: 20 }),
+  ]) {
+    expect((await list()).list).toEqual([
+      expect.objectContaining({ userId: ben.id, postId, isUnread: true }),
+    ]);
+    expect((await list()).list).toEqual([expect.objectContaining({ isUnread: false })]);
+  }
+});

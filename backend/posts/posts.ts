@@ -1,0 +1,141 @@
+import { type PostReplyPerm, PostStatus, PostType, type PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { type Clock, second } from '../clock';
+import { Links } from '../people/relations';
+import type { Collection, Group, Store } from '../storage/store';
+
+export interface Picture {
+  path: string;
+  width: number;
+  height: number;
+}
+
+export interface Post {
+  id: number;
+  author: number;
+  at: number;
+  content: string;
+  mentions: Record<string, number>;
+  images: Picture[];
+  video?: { path: string; cover: Picture; seconds: number };
+  address: string;
+  lat: number;
+  lng: number;
+  /** The region it was written in. */
+  adminCode: string;
+  hiddenInMap: boolean;
+  clubId: number;
+  visible: PostVisible;
+  replyPerm: PostReplyPerm;
+  freeDownload: boolean;
+  status: PostStatus;
+  /** A forward shows this post; its own texts and pictures are empty. */
+  sourceId: number;
+}
+
+export interface Comment {
+  id: number;
+  postId: number;
+  author: number;
+  at: number;
+  content: string;
+  image: string;
+  mentions: Record<string, number>;
+  /** The comment under which this one stands; 0 for a comment on the post itself. */
+  threadId: number;
+  /** The comment or reply that it answers. */
+  replyId: number;
+}
+
+/** A phone that missed the answer sends the same again within seconds. */
+const repeatWithin = 10 * second;
+
+export class Posts {
+  readonly all: Collection<Post>;
+  readonly comments: Collection<Comment>;
+  /** from = the person, to = the post or comment. */
+  readonly likes: Links;
+  readonly commentLikes: Links;
+  private readonly byAuthor: Group<Post>;
+  private readonly bySource: Group<Post>;
+  private readonly commentsByPost: Group<Comment>;
+  private readonly commentsByAuthor: Group<Comment>;
+
+  constructor(
+    private readonly store: Store,
+    private readonly now: Clock,
+  ) {
+    this.all = store.collection('posts');
+    this.comments = store.collection('comments');
+    this.likes = new Links(store, 'postLikes', now);
+    this.commentLikes = new Links(store, 'commentLikes', now);
+    this.byAuthor = this.all.groupBy((post) => post.author);
+    this.bySource = this.all.groupBy((post) => post.sourceId || undefined);
+    this.commentsByPost = this.comments.groupBy((comment) => comment.postId);
+    this.commentsByAuthor = this.comments.groupBy((comment) => comment.author);
+  }
+
+  /** Newest first. */
+  newest(): Post[] {
+    return [...this.all.values()].sort(byNewest);
+  }
+
+  of(author: number): Post[] {
+    return this.byAuthor.of(author).sort(byNewest);
+  }
+
+  forwardCount(postId: number): number {
+    return this.bySource.of(postId).filter(isThere).length;
+  }
+
+  /** Adds a post, or gives the one that the author published with the same words a moment ago. */
+  publish(post: Omit<Post, 'id' | 'at'>, at = this.now()): Post {
+    const latest = this.of(post.author)[0];
+    const again = latest && at - latest.at < repeatWithin && same({ ...latest, status: post.status }, post);
+    if (again) return latest;
+    const id = this.store.nextNumber('post', 10_001);
+    return this.all.put(id, { ...post, id, at });
+  }
+
+  commentsOf(postId: number): Comment[] {
+    return this.commentsByPost.of(postId);
+  }
+
+  commentsBy(author: number): Comment[] {
+    return this.commentsByAuthor.of(author);
+  }
+
+  repliesTo(comment: Comment): Comment[] {
+    return this.commentsOf(comment.postId).filter((reply) => reply.threadId === comment.id);
+  }
+
+  comment(comment: Omit<Comment, 'id' | 'at'>, at = this.now()): Comment {
+    const latest = this.commentsByAuthor.of(comment.author).at(-1);
+    if (latest && at - latest.at < repeatWithin && same(latest, comment)) return latest;
+    const id = this.store.nextNumber('comment', 50_001);
+    return this.comments.put(id, { ...comment, id, at });
+  }
+
+  /** Removes a comment together with the replies under it. */
+  deleteComment(comment: Comment): void {
+    for (const reply of this.repliesTo(comment)) this.comments.delete(reply.id);
+    this.comments.delete(comment.id);
+  }
+
+  /** How many likes somebody's posts have together. */
+  likesReceived(author: number): number {
+    return this.byAuthor.of(author).reduce((sum, post) => sum + this.likes.countTo(post.id), 0);
+  }
+}
+
+export const typeOf = (post: Post) => (post.video ? PostType.VIDEO : PostType.PICTURE);
+
+export const isThere = ({ status }: Post) =>
+  status !== PostStatus.RECYCLED_BY_AUTHOR && status !== PostStatus.RECYCLED_BY_ADMIN;
+
+const byNewest = (a: Post, b: Post) => b.at - a.at || b.id - a.id;
+
+/** Whether a stored record says exactly what this new one says. */
+const same = (stored: object, fresh: object) =>
+  Object.entries(fresh).every(
+    ([name, value]) => JSON.stringify(value) === JSON.stringify(stored[name as keyof typeof stored]),
+  );

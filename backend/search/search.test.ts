@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus, Search, SearchRelationship } from '@/api/schema/gen/search/v1/search_pb';
+import { Blacklist, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { Relationship, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { TestBackend } from '../testBackend';
+
+const shanghai = { lat: 31.23, lng: 121.47 };
+
+let world: TestBackend;
+beforeAll(async () => {
+  world = await TestBackend.start();
+  world.backend.reviews.approveAfter = undefined;
+});
+afterAll(() => world.end());
+
+/** Somebody so many kilometres north of the middle of Shanghai. */
+function neighbour(km: number, profile: object = {}) {
+  const person = world.person();
+  world.backend.users.patchProfile(person.id, { nickname: `${km} km`, ...profile });
+  world.backend.users.seen(person.id, Date.now(), shanghai.lat + km / 111.3, shanghai.lng);
+  return person;
+}
+
+test('people nearby come nearest first, in pages that end with an empty one, without those who hide or are blocked', async () => {
+  const me = neighbour(0);
+  const people = [3, 1, 7, 5, 2, 9].map((km) => neighbour(km));
+  await world.call(UserSetting, people[2]!.token).updateUserSetting({ hiddenNearby: true });
+  await world.call(Blacklist, people[3]!.token).add({ sourceId: me.id });
+  const search = world.call(Search, me.token);
+  const names = async (page: number) => {
+    const { list } = await search.queryNearbyUser({ page, pageSize: 2, ...shanghai });
+    return list.map(({ nickname }) => nickname);
+  };
+  expect([await names(1), await names(2), await names(3)]).toEqual([['1 km', '2 km'], ['3 km', '9 km'], []]);
+});
+
+test('no question from an invented position tells somebody’s place nearer than his neighbourhood', async () => {
+  const spy = neighbour(0);
+  const prey = neighbour(4);
+  const landmark = neighbour(4.1);
+  const search = world.call(Search, spy.token);
+  const answers = async () => {
+    const told: unknown[] = [];
+    for (let step = 0; step < 20; step++) {
+      const at = { lat: 31.26 + step * 0.0007, lng: 121.46 + step * 0.0009 };
+      const near = await search.queryNearbyUser({ page: 1, pageSize: 100, ...at });
+      const shown = near.list.filter(({ userId }) => [prey.id, landmark.id].includes(userId));
+      const box = { latMin: at.lat, latMax: at.lat + 0.0007, lngMin: 121, lngMax: 122 };
+      const { userList } = await search.queryMapHome(box);
+      const found = userList.find(({ userId }) => userId === prey.id);
+      told.push([shown.map(({ userId, distance }) => [userId, distance]), found?.lat, found?.lng]);
+    }
+    return told;
+  };
+  const { users } = world.backend;
+  users.seen(prey.id, Date.now(), 31.2642, 121.467);
+  const before = await answers();
+  users.seen(prey.id, Date.now(), 31.2678, 121.4712);
+  expect(await answers()).toEqual(before);
+  expect(JSON.stringify(before)).toContain('31.26');
+
+  world.backend.memberships.extend(prey.id, 1, 1, '');
+  await world.call(UserSetting, prey.token).updateUserSetting({ hiddenLocation: true });
+  const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
+  const { userList } = await search.queryMapHome(everywhere);
+  expect(userList.map(({ userId }) => userId)).toContain(landmark.id);
+  expect(userList.map(({ userId }) => userId)).not.toContain(prey.id);
+  const { list } = await search.queryNearbyUser({ page: 1, pageSize: 100, lat: 31.2678, lng: 121.4712 });
+  expect(list.at(-1)).toMatchObject({ userId: prey.id, distance: '' });
+});
+
+test('filters use the words of the search, not those of the profile', async () => {
+  const me = neighbour(0);
+  const single = neighbour(0.5, { relationship: Relationship.SINGLE, birthday: '1994-03-25', height: 180 });
+  neighbour(0.6, { relationship: Relationship.IN_DATING, birthday: '1994-03-25', height: 180 });
+  neighbour(0.7, { relationship: Relationship.SINGLE, birthday: '1994-08-25', height: 180 });
+  neighbour(0.8, { relationship: Relationship.SINGLE, birthday: '1994-03-25', height: 170 });
+  const filter = { relationship: [SearchRelationship.Single], zodiac: ['aries'], heightMin: 175 };
+  const { list } = await world.call(Search, me.token).queryNearbyUser({ page: 1, pageSize: 30, ...filter });
+  expect(list.map(({ userId }) => userId)).toEqual([single.id]);
+});
+
+test.each([
+  [31.23, 121.47, '310000', '上海', '上海'],
+  [22.54, 114.06, '440000', '广东', '深圳'],
+  [22.28, 114.16, '344', '香港', '香港'],
+  [51.5, -0.12, '826', '英国', '伦敦'],
+  [-33.87, 151.2, '036', '澳大利亚', '悉尼'],
+  [0, 0, '', '', ''],
+])('%f, %f lies in region %s', async (lat, lng, adminCode, name, cityName) => {
+  const online = world.call(Online, world.person().token);
+  expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name });
+  expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName });
+});
+
+test('a new place, and a change to it, show to others once they are approved', async () => {
+  const owner = neighbour(1);
+  const guest = neighbour(2);
+  const place = { name: '<b>Bar', placeCategory: PlaceCategory.BAR, ...shanghai };
+  await world.call(Club, owner.token).applyClub(place);
+  const found = async () => {
+    const { list } = await world
+      .call(Search, guest.token)
+      .queryClubByCodeAndGeo({ adminCode: '310000', page: 1, pageSize: 5 });
+    return list.map(({ name }) => name);
+  };
+  expect(await found()).toEqual([]);
+  const [{ id } = { id: '' }] = (await world.control('reviews')) as { id: string }[];
+  const clubId = Number(id);
+  await world.control('review', { kind: 'place', id, approved: true });
+  expect(await found()).toEqual(['bBar']);
+
+  await expect(
+    world.call(Club, guest.token).updateClub({ ...place, clubId, name: 'Mine' }),
+  ).rejects.toThrow();
+  await world.call(Club, owner.token).updateClub({ ...place, clubId, name: 'New name' });
+  expect(await found()).toEqual(['bBar']);
+  const detail = await world.call(Club, owner.token).getClubDetail({ clubId });
+  expect(detail).toMatchObject({ name: 'New name', status: ClubStatus.UPDATE_AUDITING });
+  await world.control('review', { kind: 'place', id, approved: true });
+  expect(await found()).toEqual(['New name']);
+});
+
+test('looking at a homepage is a visit; a member can look without a name', async () => {
+  const host = neighbour(1);
+  const open = neighbour(2, { nickname: 'Open' });
+  const hidden = neighbour(3, { nickname: 'Hidden' });
+  world.backend.memberships.extend(hidden.id, 1, 1, '');
+  const { privacy } = world.backend.users.get(hidden.id)!;
+  world.backend.users.patch(hidden.id, { privacy: { ...privacy, StealthMode: true } });
+  for (const { token } of [open, hidden, host])
+    await world.call(User, token).getHomepage({ sourceId: host.id });
+  const { list } = await world.call(Visit, host.token).getVisitorList({ size: 20 });
+  expect(list).toHaveLength(2);
+  expect(list).toContainEqual(expect.objectContaining({ userId: open.id, nickname: 'Open', isUnread: true }));
+  expect(list).toContainEqual(expect.objectContaining({ userId: 0, stealthMode: true }));
+  expect(JSON.stringify(list)).not.toContain('Hidden');
+});

@@ -1,0 +1,69 @@
+import type { MessageInitShape } from '@bufbuild/protobuf';
+import type { QueryMapHomeReplySchema, QueryMapHomeReq } from '@/api/schema/gen/search/v1/search_pb';
+import type { User } from '../accounts/users';
+import type { Backend } from '../backend';
+import { day } from '../clock';
+import type { Caller } from '../gateway/authentication';
+import { personCard } from '../people/personCard';
+import { type Point, visiblePosition } from '../people/visiblePosition';
+import { isPosition } from '../places/regions';
+import { maySee } from '../posts/permissions';
+import { typeOf } from '../posts/posts';
+import { fits } from './personFilter';
+
+const mostPeople = 200;
+const mostPosts = 30;
+
+/** The people, places and posts inside a part of the map. */
+export function queryMap(
+  backend: Backend,
+  caller: Caller,
+  others: User[],
+  request: QueryMapHomeReq,
+): MessageInitShape<typeof QueryMapHomeReplySchema> {
+  const { users, pins, clubs, posts, media, now } = backend;
+  const inside = isInside(request);
+  const pinOf = new Map(
+    pins
+      .placed()
+      .filter(inside)
+      .map((pin) => [pin.owner, pin]),
+  );
+  const userList = others.flatMap((user) => {
+    if (user.settings.hiddenMap || !fits(backend, request, user)) return [];
+    const card = personCard(backend, caller, user);
+    const place = visiblePosition(backend, user);
+    if (place && inside(place)) return [{ ...card, ...place, shadowNumber: 0 }];
+    const pin = pinOf.get(user.id);
+    return pin ? [{ ...card, lat: pin.lat, lng: pin.lng, shadowNumber: pin.number }] : [];
+  });
+  const clubList = clubs
+    .open()
+    .filter(inside)
+    .map(({ id, logo, lat, lng }) => ({ id, lat, lng, logoUrl: media.address(logo, caller.userId, 150) }));
+  const recent = posts
+    .newest()
+    .filter((post) => post.at > now() - 7 * day && !post.hiddenInMap && isPosition(post) && inside(post));
+  const postList = recent
+    .filter((post) => !users.get(post.author)!.settings.hiddenMap && maySee(backend, caller.userId, post))
+    .slice(0, mostPosts)
+    .map((post) => ({
+      id: post.id,
+      type: typeOf(post),
+      content: post.content,
+      cover: media.address(post.images[0]?.path ?? post.video?.cover.path ?? '', caller.userId, 300),
+      avatar: media.address(users.get(post.author)!.profile.avatar, caller.userId, 150),
+      lat: post.lat,
+      lng: post.lng,
+    }));
+  return { userList: userList.slice(0, mostPeople), clubList, postList };
+}
+
+/** Maps can be turned around the world: their edges may lie beyond 180 degrees. */
+function isInside({ latMin, latMax, lngMin, lngMax }: QueryMapHomeReq) {
+  const width = lngMax - lngMin;
+  return ({ lat, lng }: Point) => {
+    const across = (((lng - lngMin) % 360) + 360) % 360;
+    return lat >= latMin && lat <= latMax && (width >= 360 || across <= width);
+  };
+}

@@ -1,0 +1,188 @@
+import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
+import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { type Search, SearchPlaceCategory } from '@/api/schema/gen/search/v1/search_pb';
+import { serviceUserId, systemUserId, type User } from '../accounts/users';
+import type { Backend } from '../backend';
+import { dateTimeText, distanceLabel } from '../formatting';
+import { type Caller, callerOf } from '../gateway/authentication';
+import { pageOf } from '../gateway/pagination';
+import { isReachable, personCard, positionOf } from '../people/personCard';
+import { nearestVisible } from '../people/visiblePosition';
+import { cityAt, distanceKm, isPosition } from '../places/regions';
+import { fits } from './personFilter';
+import { queryMap } from './searchMap';
+
+const activePeople = 20;
+
+/** Finding people and places. Clients ask for pages by number, from 1. */
+export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
+  const { users, relations, clubs, posts, media, sparkles, balances } = backend;
+
+  /** Everybody whom the caller can come across. */
+  const others = ({ userId }: Caller) =>
+    [...users.all.values()].filter(
+      (user) =>
+        user.id !== userId &&
+        user.id !== serviceUserId &&
+        user.id !== systemUserId &&
+        user.profileComplete &&
+        isReachable(backend, user) &&
+        !relations.eitherBlocks(userId, user.id),
+    );
+
+  const lastSeen = (user: User) => (user.settings.hiddenOnline ? 0 : (users.presence(user.id)?.at ?? 0));
+
+  const isIn = (adminCode: string) => (user: User) => {
+    const seen = users.presence(user.id);
+    return adminCode === '0' || (seen !== undefined && cityAt(seen.lat, seen.lng)?.adminCode === adminCode);
+  };
+
+  const cards = (caller: Caller, found: User[]) => found.map((user) => personCard(backend, caller, user));
+
+  const callers = (caller: Caller, roles: number[]) =>
+    sparkles.running().flatMap(({ userId }) => {
+      const user = users.get(userId);
+      const fitting = user && isReachable(backend, user) && !relations.eitherBlocks(caller.userId, userId);
+      if (!fitting || (roles.length > 0 && !roles.includes(user.profile.role))) return [];
+      return [
+        { ...personCard(backend, caller, user), isHighlighted: backend.memberships.levelOf(userId) > 0 },
+      ];
+    });
+
+  return {
+    queryMapHome: (request, context) =>
+      queryMap(backend, callerOf(context), others(callerOf(context)), request),
+
+    queryNearbyUser(request, context) {
+      const caller = callerFrom(context, request);
+      const here = positionOf(backend, caller);
+      const found = others(caller)
+        .filter((user) => !user.settings.hiddenNearby && fits(backend, request, user))
+        .map((user) => ({
+          user,
+          km: (here && nearestVisible(backend, user, here)?.km) ?? Number.POSITIVE_INFINITY,
+        }))
+        .sort((a, b) => (a.km === b.km ? lastSeen(b.user) - lastSeen(a.user) : a.km - b.km));
+      return {
+        list: cards(
+          caller,
+          numbered(found, request).map(({ user }) => user),
+        ),
+      };
+    },
+
+    queryUserByCode(request, context) {
+      const caller = callerFrom(context, request);
+      const found = others(caller)
+        .filter(
+          (user) =>
+            !user.settings.hiddenIncity && isIn(request.adminCode)(user) && fits(backend, request, user),
+        )
+        .sort((a, b) => b.id - a.id);
+      const page = pageOf(found, ({ id }) => id, request.cursor, request.pageSize);
+      return { total: found.length, list: cards(caller, page.list), cursor: page.last };
+    },
+
+    queryActiveUserByCode({ adminCode }, context) {
+      const caller = callerOf(context);
+      const found = others(caller)
+        .filter((user) => !user.settings.hiddenIncity && isIn(adminCode)(user))
+        .sort((a, b) => lastSeen(b) - lastSeen(a));
+      return { list: cards(caller, found.slice(0, activePeople)) };
+    },
+
+    queryClubByCodeAndGeo(request, context) {
+      const caller = callerFrom(context, request);
+      const here = positionOf(backend, caller);
+      const found = clubs
+        .open()
+        .filter((club) => request.adminCode === '0' || club.adminCode === request.adminCode)
+        .map((club) => ({ club, km: here ? distanceKm(here, club) : undefined }))
+        .sort((a, b) => (a.km ?? 0) - (b.km ?? 0));
+      const list = numbered(found, request).map(({ club, km }) => ({
+        id: club.id,
+        name: club.name,
+        logoUrl: media.address(club.logo, caller.userId, 300),
+        coverUrl: media.address(club.cover, caller.userId, 750),
+        locationAddress: club.address,
+        placeCategory: searchCategories[club.category],
+        distance: km === undefined ? '' : distanceLabel(km),
+        status: club.status,
+      }));
+      return { list };
+    },
+
+    searchUserByKeyword(request, context) {
+      const caller = callerFrom(context, request);
+      const word = request.keyword.trim().toLowerCase();
+      const found = others(caller).filter(
+        (user) =>
+          word !== '' && (user.profile.nickname.toLowerCase().includes(word) || String(user.id) === word),
+      );
+      const list = cards(caller, numbered(found, request));
+      return { list, nextPage: found.length > request.page * request.pageSize ? request.page + 1 : 0 };
+    },
+
+    queryUsersByTags(request, context) {
+      const caller = callerOf(context);
+      const tag = `#${request.tag} `;
+      const writes = (user: User) =>
+        `${user.profile.intro} `.includes(tag) ||
+        posts.of(user.id).some(({ content }) => `${content} `.includes(tag));
+      const found = others(caller).filter(writes);
+      return { total: found.length, list: cards(caller, numbered(found, request)) };
+    },
+
+    getCallingList(request, context) {
+      return { list: numbered(callers(callerOf(context), request.roles), request) };
+    },
+
+    // He stands before them himself.
+    getCallingTop5(_, context) {
+      const asker = callerOf(context);
+      const others = callers(asker, []).filter(({ userId }) => userId !== asker.userId);
+      return { list: others.slice(0, 5) };
+    },
+
+    queryCoinFlowList({ cursor }, context) {
+      const { userId, language } = callerOf(context);
+      const flows = balances.flowsOf(userId);
+      const page = pageOf(flows, ({ id }) => id, cursor, 20);
+      const list = page.list.map((flow) => ({
+        id: flow.id,
+        title: flow.titles[language],
+        balance: flow.amount,
+        currentBalance: flow.balance,
+        sign: flow.amount > 0,
+        relateId: flow.relatedId,
+        time: dateTimeText(flow.at),
+      }));
+      return { total: flows.length, list, cursor: page.last };
+    },
+  };
+}
+
+/** The caller, at the position from which the search starts. */
+function callerFrom(context: HandlerContext, { lat, lng }: { lat: number; lng: number }): Caller {
+  const caller = callerOf(context);
+  return isPosition({ lat, lng }) ? { ...caller, lat, lng } : caller;
+}
+
+/** Places have one set of types where they are written and another where they are searched. */
+const searchCategories: Record<PlaceCategory, SearchPlaceCategory> = {
+  [PlaceCategory.UNSPECIFIED]: SearchPlaceCategory.PLACE_CATEGORY_UNSPECIFIED,
+  [PlaceCategory.BAR]: SearchPlaceCategory.PLACE_CATEGORY_BAR,
+  [PlaceCategory.BATH]: SearchPlaceCategory.PLACE_CATEGORY_BATH,
+  [PlaceCategory.LODGING]: SearchPlaceCategory.PLACE_CATEGORY_LODGING,
+  [PlaceCategory.HEALTH]: SearchPlaceCategory.PLACE_CATEGORY_SPA,
+  [PlaceCategory.CULTURE]: SearchPlaceCategory.PLACE_CATEGORY_TEAHOUSE,
+  [PlaceCategory.OUTDOOR]: SearchPlaceCategory.PLACE_CATEGORY_OUTDOOR,
+  [PlaceCategory.LEISURE]: SearchPlaceCategory.PLACE_CATEGORY_LEISURE,
+  [PlaceCategory.OTHER]: SearchPlaceCategory.PLACE_CATEGORY_UNSPECIFIED,
+};
+
+function numbered<T>(items: T[], { page, pageSize }: { page: number; pageSize: number }): T[] {
+  const size = Math.min(Math.max(pageSize, 1), 100);
+  const start = (Math.max(page, 1) - 1) * size;
+  return items.slice(start, start + size);
+}

@@ -1,0 +1,35 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import type { Online } from '@/api/schema/gen/track/v1/track_pb';
+import type { Backend } from '../backend';
+import { callerOf } from '../gateway/authentication';
+import { cityAt } from '../places/regions';
+
+/** Presence, push tokens, and which region a position lies in. */
+export function onlineService({ users, store, now }: Backend): Partial<ServiceImpl<typeof Online>> {
+  const pushTokens = store.collection<{ token: string; os: string; manufacturer: string }>('pushTokens');
+
+  const saveData: ServiceImpl<typeof Online>['saveData'] = ({ lat, lng }, context) => {
+    users.seen(callerOf(context).userId, now(), lat, lng);
+    return { ok: true };
+  };
+
+  return {
+    saveData,
+    saveDataWithProvinceCode: saveData,
+
+    reportPushToken({ token, os, manufacturer }, context) {
+      pushTokens.put(callerOf(context).userId, { token, os, manufacturer });
+      return {};
+    },
+
+    getAdminCodeByGeo({ lat, lng }) {
+      const city = cityAt(lat, lng);
+      return { adminCode: city?.adminCode, name: city?.region };
+    },
+
+    getCityByGeo({ lat, lng }) {
+      const city = cityAt(lat, lng);
+      return { cityName: city?.name, districtCode: city?.code };
+    },
+  };
+}

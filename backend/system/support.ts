@@ -1,0 +1,87 @@
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { hour } from '../clock';
+import type { Language } from '../formatting';
+import type { Collection } from '../storage/store';
+import type { WithMessenger } from '../stores';
+
+interface Visit {
+  greetedAt: number;
+  /** A person of the service team has taken over: the automatic answers are silent. */
+  takenOver: boolean;
+}
+
+const answers: [about: RegExp, zh: string, en: string][] = [
+  [
+    /会员|vip|member/i,
+    '会员权益和续费都在“我的 - VIP中心”里，到期前不会自动扣款。',
+    'Membership and its perks are under Me - VIP Centre. Nothing is charged when it runs out.',
+  ],
+  [
+    /密码|password|登录|login/i,
+    '可以用短信验证码登录，然后在“设置 - 账号与安全”里修改密码。',
+    'Log in with an SMS code, then change the password under Settings - Account & Security.',
+  ],
+  [
+    /审核|头像|照片|review|photo|picture/i,
+    '照片一般几分钟内审核完，通过后会自动显示给其他人。',
+    'Photos are usually reviewed within minutes and then show up for everybody by themselves.',
+  ],
+  [
+    /举报|骚扰|骗|report|scam|spam/i,
+    '请在对方主页右上角选择“举报”，附上截图，我们会优先处理。不要向陌生人转账。',
+    'Please report the user from the menu of their homepage and add a screenshot. Never send money to strangers.',
+  ],
+  [
+    /注销|删除账号|delete|close my account/i,
+    '在“设置 - 账号与安全 - 注销账号”里可以注销。注销后无法恢复。',
+    'You can delete your account under Settings - Account & Security. This can’t be undone.',
+  ],
+];
+
+/** The customer service: greets, answers what it understands, and leaves the rest to people. */
+export class Support {
+  private readonly visits: Collection<Visit>;
+
+  constructor(private readonly backend: WithMessenger) {
+    this.visits = backend.store.collection('support');
+  }
+
+  greet(userId: number, language: Language): void {
+    const visit = this.visitOf(userId);
+    if (visit.takenOver || this.backend.now() - visit.greetedAt < 12 * hour) return;
+    this.visits.put(userId, { ...visit, greetedAt: this.backend.now() });
+    this.say(
+      userId,
+      language === 'zh'
+        ? '你好，我是 Quon 客服，请问有什么可以帮你？'
+        : 'Hi, this is Quon Support. How can we help?',
+    );
+  }
+
+  answer(userId: number, question: string, language: Language): void {
+    if (this.isTakenOver(userId)) return;
+    const known = answers.find(([about]) => about.test(question));
+    const [, zh, en] = known ?? [
+      undefined,
+      '收到，已经转给同事，会在工作时间（9:00-21:00）回复你。',
+      'Got it. A colleague will answer between 9:00 and 21:00.',
+    ];
+    this.say(userId, language === 'zh' ? zh : en);
+  }
+
+  isTakenOver(userId: number): boolean {
+    return this.visitOf(userId).takenOver;
+  }
+
+  takeOver(userId: number, takenOver: boolean): void {
+    this.visits.put(userId, { ...this.visitOf(userId), takenOver });
+  }
+
+  private visitOf(userId: number): Visit {
+    return this.visits.get(userId) ?? { greetedAt: 0, takenOver: false };
+  }
+
+  private say(userId: number, text: string): void {
+    this.backend.messenger.write(systemAccounts.support, userId, { type: 11, text: { content: text } });
+  }
+}

@@ -1,0 +1,54 @@
+import type { ServiceImpl } from '@connectrpc/connect';
+import { AppPlatform, type System } from '@/api/schema/gen/system/v1/system_pb';
+import { serviceUserId, userIdOf } from '../accounts/users';
+import type { Backend } from '../backend';
+import { callerOf } from '../gateway/authentication';
+import { permissionDenied } from '../gateway/errors';
+import { isNewer } from './releases';
+
+export function systemService({ releases, support, media }: Backend): Partial<ServiceImpl<typeof System>> {
+  return {
+    checkAppVersion({ version }) {
+      const latest = releases.latest();
+      const isOutdated = isNewer(latest.version, version);
+      const isForce = latest.isForce && isOutdated;
+      return { isOutdated, isForce, latest: { ...latest, platform: AppPlatform.ANDROID } };
+    },
+
+    getCooperationData(_, context) {
+      const { userId, language } = callerOf(context);
+      const zh = language === 'zh';
+      return {
+        name: zh ? '健康体检' : 'Health check',
+        miniProgramId: 'gh_quon_health',
+        jumpUrl: 'pages/index/index',
+        icon: media.address('seed/photos/fig-bowl.jpg', userId, 150),
+        carouselItems: zh
+          ? ['匿名检测，隐私寄送', '线上问诊，当天回复', '会员享八折']
+          : ['Anonymous tests, plain parcels', 'Ask a doctor, answered today', '20% off for members'],
+        status: 1,
+      };
+    },
+
+    getGroupChatIsTakenOver: ({ groupId }) => ({ isTakenOver: support.isTakenOver(userIdOf(groupId) ?? 0) }),
+
+    setGroupChatIsTakenOver({ groupId, isTakenOver }, context) {
+      if (callerOf(context).userId !== serviceUserId)
+        throw permissionDenied('仅客服可操作', 'Only the service team can do this');
+      support.takeOver(userIdOf(groupId) ?? 0, isTakenOver);
+      return {};
+    },
+
+    getNewQaResponse({ question }, context) {
+      const { userId, language } = callerOf(context);
+      support.answer(userId, question, language);
+      return {};
+    },
+
+    openingLines(_, context) {
+      const { userId, language } = callerOf(context);
+      support.greet(userId, language);
+      return {};
+    },
+  };
+}

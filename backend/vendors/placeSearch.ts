@@ -1,0 +1,151 @@
+import { type City, distanceKm, searchCity } from '../places/regions';
+import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
+
+interface Place {
+  name: string;
+  address: string;
+  lat: number;
+  lng: number;
+}
+
+interface Point {
+  lat: number;
+  lng: number;
+}
+
+const most = 10;
+
+/**
+ * Two place searches of other companies, as far as the app uses them: one for China, one for the world. Both
+ * know the cities, the community's places, and shops around any point, which nobody will ever find there.
+ */
+export async function placeSearch(web: HttpRequest): Promise<void> {
+  if (web.path === 'v2/search') searchChina(web);
+  else if (web.path === 'v1/places:searchText' && web.request.method === 'POST') await searchWorld(web);
+  else throw new HttpError(404, 'No such search');
+}
+
+function searchChina({ backend, response, query }: HttpRequest): void {
+  const { keyWord = '', pointLonlat = '' } = parse(query.get('postStr'));
+  const [lng, lat] = String(pointLonlat).split(',').map(Number);
+  const here = { lat: lat || 0, lng: lng || 0 };
+  const word = keyWord === '门' ? '' : String(keyWord);
+  const pois = find(backend, word, here, chineseShops).map((place) => ({
+    name: place.name,
+    address: place.address,
+    distance: kilometres(distanceKm(here, place)),
+    lonlat: `${decimal(place.lng)},${decimal(place.lat)}`,
+  }));
+  sendJson(response, {
+    pois,
+    count: String(pois.length),
+    resultType: 1,
+    status: { infocode: 1000, cndesc: '服务正常' },
+  });
+}
+
+async function searchWorld({ backend, request, response }: HttpRequest): Promise<void> {
+  const { textQuery = '', locationBias } = await readJson(request);
+  const center = (locationBias as { circle?: { center?: { latitude: number; longitude: number } } })?.circle
+    ?.center;
+  const here = { lat: Number(center?.latitude) || 0, lng: Number(center?.longitude) || 0 };
+  const word = textQuery === 'door' ? '' : String(textQuery);
+  const places = find(backend, word, here, otherShops).map(({ name, address, lat, lng }) => ({
+    displayName: { text: name },
+    formattedAddress: address,
+    location: { latitude: lat, longitude: lng },
+  }));
+  sendJson(response, { places });
+}
+
+function find({ clubs }: HttpRequest['backend'], word: string, here: Point, shops: Shops): Place[] {
+  const wanted = word.trim().toLowerCase();
+  const known = clubs.open().filter(({ name }) => wanted && name.toLowerCase().includes(wanted));
+  const city = searchCity(word.trim());
+  const around = shopsAround(here, shops).filter(({ name, address }) =>
+    `${name}${address}`.toLowerCase().includes(wanted),
+  );
+  // Whatever somebody types, they get something to choose from.
+  const made =
+    wanted && around.length === 0 ? [{ ...shopsAround(here, shops)[0]!, name: word.trim() }] : around;
+  const cities = city ? [{ ...city, name: nameOf(city, word), address: city.region }] : [];
+  return [...cities, ...known, ...made].slice(0, most);
+}
+
+/** In the language that it was asked for. */
+const nameOf = ({ name, english }: City, word: string) => (/\p{Script=Han}/u.test(word) ? name : english);
+
+interface Shops {
+  kinds: string[];
+  streets: string[];
+  write: (street: string, kind: string, number: number) => { name: string; address: string };
+}
+
+const chineseShops: Shops = {
+  kinds: [
+    '便利店',
+    '咖啡馆',
+    '地铁站',
+    '社区公园',
+    '书店',
+    '面馆',
+    '健身房',
+    '花店',
+    '图书馆',
+    '菜市场',
+    '影城',
+    '药房',
+  ],
+  streets: [
+    '人民路',
+    '中山路',
+    '解放路',
+    '和平路',
+    '建设路',
+    '文化路',
+    '长江路',
+    '新华路',
+    '青年路',
+    '湖滨路',
+  ],
+  write: (street, kind, number) => ({ name: `${street}${kind}`, address: `${street}${number}号` }),
+};
+
+const otherShops: Shops = {
+  kinds: ['Café', 'Station', 'Park', 'Bookshop', 'Bakery', 'Gym', 'Library', 'Market', 'Cinema', 'Pharmacy'],
+  streets: [
+    'Station Road',
+    'Church Street',
+    'Park Avenue',
+    'Mill Lane',
+    'Market Street',
+    'River Walk',
+    'High Street',
+  ],
+  write: (street, kind, number) => ({ name: `${street} ${kind}`, address: `${number} ${street}` }),
+};
+
+/** The same shops for everybody who asks near the same place. */
+function shopsAround(here: Point, { kinds, streets, write }: Shops): Place[] {
+  const seed = Math.round(here.lat * 100) * 31 + Math.round(here.lng * 100);
+  return kinds.map((kind, n) => {
+    const turn = (n * 2.4 + seed) % (2 * Math.PI);
+    const far = 0.0012 * (n + 1);
+    const street = streets[Math.abs(seed + n * 3) % streets.length]!;
+    const place = { lat: here.lat + Math.sin(turn) * far, lng: here.lng + Math.cos(turn) * far };
+    return { ...write(street, kind, 8 + ((Math.abs(seed) + n * 37) % 300)), ...place };
+  });
+}
+
+function parse(text: string | null): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(text ?? '{}'));
+  } catch {
+    throw new HttpError(400, 'postStr must be JSON');
+  }
+}
+
+const kilometres = (km: number) => (km < 1 ? `${Math.round(km * 1000)}m` : `${km.toFixed(1)}km`);
+
+/** Always with a decimal point, on which clients rely. */
+const decimal = (degrees: number) => degrees.toFixed(6);

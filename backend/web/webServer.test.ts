@@ -1,0 +1,87 @@
+import { request } from 'node:http';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestBackend } from '../testBackend';
+
+let world: TestBackend;
+beforeAll(async () => {
+  world = await TestBackend.start();
+});
+afterAll(() => world.end());
+
+const get = (path: string) => fetch(`${world.web}/${path}`);
+
+test('tiles fit together: what leaves one at its edge enters the next', async () => {
+  const row = async (x: number, column: number) => {
+    const tile = await get(`tiles/styles/qianlan-style/14/${x}/6694.jpg`);
+    const image = sharp(Buffer.from(await tile.arrayBuffer())).extract({
+      left: column,
+      top: 0,
+      width: 1,
+      height: 256,
+    });
+    return image.greyscale().raw().toBuffer();
+  };
+  const [right, left] = [await row(13720, 255), await row(13721, 0)];
+  const apart = right.filter((value, n) => Math.abs(value - left[n]!) > 24).length;
+  expect(apart).toBeLessThan(12);
+  expect(new Set(right).size).toBeGreaterThan(5);
+}, 30_000);
+
+test('tiles come sharp, as deep as the map goes, and with names in the language of the request', async () => {
+  const tile = async (place: string, language: string) => {
+    const headers = { 'accept-language': language };
+    const answer = await fetch(`${world.web}/tiles/styles/shenlan-style/${place}.jpg`, { headers });
+    return Buffer.from(await answer.arrayBuffer());
+  };
+  const [zh, en] = [await tile('14/13719/6693@2x', 'zh-CN'), await tile('14/13719/6693@2x', 'en')];
+  expect(await sharp(zh).metadata()).toMatchObject({ width: 512, height: 512 });
+  expect(zh.equals(en)).toBe(false);
+  expect(await sharp(await tile('20/878048/428384', 'en')).metadata()).toMatchObject({ width: 256 });
+}, 30_000);
+
+test('both place searches know cities and what is around', async () => {
+  const china = async (keyWord: string) => {
+    const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat: '121.0,31.2' }));
+    const answer = await get(`search/v2/search?postStr=${postStr}&type=query&tk=x`);
+    return ((await answer.json()) as { pois: { name: string; lonlat: string }[] }).pois;
+  };
+  expect((await china('门')).length).toBe(10);
+  expect((await china('深圳'))[0]).toMatchObject({
+    name: '深圳',
+    lonlat: expect.stringMatching(/^114\.\d+,22\.\d+$/),
+  });
+
+  const abroad = async (textQuery: string) => {
+    const locationBias = { circle: { center: { latitude: 51.5, longitude: 0 } } };
+    const body = JSON.stringify({ textQuery, locationBias });
+    const answer = await fetch(`${world.web}/search/v1/places:searchText`, { method: 'POST', body });
+    type Found = { displayName: { text: string }; location: { latitude: number } };
+    return ((await answer.json()) as { places: Found[] }).places[0]!;
+  };
+  expect((await abroad('door')).location.latitude).toBeCloseTo(51.5, 1);
+  expect(await abroad('são pau')).toMatchObject({ displayName: { text: 'São Paulo' } });
+});
+
+test('names and texts can’t bring markup into a shared page', async () => {
+  const { id } = world.person();
+  world.backend.users.patchProfile(id, { nickname: '<script>alert(1)</script>', intro: '"><img src=x>' });
+  const text = await (await get(`www/user/${id}`)).text();
+  expect(text).not.toContain('<script>');
+  expect(text).not.toContain('<img src=x>');
+  expect(text).toContain('alert(1)');
+});
+
+test('websites open in the same browser can’t pull the levers', async () => {
+  const send = (headers: object) =>
+    new Promise<number>((resolve) => {
+      const url = `${world.web}/control/no-faults`;
+      request(url, { method: 'POST', headers: { ...headers } }, (answer) =>
+        resolve(answer.statusCode ?? 0),
+      ).end();
+    });
+  expect(await send({ origin: 'https://evil.example' })).toBe(403);
+  expect(await send({ host: 'rebound.example' })).toBe(403);
+  expect(await send({ via: '1.1 quon-host' })).toBe(403);
+  expect(await send({})).toBe(200);
+});

@@ -1,0 +1,79 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { Backend } from '../backend';
+import { control } from '../control/control';
+import { ApiError } from '../gateway/errors';
+import { type Listener, listen } from '../listen';
+import { chatBucket, uploadBucket } from '../media/media';
+import { download, upload } from '../media/objectStore';
+import type { Address } from '../settings';
+import { tiles } from '../tiles';
+import { placeSearch } from '../vendors/placeSearch';
+import { sdk } from '../vendors/sdk';
+import { HttpError, type HttpRequest } from './http';
+import { pages } from './pages';
+
+type Site = (request: HttpRequest) => Promise<void> | void;
+
+/** The hosts that this one server stands for, by their name before the domain. */
+const sites: Record<string, Site> = {
+  [`${uploadBucket}.oss`]: (request) => upload(request, uploadBucket),
+  [`${chatBucket}.oss`]: (request) => upload(request, chatBucket),
+  oss: download,
+  cdn: download,
+  media: download,
+  www: pages,
+  tiles,
+  search: placeSearch,
+  sdk,
+  control,
+};
+
+/** Serves the object store, the web pages and everything else that the product reaches over plain HTTP. */
+export async function startWeb(backend: Backend, address: Address): Promise<Listener> {
+  const server = createServer((request, response) => {
+    answer(backend, request, response).catch((error) => fail(response, error));
+  });
+  const close = () =>
+    new Promise<void>((resolve) => {
+      server.close(() => resolve());
+      server.closeAllConnections();
+    });
+  return { port: await listen(server, address), close };
+}
+
+async function answer(backend: Backend, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { pathname, searchParams: query } = new URL(`http://store${request.url}`);
+  const [, name = '', path = ''] = pathname.match(/^\/([^/]*)\/?(.*)$/) ?? [];
+  // Map services spread their load over hosts that are all the same: t0.tiles, t1.tiles ...
+  const host = name.replace(/^t\d\./, '');
+  const site = Object.hasOwn(sites, host) ? sites[host] : undefined;
+  if (!site) throw new HttpError(404, 'No such site');
+  if ((site === sdk || site === control) && !isFromHere(request))
+    throw new HttpError(403, 'Only for this machine');
+  // The host marks what it carries: a picture's address in a chat must not pull a lever.
+  if (site === control && request.headers.via) throw new HttpError(403, 'Not for the app');
+  await site({ backend, request, response, path: decode(path), query });
+}
+
+/** A page of some website, open in the same browser, must not reach the levers. */
+function isFromHere({ headers }: IncomingMessage): boolean {
+  const names = [`http://${headers.host}`, headers.origin ?? 'http://localhost'];
+  return names.every(
+    (name) => URL.canParse(name) && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(new URL(name).hostname),
+  );
+}
+
+function decode(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    throw new HttpError(400, 'This address can’t be read');
+  }
+}
+
+function fail(response: ServerResponse, error: unknown): void {
+  const status = error instanceof HttpError ? error.status : error instanceof ApiError ? 409 : 500;
+  if (status === 500) console.error('Web request failed:', error);
+  if (response.headersSent) response.destroy();
+  else response.writeHead(status).end(status === 500 ? 'Something went wrong' : (error as Error).message);
+}
