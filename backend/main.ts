@@ -6,11 +6,13 @@ import { seed } from './seed';
 import { live } from './seed/life';
 import { welcomeEverywhere } from './seed/travellers';
 import { formatAddress, readSettings } from './settings';
+import { lockFolder } from './storage/lockFolder';
 import { prepareTiles } from './tiles';
 import { startWeb } from './web/webServer';
 
 async function main(): Promise<void> {
   const settings = readSettings();
+  await lockFolder(settings.dataFolder);
   const backend = new Backend(settings.dataFolder);
   await seed(backend);
   await Promise.all([

@@ -2,6 +2,7 @@ import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lockFolder } from './lockFolder';
 import { Store } from './store';
 
 vi.mock('node:fs', async (original) => {
@@ -72,4 +73,10 @@ test('a group follows records that change, move and go', () => {
   expect(byAuthor.of(1)).toEqual([{ author: 1, text: 'a, mended' }]);
   expect(byAuthor.of(2)).toEqual([{ author: 2, text: 'b' }]);
   expect(byAuthor.count(3)).toBe(0);
+});
+
+test('one back end at a time works on a folder; one that was killed leaves it to the next', async () => {
+  writeFileSync(join(folder, 'lock'), 'left behind');
+  await lockFolder(folder);
+  await expect(lockFolder(folder)).rejects.toThrow('another one');
 });
