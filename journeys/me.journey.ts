@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { control, newUser } from './support/backEnd';
+import { control, controlList, newUser } from './support/backEnd';
+import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const openLink = (page: Page, link: string) =>
@@ -45,6 +46,32 @@ it('a follow, its end and a block show on every list at once', async () => {
   await friends.getByText('暂无粉丝').waitFor();
   await page.goBack();
   await me.getByRole('button', { name: '0 粉丝' }).waitFor();
+});
+
+it('a list is read to its end, also on a second visit that begins at the end of what was kept', async () => {
+  const account = await newUser();
+  const fans: string[] = (await controlList('people')).slice(0, 45);
+  for (const fan of fans) await control('follow', { from: Number.parseInt(fan, 10), to: account.userId });
+  const { page } = await signedInPhone({}, account);
+  const me = await openMe(page);
+  const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
+  const end = list.getByText('THE END');
+  for (const visit of [1, 2]) {
+    if (visit === 2) await control('fault', { path: '/sns.v1.Relation/GetFollower', delay: 1500, count: 1 });
+    await me.getByRole('button', { name: '45 粉丝' }).tap();
+    await list.getByTestId('friend').first().waitFor();
+    await expect
+      .poll(
+        async () => {
+          await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+          return end.count();
+        },
+        { timeout: 10_000 },
+      )
+      .toBe(1);
+    await expectSeen(list.getByRole('button', { name: fans[0]!.split(' ')[1]! }).first());
+    await page.goBack();
+  }
 });
 
 it('a visit shows on the other phone, and an incognito one without a name', async () => {

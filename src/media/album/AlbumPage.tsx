@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
@@ -53,10 +53,6 @@ export default observer(function AlbumPage({ options }: { options: AlbumOptions 
 /** Where the grid ends, until more of it is drawn. */
 const More = observer(function More({ album }: { album: AlbumController }) {
   const end = useRef<HTMLDivElement>(null);
-  const reached = useReachedEnd(end);
-  const { hasMore, shown } = album;
-  useEffect(() => {
-    if (reached && hasMore && shown) album.showMore();
-  }, [album, reached, hasMore, shown]);
+  useReachedEnd(end, album.hasMore, album.showMore);
   return <div ref={end} />;
 });

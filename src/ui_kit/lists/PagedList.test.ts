@@ -1,3 +1,4 @@
+import { observable, reaction, runInAction } from 'mobx';
 import { describe, expect, it, vi } from 'vitest';
 import { type Page, PagedList } from './PagedList';
 
@@ -10,6 +11,9 @@ function slowPages() {
   return { asked, load };
 }
 
+/** Everything that waits for an answer has gone on. */
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
 describe('PagedList', () => {
   it('shows what the last visit left until the first page is there, then grows to its end', async () => {
     const { asked, load } = slowPages();
@@ -18,7 +22,7 @@ describe('PagedList', () => {
     await vi.waitFor(() => expect(list.items).toEqual(['old']));
     asked[0]!.answer({ items: ['a', 'b'], next: 2 });
     await started;
-    expect(list).toMatchObject({ items: ['a', 'b'], more: 'idle', loaded: true, refreshing: false });
+    expect(list).toMatchObject({ items: ['a', 'b'], more: 'idle', loaded: true });
 
     const grown = list.loadMore();
     void list.loadMore();
@@ -27,6 +31,48 @@ describe('PagedList', () => {
     asked[1]!.answer({ items: ['c'] });
     await grown;
     expect(list).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
+  });
+
+  it.each([
+    'open, scroll',
+    'scroll, open',
+    'open, scroll, refresh',
+    'open, answer, scroll, refresh',
+    'open, answer, scroll, answer, refresh',
+    'open, answer, scroll, answer, answer, refresh',
+    'open, refresh, scroll, answer',
+  ])('ends with its last page whoever waits at its end: %s', async (order) => {
+    const { asked, load } = slowPages();
+    const list = new PagedList({ load, cached: () => ['a'], key: (item) => item });
+    const isEndInSight = observable.box(false);
+    const stop = reaction(
+      () => isEndInSight.get() && list.loaded && list.more,
+      (more) => more === 'idle' && void list.loadMore(),
+    );
+    const pages: Page<string, number>[] = [
+      { items: ['a'], next: 1 },
+      { items: ['b'], next: 2 },
+      { items: ['c'] },
+    ];
+    const steps: Record<string, () => void> = {
+      open: () => void list.start(),
+      refresh: () => void list.refresh(),
+      scroll: () => runInAction(() => isEndInSight.set(true)),
+      answer() {
+        const { cursor = 0, answer } = asked.shift()!;
+        answer(pages[cursor]);
+      },
+    };
+    for (const step of order.split(', ')) {
+      steps[step]!();
+      await settled();
+    }
+    while (asked.length > 0) {
+      steps.answer!();
+      await settled();
+    }
+    expect(list).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
+    stop();
   });
 
   it('drops pages that were asked for before the latest refresh', async () => {

@@ -42,13 +42,14 @@ export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 /** A list that arrives page by page. A reply that was asked for before the latest refresh changes nothing. */
 export class PagedList<Item, Cursor = number> {
   items: Item[] = [];
-  /** Whether a first page, cached or new, has arrived: until then a skeleton stands in its place. */
+  /** Whether a first page, kept or new, has arrived: until then a skeleton stands in its place. */
   loaded = false;
-  refreshing = false;
   /** The last refresh brought nothing; with nothing to show either, the page offers to try again. */
   failed = false;
+  /** While a first page is on its way, what follows it is too: whoever waits at the end asks once both are known. */
   more: MoreState = 'idle';
-  private next?: Cursor;
+  /** A page that was kept isn't among them: it says nothing of what follows. */
+  private latest?: Page<Item, Cursor>;
   private round = 0;
 
   constructor(private readonly options: PagedListOptions<Item, Cursor>) {
@@ -77,51 +78,49 @@ export class PagedList<Item, Cursor = number> {
   }
 
   async refresh(): Promise<boolean> {
-    const round = ++this.round;
-    this.refreshing = true;
     this.failed = false;
+    const round = this.begin();
     const page = await this.ask(undefined);
     if (round !== this.round) return false;
     runInAction(() => {
-      this.refreshing = false;
       this.failed = !page;
-      if (!page) {
-        // The list's end offers to ask again for what this has cut off, or should have brought.
-        if (this.more === 'loading' || (this.more === 'idle' && this.next === undefined))
-          this.more = 'failed';
-        return;
+      if (page) {
+        this.items = page.items;
+        this.loaded = true;
+        this.latest = page;
       }
-      this.items = page.items;
-      this.loaded = true;
-      this.take(page);
+      this.more = this.latest ? moreAfter(this.latest) : 'failed';
     });
     return page !== undefined;
   }
 
   async loadMore(): Promise<void> {
-    if (!this.loaded || this.refreshing || this.more === 'ended' || this.more === 'loading') return;
-    this.more = 'loading';
-    // What the last visit left says nothing of what follows: the first page does.
-    if (this.next === undefined) {
+    if (!this.loaded || this.more === 'ended' || this.more === 'loading') return;
+    if (!this.latest) {
       await this.refresh();
       return;
     }
-    const { round } = this;
-    const page = await this.ask(this.next);
+    const round = this.begin();
+    const page = await this.ask(this.latest.next);
     if (round !== this.round) return;
     runInAction(() => {
-      if (!page) {
-        this.more = 'failed';
-        return;
+      if (page) {
+        this.items = [...this.items, ...this.unknown(page.items)];
+        this.latest = page;
       }
-      this.items = [...this.items, ...this.unknown(page.items)];
-      this.take(page);
+      this.more = page ? moreAfter(page) : 'failed';
     });
   }
 
   /** It doesn't belong here any more. */
   remove(item: Item): void {
     this.items = this.items.filter((other) => other !== item);
+  }
+
+  /** What was asked for before is not waited for any more. A list that had ended stays so until more is known. */
+  private begin(): number {
+    if (this.more !== 'ended') this.more = 'loading';
+    return ++this.round;
   }
 
   private async ask(cursor: Cursor | undefined) {
@@ -133,11 +132,6 @@ export class PagedList<Item, Cursor = number> {
     }
   }
 
-  private take({ next }: Page<Item, Cursor>) {
-    this.next = next;
-    this.more = next === undefined ? 'ended' : 'idle';
-  }
-
   private unknown(items: Item[]) {
     const { key } = this.options;
     if (!key) return items;
@@ -145,3 +139,5 @@ export class PagedList<Item, Cursor = number> {
     return items.filter((item) => !known.has(key(item)));
   }
 }
+
+const moreAfter = ({ next }: Page<unknown, unknown>): MoreState => (next === undefined ? 'ended' : 'idle');

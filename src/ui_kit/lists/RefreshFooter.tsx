@@ -23,12 +23,9 @@ interface RefreshFooterProps {
 /** Asks for more when it comes near, and says how far the list is. After a failure it waits for a tap, or the network. */
 export const RefreshFooter = observer(function RefreshFooter({ more, low, onMore }: RefreshFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
-  const reached = useReachedEnd(footer);
+  useReachedEnd(footer, more === 'idle', onMore);
   const ask = useRef(onMore);
   ask.current = onMore;
-  useEffect(() => {
-    if (reached && more === 'idle') ask.current();
-  }, [reached, more]);
   useEffect(() => (more === 'failed' ? onceOnline(() => ask.current()) : undefined), [more]);
   return (
     <div ref={footer} className={styles.footer} data-low={low} data-testid="list_footer">

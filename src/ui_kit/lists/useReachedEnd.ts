@@ -1,16 +1,29 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 
-/** Whether the end of a scroller's content is in sight, or less than a screen below it. */
-export function useReachedEnd(end: RefObject<HTMLElement | null>): boolean {
-  const [reached, setReached] = useState(false);
+/**
+ * Calls when the end of a scroller's content is in sight, or less than a screen below it, for as long as it is
+ * `isAwaited`: each time it is looked for anew, since what came last may not have pushed it away.
+ */
+export function useReachedEnd(
+  end: RefObject<HTMLElement | null>,
+  isAwaited: boolean,
+  onReached: () => void,
+): void {
+  const latest = useRef(onReached);
+  latest.current = onReached;
   useEffect(() => {
-    if (!end.current) return;
-    const observer = new IntersectionObserver(([entry]) => setReached(entry!.isIntersecting), {
-      root: end.current.closest('[data-scroller]'),
-      rootMargin: '0px 0px 80% 0px',
-    });
-    observer.observe(end.current);
+    const element = end.current;
+    if (!element || !isAwaited) return;
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        if (!entry!.isIntersecting) return;
+        latest.current();
+        observer.unobserve(element);
+        observer.observe(element);
+      },
+      { root: element.closest('[data-scroller]'), rootMargin: '0px 0px 80% 0px' },
+    );
+    observer.observe(element);
     return () => observer.disconnect();
-  }, [end]);
-  return reached;
+  }, [end, isAwaited]);
 }
