@@ -17,7 +17,7 @@ const markers = Array.from({ length: MARKERS }, (_, number) => ({
 createRoot(document.getElementById('root')!).render(
   <TileMap
     camera={camera}
-    loadTile={mapTiles(false)}
+    loadTile={mapTiles(false, 'zh')}
     onComplete={() => {
       document.body.dataset.complete = 'true';
     }}

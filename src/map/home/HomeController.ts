@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { isWithinPastWeek } from '@/app/dates';
 import { guides } from '@/app/navigation/guides';
 import type { PageController } from '@/app/navigation/Layer';
@@ -34,6 +34,10 @@ export class HomeController implements PageController {
   /** Near has been opened; from then on it keeps its place. */
   hasNear = false;
   isFilterPanelOpen = false;
+  /** Whether the map's buttons show what it can leave out. */
+  hasDisplayOptions = false;
+  /** The user has come to put a pin somewhere. */
+  private isPlacingPin = false;
   readonly map: HomeMap;
   readonly filter: NearbyFilter;
   readonly pins: Pins;
@@ -101,7 +105,8 @@ export class HomeController implements PageController {
 
   /** The button that offers a pin here. Whoever has put it away sees it again next week, unless he has pins. */
   get offersPin(): boolean {
-    return this.map.isAway && !this.hidesPinOffer;
+    const isAsked = this.isPlacingPin && this.pins.spare !== undefined;
+    return isAsked || (this.map.isAway && !this.hidesPinOffer);
   }
 
   get pinCount(): number {
@@ -124,11 +129,15 @@ export class HomeController implements PageController {
     if (this.pins.isTaken(position)) return showTipDialog(t('pinTooClose'));
     showLoading();
     await this.pins.place(pin, position).finally(hideLoading);
+    runInAction(() => {
+      this.isPlacingPin = false;
+    });
   }
 
-  /** Leads to the map, from wherever the user is. */
+  /** Leads to the map, from wherever the user is; a pin that stands nowhere yet is to be placed there. */
   async showPin({ position }: Pin): Promise<void> {
     this.view = 'map';
+    this.isPlacingPin = !position;
     this.services.root?.showTab(0);
     if (!position) return;
     await this.map.flyTo(position, PIN_ZOOM);
@@ -151,6 +160,10 @@ export class HomeController implements PageController {
       void this.near.start();
     }
     this.explain();
+  }
+
+  showDisplayOptions(isShown: boolean): void {
+    this.hasDisplayOptions = isShown;
   }
 
   toggleFilterPanel(): void {

@@ -4,8 +4,9 @@ import { type QueryMapHomeReq, Search } from '@/api/schema/gen/search/v1/search_
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
+import { distanceBetween } from '../distances';
 import { nearbyFilterOf } from '../stores';
-import { mostPeople, spacingAt } from './declutter';
+import { mostPeople, spacingAt, spreadPlaces } from './declutter';
 import { HomeMap } from './HomeMap';
 
 const here = { latitude: 31.23, longitude: 121.47 };
@@ -169,4 +170,20 @@ test('a position that can’t be had leaves the map where it is, and locating en
 test('people stand further apart the further away the map is', () => {
   expect([6, 8, 8.5, 11, 14, 14.5, 17].map(spacingAt)).toEqual([80_000, 40_000, 6750, 3000, 300, 67.5, 30]);
   expect([0, 2, 4.7, 8, 10, 3, 12].map(mostPeople)).toEqual([80, 20, 40, 80, 100, 120, 120]);
+});
+
+test('places keep their spot, all of them; only close by, those in one house stand beside each other', () => {
+  const house = [1, 2, 3].map((id) => ({ id, ...here }));
+  const next = { id: 4, latitude: here.latitude + 0.002, longitude: here.longitude };
+  expect(spreadPlaces([...house, next], 14)).toEqual([...house, next]);
+  const close = spreadPlaces([...house, next], 17);
+  expect([close[0], close[3]]).toEqual([house[0], next]);
+  const gaps = [
+    [0, 1],
+    [0, 2],
+    [1, 2],
+  ].map(([one, other]) => distanceBetween(close[one!]!, close[other!]!));
+  // Some 45 pixels, at this zoom one metre each.
+  for (const gap of gaps) expect(gap).toBeGreaterThan(40);
+  expect(Math.max(...gaps)).toBeLessThan(100);
 });

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { type TextKey, t } from '@/app/texts/texts';
 import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -12,13 +11,8 @@ import styles from './MapButtons.module.css';
 
 /** The column of round buttons at the map's edge. */
 export const MapButtons = observer(function MapButtons({ home }: { home: HomeController }) {
-  const { map, filter, pinCount } = home;
+  const { map, filter, pinCount, hasDisplayOptions } = home;
   const { showsPeople, showsPlaces } = map.markers;
-  const [hasOptions, setHasOptions] = useState(false);
-  // The options make way as soon as the map moves.
-  useEffect(() => {
-    if (map.isHeld) setHasOptions(false);
-  }, [map.isHeld]);
   return (
     <div className={styles.buttons} data-faint={map.isHeld}>
       {pinCount > 0 && (
@@ -31,7 +25,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
           icon="select"
           label="users"
           isOn={!(showsPeople && showsPlaces)}
-          onClick={() => setHasOptions(!hasOptions)}
+          onClick={() => home.showDisplayOptions(!hasDisplayOptions)}
         />
         <MapButton
           icon="filter"
@@ -39,7 +33,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
           isOn={filter.current.isOpen}
           onClick={() => void home.openFilter()}
         />
-        <DisplayOptions home={home} isShown={hasOptions} />
+        <DisplayOptions home={home} isShown={hasDisplayOptions} />
       </div>
       <div className={styles.card}>
         <MapButton

@@ -11,7 +11,7 @@ import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
 import type { People } from '@/people/People';
 import type { NearbyFilter } from '../NearbyFilter';
-import { declutterPeople, declutterPlaces, mostPeople } from './declutter';
+import { declutterPeople, mostPeople, spreadPlaces } from './declutter';
 
 const CACHED = 'map_marker_list';
 const MAX_PLACES = 100;
@@ -62,9 +62,8 @@ export class MapMarkers {
 
   get shownPlaces(): readonly MapPlace[] {
     if (!this.showsPlaces) return [];
-    return declutterPlaces(this.places, this.zoom).slice(
-      -(this.showsPeople ? PLACES_BESIDE_PEOPLE : this.mostPeople),
-    );
+    const most = this.showsPeople ? PLACES_BESIDE_PEOPLE : this.mostPeople;
+    return spreadPlaces(this.places.slice(-most), this.zoom);
   }
 
   /** What the map showed last. */

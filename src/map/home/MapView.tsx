@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { useServices } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { t, texts } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { mapTiles } from '@/ui_kit/map/mapTiles';
@@ -23,8 +23,12 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
       <TileMap
         className={styles.map}
         camera={map.camera}
-        loadTile={mapTiles(settings.isDark)}
-        onHold={(isHeld) => map.onHold(isHeld)}
+        loadTile={mapTiles(settings.isDark, texts.language)}
+        onHold={(isHeld) => {
+          map.onHold(isHeld);
+          home.showDisplayOptions(false);
+        }}
+        onTap={() => home.showDisplayOptions(false)}
         onRest={() => map.onRest()}
       >
         <Markers home={home} />

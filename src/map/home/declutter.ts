@@ -1,6 +1,6 @@
 import type { Position } from '@/device/positioning';
 import { TILE } from '@/ui_kit/map/MapCamera';
-import { toWorld } from '@/ui_kit/map/mercator';
+import { toPosition, toWorld, type WorldPoint } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
 /** How far apart people stand on the map at least, in metres, so that their faces stay apart. */
@@ -11,29 +11,50 @@ export function spacingAt(zoom: number): number {
   return 60 - (zoom - 15) * 15;
 }
 
+/** Whoever came first keeps his place; those too near to him wait for a closer look. */
+export function declutterPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
+  const spacing = spacingAt(zoom);
+  const kept: Marker[] = [];
+  for (const person of people) {
+    if (kept.every((other) => distanceBetween(person, other) >= spacing)) kept.push(person);
+  }
+  return kept;
+}
+
+/** From here on the map hardly comes nearer: places in one house must come apart by themselves. */
+const CLOSEST = 16;
 /** In pixels: so far apart the large markers of two places are both seen. */
 const PLACES_APART = 45;
 
-export function declutterPeople<Marker extends Position>(people: readonly Marker[], zoom: number): Marker[] {
-  const spacing = spacingAt(zoom);
-  return declutter(people, (one, other) => distanceBetween(one, other) >= spacing);
-}
-
-export function declutterPlaces<Marker extends Position>(places: readonly Marker[], zoom: number): Marker[] {
+/** All places stay on the map, the newer ones on top; close by, those that stand on each other make room. */
+export function spreadPlaces<Marker extends Position>(
+  places: readonly Marker[],
+  zoom: number,
+): readonly Marker[] {
+  if (zoom < CLOSEST) return places;
   const spacing = PLACES_APART / (TILE * 2 ** zoom);
-  return declutter(places, (one, other) => {
-    const [from, to] = [toWorld(one), toWorld(other)];
-    return Math.hypot(from.x - to.x, from.y - to.y) >= spacing;
+  const taken: WorldPoint[] = [];
+  return places.map((place) => {
+    const own = toWorld(place);
+    const isFree = ({ x, y }: WorldPoint) =>
+      taken.every((other) => Math.hypot(other.x - x, other.y - y) >= 0.99 * spacing);
+    const point = firstFree(own, spacing, isFree);
+    taken.push(point);
+    return point === own ? place : { ...place, ...toPosition(point) };
   });
 }
 
-/** Whoever came first keeps his place; those too near to him wait for a closer look. */
-function declutter<Marker>(markers: readonly Marker[], areApart: (one: Marker, other: Marker) => boolean) {
-  const kept: Marker[] = [];
-  for (const marker of markers) {
-    if (kept.every((other) => areApart(marker, other))) kept.push(marker);
+/** The point itself, or the nearest place on the rings around it. */
+function firstFree(middle: WorldPoint, spacing: number, isFree: (point: WorldPoint) => boolean): WorldPoint {
+  if (isFree(middle)) return middle;
+  for (let ring = 1; ; ring++) {
+    for (let step = 0; step < 6 * ring; step++) {
+      const angle = (step / (6 * ring)) * 2 * Math.PI;
+      const reach = ring * spacing;
+      const point = { x: middle.x + Math.cos(angle) * reach, y: middle.y + Math.sin(angle) * reach };
+      if (isFree(point)) return point;
+    }
   }
-  return kept;
 }
 
 /** How many people the map keeps, by the phone's memory in gigabytes. */

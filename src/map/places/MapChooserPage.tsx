@@ -3,7 +3,7 @@ import { useRef } from 'react';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { t, texts } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -32,7 +32,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
         <TileMap
           className={styles.tiles}
           camera={chooser.camera}
-          loadTile={mapTiles(settings.isDark)}
+          loadTile={mapTiles(settings.isDark, texts.language)}
           onHold={(isHeld) => chooser.onHold(isHeld)}
           onRest={() => void chooser.onRest()}
           onTap={() => field.current?.blur()}

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { t, texts } from '@/app/texts/texts';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { Page } from '@/ui_kit/layout/Page';
@@ -23,7 +23,7 @@ export default observer(function MapViewerPage(props: PageProps<'/other_common_m
   const { place, me, camera } = viewer;
   return (
     <Page title={t('map')} scrolls={false} testId="map_viewer">
-      <TileMap className={styles.map} camera={camera} loadTile={mapTiles(settings.isDark)}>
+      <TileMap className={styles.map} camera={camera} loadTile={mapTiles(settings.isDark, texts.language)}>
         <MapMarker {...place}>
           <AppImage source="asset" path="assets/images/home_location_self.svg" width={23} height={32} />
         </MapMarker>

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { regionName } from '@/regions/regionName';
 import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
@@ -14,7 +15,8 @@ export const pickLocation = () => showRoundedBottomSheet<PickedLocation>(<Locati
 const LocationPicker = observer(function LocationPicker() {
   const close = useClose<PickedLocation>();
   const picker = usePageController((services) => new LocationPickerController(services, close));
-  const { search, text, city } = picker;
+  const { search, text } = picker;
+  const city = regionName(picker.city);
   return (
     <div className={styles.picker} data-testid="location_picker">
       <SheetHandle />

@@ -31,7 +31,8 @@ export async function searchChina(text: string, { latitude, longitude }: Positio
   address.searchParams.set('postStr', JSON.stringify(query));
   address.searchParams.set('type', 'query');
   address.searchParams.set('tk', import.meta.env?.VITE_CHINA_PLACES_KEY ?? '');
-  const { pois } = await ask<{ pois: ChinaPlace[] }>(address.href);
+  // A service that finds nothing may leave the list out.
+  const { pois = [] } = await ask<{ pois?: ChinaPlace[] }>(address.href);
   return pois.map(({ name, address, lonlat = '' }) => {
     const [longitude, latitude] = lonlat.split(',').map(Number);
     return { name, address, position: asPosition({ latitude, longitude }) };
@@ -47,7 +48,7 @@ interface ChinaPlace {
 
 export async function searchWorld(text: string, center: Position): Promise<FoundPlace[]> {
   const { latitude, longitude } = center;
-  const { places } = await ask<{ places: WorldPlace[] }>(`${placeSearchHost}/v1/places:searchText`, {
+  const { places = [] } = await ask<{ places?: WorldPlace[] }>(`${placeSearchHost}/v1/places:searchText`, {
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',

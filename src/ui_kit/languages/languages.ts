@@ -7,13 +7,19 @@ export interface SpokenLanguage {
   name: string;
 }
 
-/** The languages that people say they speak, in the order of their names. */
+/**
+ * The languages that people say they speak, in the order of their names. Some have English names of their own: browsers
+ * know no other for them than their codes.
+ */
 export function spokenLanguages(): SpokenLanguage[] {
   const { language } = texts;
   const names = new Intl.DisplayNames(language, { type: 'language', languageDisplay: 'standard' });
   const { compare } = new Intl.Collator(language);
   return table
-    .map(({ id, code, name }) => ({ id, name: language === 'zh' ? name : (names.of(code) ?? name) }))
+    .map(({ id, code, name, english }) => ({
+      id,
+      name: language === 'zh' ? name : (english ?? names.of(code) ?? name),
+    }))
     .sort((one, other) => compare(one.name, other.name));
 }
 

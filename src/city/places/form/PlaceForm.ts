@@ -29,6 +29,8 @@ const MAX_CONTACTS = 5;
 export class PlaceForm {
   /** As the back end is asked; new pictures go by their paths on the phone. */
   place: ApplyClubReq;
+  /** The point that was chosen has no address: the user must write it himself. */
+  isAddressUnknown = false;
   /** What has arrived already needn't go again when the rest was refused. */
   private readonly uploaded = new Map<LocalPath, string>();
 
@@ -111,6 +113,9 @@ export class PlaceForm {
     const { latitude: lat, longitude: lng, name, address } = chosen;
     const found = address === t('unknownLocation') ? '' : address || name;
     this.change({ lat, lng, locationAddress: this.place.locationAddress || found });
+    runInAction(() => {
+      this.isAddressUnknown = !found;
+    });
   }
 
   /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */

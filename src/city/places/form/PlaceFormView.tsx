@@ -137,7 +137,7 @@ const Location = observer(function Location({ form }: FormProps) {
       className={styles.field}
       value={place.locationAddress}
       onChange={(locationAddress) => change({ locationAddress })}
-      hint={t('locationReadFailed')}
+      hint={t(form.isAddressUnknown ? 'locationReadFailed' : 'placeLocationHint')}
       label={t('placeLocation')}
       maxLength={60}
       end={
