@@ -1,4 +1,5 @@
 import { createRequire } from 'node:module';
+import type { Feature, MultiPolygon } from 'geojson';
 import GeoJSONVT from 'geojson-vt';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
@@ -58,10 +59,29 @@ function loadWorld() {
   const countries = read('world-atlas/countries-50m.json') as Topology<{ countries: GeometryCollection }>;
   const borders = mesh(countries, countries.objects.countries, (a, b) => a !== b);
   return {
-    land: new GeoJSONVT(feature(land, land.objects.land), options),
+    land: new GeoJSONVT({ type: 'Feature', properties: {}, geometry: whole(land) }, options),
     borders: new GeoJSONVT({ type: 'Feature', properties: {}, geometry: borders }, options),
   };
 }
+
+/** Land that lies across the date line goes on beyond it, in place of leaping around the world. */
+function whole(land: Topology<{ land: GeometryCollection }>): MultiPolygon {
+  const [{ geometry }] = feature(land, land.objects.land).features as [Feature<MultiPolygon>];
+  return { ...geometry, coordinates: geometry.coordinates.map((polygon) => polygon.map(unwrap)) };
+}
+
+function unwrap(ring: Point[]): Point[] {
+  let turns = 0;
+  const path = ring.map(([lng = 0, lat = 0], index): Point => {
+    const way = lng - (ring[index - 1]?.[0] ?? lng);
+    if (Math.abs(way) > 180) turns -= Math.sign(way);
+    return [lng + 360 * turns, lat];
+  });
+  // Antarctica goes once around, and ends at the pole.
+  return turns === 0 ? path : [...path, [path.at(-1)![0]!, -90], [path[0]![0]!, -90], path[0]!];
+}
+
+type Point = number[];
 
 export interface Tile {
   style: MapStyle;

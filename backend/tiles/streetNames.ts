@@ -1,5 +1,6 @@
 import type { Language } from '../formatting';
 import { type Label, widthOf } from './lettering';
+import { cityNames } from './names';
 import { placeNames } from './placeNames';
 import {
   chance,
@@ -15,6 +16,8 @@ import {
 export type Naming = Omit<Label, 'colour'> & { of: 'street' | 'park' | 'quarter' | 'river' };
 
 const firstZoom = 13;
+/** Further out only a few quarters have their names. */
+const firstQuarters = 11;
 /** Between two names of one street, in pixels. */
 const apart = 420;
 /** A name stays the same for so many units of the grid. */
@@ -25,13 +28,14 @@ const reach = 6;
  * agree, and keeps off the crossings, so that no two names meet.
  */
 export function streetNames(z: number, tileX: number, tileY: number, language: Language): Naming[] {
-  if (z < firstZoom) return [];
+  if (z < firstQuarters) return [];
   const grid = gridOf(z, tileX, tileY);
-  const names = [
-    ...(['roads', 'streets', 'lanes'] as const).flatMap((kind) => onLines(kind, grid, language)),
-    ...onRivers(grid, language),
-    ...inCells(grid, language),
-  ];
+  const streets = (['roads', 'streets', 'lanes'] as const).flatMap((kind) => onLines(kind, grid, language));
+  const lines = [...streets, ...offOthers(onRivers(grid, language), streets)];
+  const names =
+    z < firstZoom
+      ? offOthers(greatQuarters(grid, language), cityNames(z, tileX, tileY, language))
+      : [...lines, ...offOthers(inCells(grid, language), lines)];
   // Half a name may reach in from the next tile.
   const margin = 70;
   const isNear = (value: number) => value > -margin && value < 256 + margin;
@@ -88,6 +92,17 @@ function onRivers({ area, at, unit }: Grid, language: Language): Naming[] {
   return found;
 }
 
+/** One name for some ten square kilometres, or it would be a pattern without words. */
+function greatQuarters({ area, at, isTown, unit }: Grid, language: Language): Naming[] {
+  const gap = 200 / unit;
+  return blocksOf(area, 1 / gap).flatMap(({ i, j }): Naming[] => {
+    const [a, b] = [(i + 0.5) * gap, (j + 0.5) * gap];
+    const { length } = placeNames.quarters;
+    const { [language]: text } = placeNames.quarters[(((i + 5 * j) % length) + length) % length]!;
+    return isTown(a, b) ? [{ of: 'quarter', text, size: 12, ...at(a, b) }] : [];
+  });
+}
+
 /** Parks in their middle, and some of the quarters between the streets. */
 function inCells({ area, at, isTown, unit }: Grid, language: Language): Naming[] {
   const gap = 1 / parksPerUnit;
@@ -124,4 +139,28 @@ function written(of: Naming['of'], text: string, from: Point, to: Point): Naming
   const turn = (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
   const upright = turn > 90 ? turn - 180 : turn <= -90 ? turn + 180 : turn;
   return { of, text, size: 11.5, turn: upright, x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
+}
+
+type Written = Omit<Label, 'colour'>;
+
+/** Without those that would be written over one of the others. */
+const offOthers = (names: Naming[], others: Written[]) =>
+  names.filter((name) => !others.some((other) => touches(name, other)));
+
+function touches(one: Written, other: Written): boolean {
+  const reach = (one.size + other.size) / 2 + 4;
+  const points = pointsOf(other);
+  return pointsOf(one).some(({ x, y }) =>
+    points.some((point) => Math.hypot(point.x - x, point.y - y) < reach),
+  );
+}
+
+/** Along the middle of its letters. */
+function pointsOf({ text, size, turn = 0, x, y }: Written): Point[] {
+  const half = widthOf(text, size) / 2;
+  const angle = (turn * Math.PI) / 180;
+  return [-1, -0.5, 0, 0.5, 1].map((part) => ({
+    x: x + Math.cos(angle) * half * part,
+    y: y + Math.sin(angle) * half * part,
+  }));
 }
