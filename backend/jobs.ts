@@ -15,21 +15,22 @@ export function startJobs(backend: Backend): NodeJS.Timeout {
 
 function announceResults(backend: Backend): void {
   for (const sparkle of backend.sparkles.takeEnded()) {
-    const language = backend.users.presence(sparkle.userId)?.language ?? 'zh';
-    backend.messenger.write(systemAccounts.sparkles, sparkle.userId, resultOf(sparkle, language));
+    backend.messenger.write(systemAccounts.sparkles, sparkle.userId, resultOf(sparkle));
   }
 }
 
 /** The notice that a Sparkle has ended: the only way to its result. */
-export function resultOf({ id }: Sparkle, language: Language): JsonObject {
-  const zh = language === 'zh';
-  const operation = {
-    image: 'call_done',
-    title: zh ? '极速呼唤已结束' : 'Your Sparkle has ended',
-    content: zh ? '看看这段时间有多少人注意到了你。' : 'See how many people noticed you.',
-    buttonDesc: zh ? '查看结果' : 'See results',
-    // Spelled like this in the app.
-    buttonLink: `quonapp://spotilight?id=${id}`,
+export function resultOf({ id }: Sparkle): Record<Language, JsonObject> {
+  // Spelled like this in the app.
+  const card = { image: 'call_done', buttonLink: `quonapp://spotilight?id=${id}` };
+  const zh = { title: '极速呼唤已结束', content: '看看这段时间有多少人注意到了你。', buttonDesc: '查看结果' };
+  const en = {
+    title: 'Your Sparkle has ended',
+    content: 'See how many people noticed you.',
+    buttonDesc: 'See results',
   };
-  return { type: 21, operation };
+  return {
+    zh: { type: 21, operation: { ...card, ...zh } },
+    en: { type: 21, operation: { ...card, ...en } },
+  };
 }

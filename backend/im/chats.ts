@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
-import { userIdOf } from '../accounts/users';
 import type { Stores } from '../stores';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
@@ -15,8 +14,6 @@ export interface Outgoing {
   clientMsgNo: string;
   /** JSON text. */
   content: string;
-  /** The same in English, for those who read that. */
-  english?: string;
   flags?: number;
   setting?: number;
   topic?: string;
@@ -77,12 +74,6 @@ export class Chats {
     return this.groups.get(channelId)?.members.includes(uid) ? channelId : [uid, channelId].sort().join('|');
   }
 
-  /** What a message says to this person. */
-  contentFor(uid: string, { content, english }: Pick<Message, 'content' | 'english'>): string {
-    const reader = english && this.backend.users.presence(userIdOf(uid) ?? 0);
-    return english && reader && reader.language === 'en' ? english : content;
-  }
-
   private draft(from: string, outgoing: Outgoing): Draft | undefined {
     const content = readContent(outgoing.content);
     const group = this.groups.get(outgoing.to);
@@ -95,7 +86,6 @@ export class Chats {
       clientMsgNo: outgoing.clientMsgNo || randomUUID(),
       time: outgoing.time ?? Math.floor(this.backend.now() / 1000),
       content: outgoing.content,
-      ...(outgoing.english && { english: outgoing.english }),
       flags: outgoing.flags ?? MessageFlag.unread,
       setting: outgoing.setting ?? 0,
       topic: outgoing.topic ?? '',
@@ -109,7 +99,7 @@ export class Chats {
     const message = fleeting ? { ...draft, id: this.log.nextId(), seq: 0 } : this.log.append(draft);
     for (const uid of this.members(message)) {
       if (!isMeantFor(uid, message)) continue;
-      const packet = recvPacket(message, uid, this.contentFor(uid, message));
+      const packet = recvPacket(message, uid);
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
     if (fleeting) return message;
@@ -128,7 +118,7 @@ export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from'
 export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
   uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
 
-function recvPacket(message: Message, receiver: string, payload: string): RecvPacket {
+function recvPacket(message: Message, receiver: string): RecvPacket {
   // A person's other devices show what he wrote, but don't count it as unread.
   const flags = receiver === message.from ? message.flags & ~MessageFlag.unread : message.flags;
   return {
@@ -145,7 +135,7 @@ function recvPacket(message: Message, receiver: string, payload: string): RecvPa
     messageSeq: message.seq,
     messageTime: message.time,
     topic: message.topic,
-    payload,
+    payload: message.content,
   };
 }
 

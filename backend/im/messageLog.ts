@@ -25,8 +25,6 @@ export interface Message {
   kind: number;
   /** The content, as JSON text. */
   content: string;
-  /** The same for whoever has his app in English: what the product wrote before it knew his language. */
-  english?: string;
   /** Bits of MessageFlag. */
   flags: number;
   /** Bits of MessageSetting. */

@@ -197,7 +197,15 @@ describe('refusals', () => {
 
   test('nobody speaks for the system, or to it', async () => {
     const { againstPolicy, accepted, refusedByReceiver } = SendReason;
-    const system = [{ type: 21 }, { type: 28 }, { type: 99, cmd: 'Block' }, { text: 'no type' }, []];
+    const inTwoLanguages = { ...text('hi'), english: text('bye') };
+    const system = [
+      { type: 21 },
+      { type: 28 },
+      { type: 99, cmd: 'Block' },
+      inTwoLanguages,
+      { text: 'no type' },
+      [],
+    ];
     expect(await reasonsFor(system, ben.uid)).toEqual(system.map(() => againstPolicy));
     expect(await reasonsFor([text('hi')], 'QUON_ADMIN')).toEqual([refusedByReceiver]);
     expect(await reasonsFor([text('hi')], 'quon-30')).toEqual([accepted]);

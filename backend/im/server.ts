@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { SystemAccount } from '@/im/client/systemAccounts';
 import { Sessions } from '../accounts/sessions';
 import { imUidOf } from '../accounts/users';
+import { second } from '../clock';
+import type { Language } from '../formatting';
 import type { Listener } from '../listen';
 import { type Address, formatAddress } from '../settings';
 import type { Stores } from '../stores';
@@ -63,8 +66,15 @@ export class ImServer implements Messenger {
     this.chats.commands.push(imUidOf(userId), cmd, param);
   }
 
-  write(fromUid: string, toUserId: number, content: JsonObject): void {
-    this.chats.post(fromUid, outgoing(imUidOf(toUserId), content));
+  write(
+    from: SystemAccount,
+    toUserId: number,
+    says: Record<Language, string | JsonObject>,
+    at?: number,
+  ): void {
+    const content = { ...contentOf(says.zh), english: contentOf(says.en) };
+    const time = at === undefined ? undefined : Math.floor(at / second);
+    this.chats.post(from, { ...outgoing(imUidOf(toUserId), content), time });
   }
 
   disconnect(userId: number): void {
@@ -81,6 +91,9 @@ export class ImServer implements Messenger {
     return this.chats.send(uid, outgoing(channelId, content));
   }
 }
+
+const contentOf = (says: string | JsonObject): JsonObject =>
+  typeof says === 'string' ? { type: 11, text: { content: says } } : says;
 
 const outgoing = (to: string, content: JsonObject): Outgoing => ({
   to,

@@ -2,7 +2,7 @@ import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { imUidOf, systemUserId } from '../accounts/users';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { second } from '../clock';
 import type { Language } from '../formatting';
 import { announceClub, announcePost, announceUser } from '../notices/announcements';
@@ -123,8 +123,7 @@ export class Reviews {
   }
 
   private tell(userId: number, texts: Record<Language, string>): void {
-    const content = texts[this.backend.users.presence(userId)?.language ?? 'zh'];
-    this.backend.messenger.write(imUidOf(systemUserId), userId, { type: 11, text: { content } });
+    this.backend.messenger.write(systemAccounts.reviews, userId, texts);
   }
 }
 

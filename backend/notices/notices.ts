@@ -48,8 +48,7 @@ export class Notices {
     )
       return;
     this.told.put(key, {});
-    const text = texts[users.presence(to)?.language ?? 'zh'];
-    messenger.write(channel, to, { type: 11, text: { content: text } });
+    messenger.write(channel, to, texts);
   }
 
   /** When the user last looked at this kind of notice: later ones are unread. */

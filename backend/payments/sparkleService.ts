@@ -33,7 +33,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
 
   return {
     startCall({ type, bizId }, context) {
-      const { userId, language } = callerOf(context);
+      const { userId } = callerOf(context);
       if (sparkles.wasStarted(userId, bizId)) return {};
       if (sparkles.runningOf(userId))
         throw failedPrecondition('极速呼唤正在进行中', 'A Sparkle is running already');
@@ -44,11 +44,10 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
         throw failedPrecondition('扣费失败', '扣费失败');
       sparkles.start(userId, bizId, offer.length);
       const hours = offer.length / hour;
-      const text = {
+      messenger.write(systemAccounts.sparkles, userId, {
         zh: `你的呼唤已开始，${hours < 1 ? '30分钟' : `${hours}小时`}内更多人会看到你`,
         en: `Your Sparkle has begun: for ${hours < 1 ? '30 minutes' : `${hours} hours`} more people will see you`,
-      };
-      messenger.write(systemAccounts.sparkles, userId, { type: 11, text: { content: text[language] } });
+      });
       return {};
     },
 

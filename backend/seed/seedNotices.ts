@@ -2,7 +2,6 @@ import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import type { NoticeKind } from '../notices/notices';
-import { tellEarlier } from './tellEarlier';
 
 interface Deed {
   from: number;
@@ -16,7 +15,7 @@ const unreadNotices = 5;
 
 /** The latest deeds that the notice pages list, each as the line that came when it was done. */
 export function seedNotices(backend: Backend, { id }: User): void {
-  const { posts, relations, users, notices } = backend;
+  const { posts, relations, users, notices, messenger } = backend;
   const own = posts.of(id);
   const kinds = [
     [
@@ -51,7 +50,7 @@ export function seedNotices(backend: Backend, { id }: User): void {
     notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);
     for (const { from, at, text, english } of byOthers.slice(-unreadNotices)) {
       const { nickname } = users.get(from)!.profile;
-      tellEarlier(backend, channel, id, at, { zh: `${nickname} ${text}`, en: `${nickname} ${english}` });
+      messenger.write(channel, id, { zh: `${nickname} ${text}`, en: `${nickname} ${english}` }, at);
     }
   }
 }

@@ -46,19 +46,17 @@ export class Support {
     this.visits = backend.store.collection('support');
   }
 
-  greet(userId: number, language: Language): void {
+  greet(userId: number): void {
     const visit = this.visitOf(userId);
     if (visit.takenOver || this.backend.now() - visit.greetedAt < 12 * hour) return;
     this.visits.put(userId, { ...visit, greetedAt: this.backend.now() });
-    this.say(
-      userId,
-      language === 'zh'
-        ? '你好，我是 Quon 客服，请问有什么可以帮你？'
-        : 'Hi, this is Quon Support. How can we help?',
-    );
+    this.say(userId, {
+      zh: '你好，我是 Quon 客服，请问有什么可以帮你？',
+      en: 'Hi, this is Quon Support. How can we help?',
+    });
   }
 
-  answer(userId: number, question: string, language: Language): void {
+  answer(userId: number, question: string): void {
     if (this.isTakenOver(userId)) return;
     const known = answers.find(([about]) => about.test(question));
     const [, zh, en] = known ?? [
@@ -66,7 +64,7 @@ export class Support {
       '收到，已经转给同事，会在工作时间（9:00-21:00）回复你。',
       'Got it. A colleague will answer between 9:00 and 21:00.',
     ];
-    this.say(userId, language === 'zh' ? zh : en);
+    this.say(userId, { zh, en });
   }
 
   isTakenOver(userId: number): boolean {
@@ -81,7 +79,7 @@ export class Support {
     return this.visits.get(userId) ?? { greetedAt: 0, takenOver: false };
   }
 
-  private say(userId: number, text: string): void {
-    this.backend.messenger.write(systemAccounts.support, userId, { type: 11, text: { content: text } });
+  private say(userId: number, texts: Record<Language, string>): void {
+    this.backend.messenger.write(systemAccounts.support, userId, texts);
   }
 }

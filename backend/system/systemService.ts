@@ -40,14 +40,12 @@ export function systemService({ releases, support, media }: Backend): Partial<Se
     },
 
     getNewQaResponse({ question }, context) {
-      const { userId, language } = callerOf(context);
-      support.answer(userId, question, language);
+      support.answer(callerOf(context).userId, question);
       return {};
     },
 
     openingLines(_, context) {
-      const { userId, language } = callerOf(context);
-      support.greet(userId, language);
+      support.greet(callerOf(context).userId);
       return {};
     },
   };

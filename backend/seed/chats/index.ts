@@ -94,11 +94,9 @@ class ChatSeeder {
     const time = Math.max(Math.floor((this.backend.now() - minutesAgo * minute) / second), EARLIEST);
     const quoted = quotes && said[said.length - quotes];
     const reply = quoted ? { reply: this.quote(quoted) } : {};
-    const { english, ...own } = content;
     const outgoing = {
       to,
-      content: JSON.stringify({ ...own, ...reply }),
-      english: english ? JSON.stringify(english) : undefined,
+      content: JSON.stringify({ ...content, ...reply }),
       clientMsgNo: randomUUID(),
       time,
     };

@@ -10,7 +10,6 @@ import { placeVerdict } from '../../moderation/reviews';
 import { sparkleOffers } from '../../payments/sparkles';
 import { somewhereIn } from '../createPerson';
 import type { Random } from '../random';
-import { tellEarlier } from '../tellEarlier';
 
 /** What a demo account owns: Sparks and Sparkles that are over, pins, and a place that was refused. */
 export function seedBelongings(backend: Backend, { id }: User, pinCities: string[], random: Random): void {
@@ -20,7 +19,7 @@ export function seedBelongings(backend: Backend, { id }: User, pinCities: string
 }
 
 function spendSparks(backend: Backend, id: number): void {
-  const { balances, sparkles, now } = backend;
+  const { balances, sparkles, messenger, now } = backend;
   const received = [
     { coins: 7, zh: '新人七天连续签到奖励', en: 'Checked in for seven days' },
     { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
@@ -37,8 +36,7 @@ function spendSparks(backend: Backend, id: number): void {
   }
   for (const days of [9, 1]) sparkles.start(id, '', 2 * hour, now() - days * day);
   for (const sparkle of sparkles.takeEnded()) {
-    const result = { zh: resultOf(sparkle, 'zh'), en: resultOf(sparkle, 'en') };
-    tellEarlier(backend, systemAccounts.sparkles, id, sparkle.endsAt, result);
+    messenger.write(systemAccounts.sparkles, id, resultOf(sparkle), sparkle.endsAt);
   }
 }
 
@@ -59,5 +57,5 @@ function applyInVain(backend: Backend, id: number, random: Random): void {
     logo: 'seed/logos/sunset-coast.jpg',
     cover: 'seed/photos/wine-table.jpg',
   });
-  tellEarlier(backend, systemAccounts.reviews, id, backend.now() - 2 * day, placeVerdict(place, false));
+  backend.messenger.write(systemAccounts.reviews, id, placeVerdict(place, false), backend.now() - 2 * day);
 }

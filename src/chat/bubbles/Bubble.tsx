@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import * as contents from '@/im/contents';
+import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import type { ChatModel } from '../model/ChatModel';
 import { AlbumRequestBubble, AlbumUnlockedBubble } from './AlbumBubbles';
 import styles from './Bubble.module.css';
@@ -60,7 +61,7 @@ interface AnyBubbleProps {
 
 /** What a message says, drawn by its kind. */
 export function Bubble({ chat, message }: AnyBubbleProps) {
-  const { body } = message;
+  const body = inReadersLanguage(message.body);
   const { amongTwo, inGroups } = bubbles[body.type];
   // Each kind's view takes that kind's content.
   const View = (chat.kind.hasPartner ? amongTwo : inGroups) as ComponentType<

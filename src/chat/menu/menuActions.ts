@@ -2,6 +2,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
+import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { ChatModel } from '../model/ChatModel';
 
@@ -16,7 +17,8 @@ interface MenuAction {
 
 /** What can be done with a message at this moment. */
 export function menuActions(chat: ChatModel, message: MessageRecord, now = Date.now()): MenuAction[] {
-  const { body, status, timestamp } = message;
+  const { status, timestamp } = message;
+  const body = inReadersLanguage(message.body);
   const isSent = status === MessageStatus.sent;
   const canRecall = isSent && chat.isMine(message) && now - timestamp * 1000 < RECALL_TIME;
   const copy = async (text: string) => {

@@ -9,6 +9,8 @@ export type MessageContent = AnyKind & {
   reply?: MessageReply;
   entities?: MessageEntity[];
   mention?: MessageMention;
+  /** The same in English. Only the product writes in both languages. */
+  english?: MessageContent;
 };
 
 export type ContentType = MessageContent['type'];

@@ -26,6 +26,7 @@ export function decodeContent(type: number, payload: JsonMap, level = 0): Messag
   if (Array.isArray(payload.entities))
     content.entities = payload.entities.filter(isJsonMap).map(decodeEntity);
   if (isJsonMap(payload.mention)) content.mention = decodeMention(payload.mention);
+  if (level === 0 && isJsonMap(payload.english)) content.english = codecOf(type).decode(payload.english);
   return content;
 }
 
@@ -59,7 +60,11 @@ function decodeMention(mention: JsonMap): MessageMention {
 }
 
 /** What the message search looks at. */
-export const searchText = (content: MessageContent): string => codecOf(content.type).searchText(content);
+export const searchText = (content: MessageContent): string =>
+  [content, content.english]
+    .map((words) => words && codecOf(words.type).searchText(words))
+    .join(' ')
+    .trim();
 
 /** The JSON text that the database keeps. */
 export function encodeMessagePayload(content: MessageContent): string {
@@ -72,12 +77,13 @@ export function encodeForSending(content: MessageContent): string {
 }
 
 function payloadOf(content: MessageContent): JsonMap {
-  const { reply, entities, mention } = content;
+  const { reply, entities, mention, english } = content;
   return {
     ...codecOf(content.type).encode(content),
     ...(reply && { reply: encodeReply(reply) }),
     ...(entities?.length && { entities }),
     ...(mention && { mention: encodeMention(mention) }),
+    ...(english && { english: codecOf(content.type).encode(english) }),
   };
 }
 

@@ -1,5 +1,6 @@
 import { type TextKey, t } from '@/app/texts/texts';
 import * as contents from '../contents';
+import { inReadersLanguage } from './inReadersLanguage';
 
 /** A message on one line of a list: a label in a colour of its own, words, or both; what is missing is empty. */
 export interface Preview {
@@ -74,7 +75,7 @@ const LINES: LinesOfEach = {
 function linesOf(content: contents.MessageContent, fate = { isOwn: false, isAnswered: false }): Lines {
   // Each kind's function takes that kind's content.
   const lines = LINES[content.type] as (content: contents.MessageContent, fate: Fate) => Lines;
-  return lines(content, fate);
+  return lines(inReadersLanguage(content), fate);
 }
 
 /** One line for notifications and banners. */

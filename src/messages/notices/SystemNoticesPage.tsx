@@ -7,6 +7,7 @@ import { formatChatTime } from '@/app/timeLabels';
 import type { MessageRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { ImageContent, MessageContent } from '@/im/contents';
+import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -62,7 +63,7 @@ const Notice = observer(function Notice({ notice }: { notice: MessageRecord }) {
     <article className={styles.notice}>
       <time className={styles.time}>{formatChatTime(notice.timestamp * 1000)}</time>
       <div className={styles.card}>
-        <Content content={notice.body} />
+        <Content content={inReadersLanguage(notice.body)} />
       </div>
     </article>
   );

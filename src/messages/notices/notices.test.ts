@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FeedComment } from '@/api/client/feed';
 import type { PageController } from '@/app/navigation/Layer';
+import { texts } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { previewText } from '@/im/service/previews';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { follow } from '../../../backend/people/follow';
 import { newFans } from './newFans';
@@ -56,9 +58,20 @@ it('new fans stay marked while the page is open, and count as read in the conver
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
 });
 
+it('what the house has written changes its language with the app', async () => {
+  world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
+  const { list } = open(new SystemNotices(app.services, systemAccounts.house));
+  await eventually(() => expect(list.items).toHaveLength(1));
+  const read = async (language: 'zh' | 'en') => {
+    await texts.use(language);
+    return previewText(list.items[0]!.body);
+  };
+  expect([await read('en'), await read('zh')]).toEqual(['Welcome', '欢迎']);
+});
+
 it('the house’s notices come page by page, and new ones on top', async () => {
   const write = (text: string) =>
-    world.backend.messenger.write(systemAccounts.house, ann.id, { type: 11, text: { content: text } });
+    world.backend.messenger.write(systemAccounts.house, ann.id, { zh: text, en: text });
   for (let number = 1; number <= 45; number++) write(`${number}`);
   await eventually(async () => expect(await unreadIn(systemAccounts.house)).toBe(45));
   const { list } = open(new SystemNotices(app.services, systemAccounts.house));
