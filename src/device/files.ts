@@ -8,6 +8,9 @@ export type LocalPath = `local:${string}`;
 
 export const isLocalPath = (text: string): text is LocalPath => text.startsWith('local:');
 
+/** Those that a text names. */
+export const pathsIn = (text: string) => (text.match(/local:[\w-]+/g) ?? []) as LocalPath[];
+
 export interface LocalFile {
   path: LocalPath;
   file: Blob;

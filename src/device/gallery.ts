@@ -81,9 +81,9 @@ export class Gallery {
     await this.files.removeOld(new Set((await this.list()).flatMap(filesOf)));
   }
 
-  /** Leaves the library, which is the phone's, and no other file of the app. */
-  async removeOtherFiles(): Promise<void> {
-    await this.files.removeAllBut(new Set((await this.list()).flatMap(filesOf)));
+  /** Leaves the library, which is the phone's, and of the app's other files only those that are still needed. */
+  async removeOtherFiles(needed: readonly LocalPath[]): Promise<void> {
+    await this.files.removeAllBut(new Set([...needed, ...(await this.list()).flatMap(filesOf)]));
   }
 
   private async keep(file: Blob) {

@@ -17,6 +17,7 @@ import { KeyValueStore } from '@/app/stores/KeyValueStore';
 import { LocalCacheService } from '@/app/stores/LocalCacheService';
 import { t, texts } from '@/app/texts/texts';
 import type { Device } from '@/device/device';
+import { pathsIn } from '@/device/files';
 import type { readDeviceModel } from '@/device/info';
 import type { Notifications } from '@/device/notifications';
 import type { Table } from '@/device/storage/Table';
@@ -56,7 +57,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     Promise.all([
       device.removePrivateFiles(),
       device.mediaCache.clear(),
-      device.gallery.removeOtherFiles(),
+      cache.texts().then((texts) => device.gallery.removeOtherFiles(pathsIn(store.texts + texts))),
       notifications.clear(),
     ]),
   );

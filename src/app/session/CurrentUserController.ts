@@ -11,7 +11,7 @@ import { GetProfileReplySchema, GetUserSettingRespSchema } from '@/api/schema/ge
 import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
-import { phoneKeys } from './phoneKeys';
+import { phoneKeys, waitsFor } from './phoneKeys';
 import { SessionParts } from './SessionParts';
 
 const accountParts = {
@@ -55,7 +55,7 @@ export class CurrentUserController implements ApiSession {
     private readonly store: KeyValueStore,
     private readonly cache: LocalCacheService,
     private readonly reportError: (error: unknown) => void,
-    /** Removes what other parts of the phone keep for the account: messages, pictures, notifications. */
+    /** Removes what else the phone keeps for the account: messages, notifications, pictures that no draft needs. */
     private readonly removeFiles: () => Promise<unknown>,
   ) {
     this.token = store.getString('token');
@@ -146,13 +146,15 @@ export class CurrentUserController implements ApiSession {
   async logout({ skipServer = false, message }: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
     this.loggingOut = true;
+    // Who has no account any more doesn't return.
+    const isBegun = skipServer ? () => false : waitsFor(this.userId);
     const steps = [
       () => this.session.end(this.reportError),
       ...this.endings,
-      this.removeFiles,
       () => !skipServer && User.logout(),
-      () => this.forgetStored(),
-      () => this.cache.forgetAccount(),
+      () => this.forgetStored(isBegun),
+      () => this.cache.forgetAccount(isBegun),
+      this.removeFiles,
     ];
     for (const step of steps) {
       try {
@@ -171,11 +173,10 @@ export class CurrentUserController implements ApiSession {
     return showSessionExpiredLogin(message);
   }
 
-  private async forgetStored(): Promise<void> {
+  private async forgetStored(isBegun: (key: string) => boolean): Promise<void> {
     const { avatar, nickname } = this.profile;
     await Promise.all([
-      // What the server hasn't heard yet, it hears when the account returns.
-      this.store.keepOnly(new Set([...phoneKeys, this.userKey('_choices')])),
+      this.store.keepOnly((key) => phoneKeys.has(key) || isBegun(key)),
       this.store.setString('user_avatar', avatar),
       this.store.setString('user_nickname', nickname),
     ]);

@@ -38,3 +38,12 @@ export const phoneKeys = new Set<string>([
   'community_list_style',
   'near_feed_grid_style',
 ] satisfies StoredKey[]);
+
+/**
+ * What its user has begun, and where he was lately, also stays until he returns or another account has come and gone:
+ * a session may end by itself.
+ */
+export const waitsFor = (userId: number) => (key: string) =>
+  key.startsWith(`${userId}_`) && begun.test(key.slice(`${userId}`.length));
+
+const begun = /^_(choices|deeds|post_drafts|comment_draft_\d+|place_draft|history_(user|post|club))$/;

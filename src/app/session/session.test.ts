@@ -167,6 +167,25 @@ describe('a logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
+  it('leaves what the account has begun, with its files, until it returns or another one has come and gone', async () => {
+    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+    const { currentUser, device, store, cache } = services;
+    const [needed, other] = await Promise.all(['a', 'b'].map((text) => device.files.add(new Blob([text]))));
+    await store.setString('7_comment_draft_10', JSON.stringify({ text: '还没说完', image: needed!.path }));
+    await cache.cacheReplyJson('7_history_post', [{ post_id: 10 }]);
+    await currentUser.logout();
+    expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
+    expect(await tables.api_cache.keys()).toEqual(['7_history_post']);
+    const kept = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
+    expect(kept.map(Boolean)).toEqual([true, false]);
+
+    await currentUser.setToken('token-8');
+    await currentUser.setUserId(8);
+    await currentUser.logout();
+    expect(await tables.preferences.keys()).not.toContain('7_comment_draft_10');
+    expect(await tables.api_cache.keys()).toEqual([]);
+  });
+
   it('asks nothing of the server when the server has ended the account', async () => {
     const { services, told } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ skipServer: true });

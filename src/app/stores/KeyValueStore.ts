@@ -71,9 +71,14 @@ export class KeyValueStore {
     await this.storage(key).remove(key);
   }
 
-  async keepOnly(keys: ReadonlySet<string>): Promise<void> {
-    const others = [...this.values.keys()].filter((key) => !keys.has(key));
+  async keepOnly(isKept: (key: string) => boolean): Promise<void> {
+    const others = [...this.values.keys()].filter((key) => !isKept(key));
     await Promise.all(others.map((key) => this.remove(key as StoredKey)));
+  }
+
+  /** All of its texts, to look for something in them. */
+  get texts(): string {
+    return JSON.stringify([...this.values.values()]);
   }
 
   private read<Value extends StoredTypes[keyof StoredTypes]>(key: string, missing: Value): Value {

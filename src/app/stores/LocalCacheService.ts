@@ -5,7 +5,7 @@ import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/
 import type { Table } from '@/device/storage/Table';
 
 /** What clearing the cache leaves: it would cost the user a draft, a filter, his footprints or a look at an empty page. */
-const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly', 'create_club_cache'];
+const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
 const keptUserKeys = [
   '_filter_items',
   '_ban_info',
@@ -16,6 +16,7 @@ const keptUserKeys = [
   '_history_post',
   '_history_user',
   '_history_club',
+  '_place_draft',
 ];
 
 /**
@@ -71,8 +72,14 @@ export class LocalCacheService {
     );
   }
 
-  async forgetAccount(): Promise<void> {
-    await Promise.all([this.replies, this.imUsers].map(async (table) => table.remove(await table.keys())));
+  async forgetAccount(isKept: (key: string) => boolean): Promise<void> {
+    await this.replies.remove((await this.replies.keys()).filter((key) => !isKept(key)));
+    await this.imUsers.remove(await this.imUsers.keys());
+  }
+
+  /** All of its texts, to look for something in them. */
+  async texts(): Promise<string> {
+    return [...(await this.replies.readAll()).values()].join();
   }
 
   async cacheImUserMeta(imUserId: string, user: UserMetaExtended): Promise<void> {

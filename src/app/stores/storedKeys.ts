@@ -79,6 +79,8 @@ interface StoredKeys {
 
   /** What the server must still hear: JSON. */
   [choices: `${number}_choices`]: 'string';
+  /** What is on its way to the server and must arrive once: JSON. */
+  [deeds: `${number}_deeds`]: 'string';
   /** Posts that aren't on the server yet. */
   [postDrafts: `${number}_post_drafts`]: 'string';
   oss_expiration: 'string';

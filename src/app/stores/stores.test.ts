@@ -46,7 +46,7 @@ it('clears the cache but for drafts, filters and what the user would miss', asyn
     await startTestApp({
       replies: {
         profile: {},
-        create_club_cache: {},
+        '7_place_draft': {},
         public_post_list: {},
         '7_user_info': {},
         '8_user_info': {},
@@ -54,7 +54,7 @@ it('clears the cache but for drafts, filters and what the user would miss', asyn
     })
   ).services;
   await cache.clearExceptKept(7);
-  const kept = ['profile', 'create_club_cache', 'public_post_list', '7_user_info', '8_user_info'];
+  const kept = ['profile', '7_place_draft', 'public_post_list', '7_user_info', '8_user_info'];
   const left = await Promise.all(kept.map((key) => cache.readMap(key)));
   expect(left.map(Boolean)).toEqual([true, true, false, true, false]);
 });
