@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { demoAccounts } from '../backend/seed/demoAccounts';
+import { newUser } from './support/backEnd';
+import { readCall } from './support/calls';
 import { drag } from './support/drag';
 import { ownPosts, postWithVideo } from './support/posts';
 import { repeatVideo } from './support/repeatVideo';
@@ -98,30 +100,42 @@ it('a long video is cut to half a minute, given a cover, published and played', 
   await expect.poll(playing, { timeout: 20_000 }).toBe(true);
 });
 
-it('an upload that the app’s end cut off is taken up again from the draft', async () => {
-  const { page, restart, errors } = await signedInPhone();
+it.each([
+  ['while its third photo was sent', 'PUT'],
+  ['before it heard that all was there', 'Publish'],
+])('a post stands there once although the app was killed %s', async (_, lost) => {
+  const account = await newUser();
+  const { page, restart, errors } = await signedInPhone({}, account);
+  let isLost = false;
+  let uploads = 0;
+  await page.routeWebSocket('**/rpc', (phone) => {
+    const host = phone.connectToServer();
+    host.onMessage((data) => isLost || phone.send(data));
+    phone.onMessage((data) => {
+      host.send(data);
+      if (readCall(data)?.path.endsWith(`Post/${lost}`)) isLost = true;
+    });
+  });
+  await page.route(/quon-audit/, (route) => {
+    if (route.request().method() !== 'PUT' || ++uploads !== 3 || lost !== 'PUT') return route.continue();
+    isLost = true;
+  });
+  await restart();
   const { post, publish } = await openPublish(page);
   await choose(page, photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables'));
-  const text = `第三张没传完 ${Date.now()}`;
+  const text = `没等到回音 ${Date.now()}`;
   await publish.getByTestId('publish_text').tap();
   await page.keyboard.type(text);
-  let uploads = 0;
-  await page.route(/quon-audit/, (route) => {
-    if (route.request().method() !== 'PUT' || ++uploads < 3) return route.continue();
-    // The third photo never arrives.
-  });
   await post.tap();
-  await expect.poll(() => uploads).toBe(3);
-  await page.getByTestId('publish_progress').waitFor();
-  await page.unroute(/quon-audit/);
+  await expect.poll(() => isLost).toBe(true);
+  isLost = false;
   await restart();
   errors.length = 0;
-
-  const again = await openPublish(page);
-  await again.publish.getByText(text).waitFor();
-  await again.post.tap();
   await page.getByText('发布成功').waitFor();
-  expect(uploads).toBe(3);
+  expect(uploads).toBe(lost === 'PUT' ? 4 : 3);
+  expect((await ownPosts(account)).count(text)).toBe(1);
+  const again = await openPublish(page);
+  await expect.poll(() => again.publish.getByTestId('publish_text').textContent()).not.toContain(text);
 });
 
 it('a video is recorded as long as the shutter is held, and keeps its sound', async () => {

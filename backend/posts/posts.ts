@@ -135,7 +135,7 @@ export const isThere = ({ status }: Post) =>
 const byNewest = (a: Post, b: Post) => b.at - a.at || b.id - a.id;
 
 /** Whether a stored record says exactly what this new one says. */
-const same = (stored: object, fresh: object) =>
+export const same = (stored: object, fresh: object) =>
   Object.entries(fresh).every(
     ([name, value]) => JSON.stringify(value) === JSON.stringify(stored[name as keyof typeof stored]),
   );

@@ -20,7 +20,7 @@ interface SentCall {
 /** Reads what a page sends to the host; nothing when it only gives up a call. */
 export function readCall(data: string | Buffer): SentCall | undefined {
   if (data.length <= NUMBER || typeof data === 'string') return;
-  const endOfHead = data.indexOf('\n');
+  const endOfHead = data.indexOf('\n', NUMBER);
   return { ...JSON.parse(data.toString('utf8', NUMBER, endOfHead)), message: data.subarray(endOfHead + 1) };
 }
 

@@ -7,7 +7,6 @@ import {
   type PostReplyPerm,
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { demoAccounts } from '../../backend/seed/demoAccounts';
 import { control, gateway, newUser } from './backEnd';
 import { login } from './signIn';
 
@@ -29,12 +28,13 @@ export async function newPost(content: string, nickname?: string) {
 }
 
 /** What an account has published, the latest first. */
-export async function ownPosts(account: (typeof demoAccounts)[number]) {
+export async function ownPosts(account: Parameters<typeof login>[1]) {
   const { token } = await login(inject('gatewayAddress'), account);
   const headers = { Authorization: `Bearer ${token}` };
   const { list } = await createClient(Post, gateway()).getListBySelf({ last: 0, size: 20 }, { headers });
   return {
     withText: (content: string) => list.find((post) => post.content === content)!,
+    count: (content: string) => list.filter((post) => post.content === content).length,
     approve: (id: number) => control('review', { kind: 'post', id }),
   };
 }

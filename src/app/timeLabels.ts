@@ -32,6 +32,16 @@ export function relativeTimeText(time: number): string {
   return formatDate(date, isThisYear ? 'MM-dd' : 'yyyy-MM-dd HH:mm:ss');
 }
 
+const units = { 分钟: MINUTE, min: MINUTE, 小时: HOUR, h: HOUR, 天: DAY, d: DAY };
+
+/** Whether "3分钟前" or "3 h ago", in which the server tells its times, can mean a moment since then. */
+export function isSince(label: string, time: number): boolean {
+  const [, count, unit] = label.match(/^(\d+) ?(分钟|小时|天|min|h|d)/) ?? [];
+  // Without a figure it has just happened; any other is part of a date.
+  const age = unit ? Number(count) * units[unit as keyof typeof units] : /\d/.test(label) ? Infinity : 0;
+  return age <= Date.now() - time;
+}
+
 const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 
 /** Empty for today. */

@@ -1,5 +1,6 @@
 import { TrackOnline } from '@/api/client/track';
 import { choicesOf } from '@/app/choices/Choices';
+import { deedsOf } from '@/app/choices/Deeds';
 import type { Services } from '@/app/services';
 import { findPaidOrder } from '@/paid/payOrder';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
@@ -14,6 +15,12 @@ interface StartTask {
 /** What begins once the signed-in user reaches the root screen, in this order. */
 const tasks: StartTask[] = [
   { run: (services) => choicesOf(services).flush() },
+  // Most starts have nothing to go on with, and needn't load the code for it.
+  {
+    run: async (services) => {
+      if (deedsOf(services).hasOpen) await (await import('./resumeDeeds')).resumeDeeds(services);
+    },
+  },
   { first: true, run: ({ im }) => im.ensureStarted() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
   { run: locateUser },

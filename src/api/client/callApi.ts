@@ -40,10 +40,10 @@ export interface ApiCallOptions<Reply> {
    */
   onRefused?: (code: Code) => void;
   /**
-   * Without an answer in time nobody knows whether the call went through. `true`: it sets a state, so saying it once
-   * more does no harm and tells. Otherwise: looks for what it should have made.
+   * Without an answer in time nobody knows whether the call went through. It sets a state, so saying it once more does
+   * no harm and tells.
    */
-  findOut?: true | (() => Promise<Reply | undefined>);
+  findOut?: true;
   /**
    * The caller says it until he is answered: a server that gave no answer is an error to him, and no news to the user.
    */
@@ -51,6 +51,9 @@ export interface ApiCallOptions<Reply> {
   /** In place of a message to the user: what he asks for doesn't exist, or no longer. */
   onMissing?: () => void;
 }
+
+/** For what must happen once: whoever gets no answer looks for it before he calls again. */
+export const onlyOnce = { once: true, insist: true } as const;
 
 /** The user has waited ten seconds already. */
 const LAST_TIMEOUT = 5000;
@@ -86,10 +89,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   let reply: MessageShape<Output>;
   try {
     reply = await (options.once ? attempt() : runWithRetry(() => attempt())).catch(async (error) => {
-      const { findOut } = options;
-      const found =
-        findOut && isTimeout(error) && (await (findOut === true ? attempt(LAST_TIMEOUT) : findOut()));
-      if (found) return found;
+      if (options.findOut && isTimeout(error)) return attempt(LAST_TIMEOUT);
       throw error;
     });
   } catch (error) {

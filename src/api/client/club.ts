@@ -1,13 +1,14 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/club/v1/club_pb';
-import { callApi } from './callApi';
+import { callApi, onlyOnce } from './callApi';
 import { storedPosition } from './deviceFields';
 
 const club = schema.Club.method;
 
 /** Places: bars, baths, lodgings and other venues. */
 export const ClubClub = {
-  applyClub: (place: MessageInitShape<typeof schema.ApplyClubReqSchema>) => callApi(club.applyClub, place),
+  applyClub: (place: MessageInitShape<typeof schema.ApplyClubReqSchema>) =>
+    callApi(club.applyClub, place, onlyOnce),
   updateClub: (place: MessageInitShape<typeof schema.UpdateClubReqSchema>) => callApi(club.updateClub, place),
   feedbackClub: (content: string, image?: string) => callApi(club.feedbackClub, { content, image }),
   getClubDetail: (clubId: number) =>

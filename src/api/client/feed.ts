@@ -1,7 +1,7 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
 import { filledFirstPage, userKey } from './caching';
-import { callApi } from './callApi';
+import { callApi, onlyOnce } from './callApi';
 import { apiEnvironment } from './environment';
 
 const post = schema.Post.method;
@@ -71,10 +71,9 @@ export const FeedPost = {
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
     callApi(post.reportPost, report, { guard: checkPostId(report.postId) }),
   forward: (originalPostId: number) =>
-    callApi(post.forward, { originalPostId }, { guard: checkPostId(originalPostId) }),
-  /** Said twice within a moment, it is still one post. */
+    callApi(post.forward, { originalPostId }, { guard: checkPostId(originalPostId), ...onlyOnce }),
   publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) =>
-    callApi(post.publish, draft, { findOut: true }),
+    callApi(post.publish, draft, onlyOnce),
 };
 
 export const FeedComment = {
@@ -86,13 +85,8 @@ export const FeedComment = {
     ),
   getCommentSubList: (commentId: number, postId: number, last: number) =>
     callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),
-  publish: (
-    content: string,
-    postId: number,
-    replyId?: number,
-    extras: { image?: string; mentions?: Record<string, number> } = {},
-    findOut?: () => Promise<schema.PublishCommentReply | undefined>,
-  ) => callApi(comment.publish, { postId, replyId, content, ...extras }, { findOut }),
+  publish: (written: MessageInitShape<typeof schema.PublishCommentReqSchema>) =>
+    callApi(comment.publish, written, onlyOnce),
   likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { insist: true }),
   dislikeComment: (commentId: number) => callApi(comment.dislikeComment, { commentId }, { insist: true }),
   deleteComment: (commentId: number) => callApi(comment.deleteComment, { commentId }),

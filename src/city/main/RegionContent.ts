@@ -46,7 +46,7 @@ export class RegionContent {
     );
     this.posts = new PostList(postStoreOf(services), {
       load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere),
-      takes: () => isHere,
+      takes: ({ isForward }) => isHere && !isForward,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

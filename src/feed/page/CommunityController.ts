@@ -25,7 +25,7 @@ export class CommunityController implements PageController {
     this.hot = new HotFeed(posts, cache);
     this.follow = new PostList(posts, {
       load: FeedPost.getListByFollow,
-      takes: (clubId) => clubId === 0,
+      takes: ({ clubId }) => clubId === 0,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import { deedsOf } from '@/app/choices/Deeds';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -13,6 +14,7 @@ import { isUnderReview } from '../cards/postCover';
 import type { Post } from '../store/Post';
 import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';
+import { forwarding } from './forwarding';
 
 /** A post on its way to others: as the user's own forward, and wherever else links and cards go. */
 export class PostShare implements PageController {
@@ -20,7 +22,7 @@ export class PostShare implements PageController {
   private readonly posts: PostStore;
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     private readonly postId: number,
   ) {
     this.posts = postStoreOf(services);
@@ -56,11 +58,9 @@ export class PostShare implements PageController {
     }
     if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
     showLoading();
-    const reply = await FeedPost.forward(this.postId).finally(hideLoading);
-    if (!reply) return false;
-    this.posts.change(this.postId, { forwardCount: this.post.forwardCount + 1 });
-    showToast(t('shareSucceeded'));
-    return true;
+    const forwardId = await deedsOf(this.services).do(forwarding, this.postId).finally(hideLoading);
+    if (forwardId) showToast(t('shareSucceeded'));
+    return forwardId !== undefined;
   }
 
   /** Only the author hears why others can't have his post. */

@@ -3,7 +3,7 @@ import { keptReply } from '@/api/client/callApi';
 import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type MoreState, PagedList } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
-import type { PostStore } from './PostStore';
+import type { PostStore, Published } from './PostStore';
 
 /** What all requests for posts answer. */
 export type PostPage = Pick<GetListByPublicReply, 'last' | 'list'>;
@@ -13,8 +13,8 @@ export interface PostListOptions {
   load: (last: number) => Promise<PostPage | undefined>;
   /** Leaves out posts that don't belong here any more: unliked ones from the liked posts. */
   keeps?: (postId: number) => boolean;
-  /** Which of the user's new posts belong here, by the place that they were published in: 0 for none. */
-  takes?: (clubId: number) => boolean;
+  /** Which of the user's new posts belong here. */
+  takes?: (post: Published) => boolean;
 }
 
 /** The server may have nothing to say about one stretch of a list and more after it. */
@@ -40,7 +40,8 @@ export class PostList implements RefreshableList {
 
   get ids(): number[] {
     const { keeps = () => true } = this.options;
-    return [...this.newest, ...this.pages.items].filter(
+    // The server may have listed some of the user's new posts already.
+    return [...new Set([...this.newest, ...this.pages.items])].filter(
       (postId) => !this.posts.isHidden(postId) && keeps(postId),
     );
   }
@@ -80,7 +81,7 @@ export class PostList implements RefreshableList {
   private get newest(): number[] {
     const { takes } = this.options;
     if (!takes) return [];
-    const published = this.posts.published.slice(this.known).filter(({ clubId }) => takes(clubId));
+    const published = this.posts.published.slice(this.known).filter(takes);
     return published.map(({ postId }) => postId).reverse();
   }
 

@@ -16,6 +16,14 @@ export interface PostEntry {
   forward?: Forward;
 }
 
+/** A post or forward of the user's own. */
+export interface Published {
+  postId: number;
+  /** The place that it was published in: 0 for none. */
+  clubId: number;
+  isForward?: boolean;
+}
+
 /**
  * Every post that the app has heard of, each once; whoever wrote them lives in `people`. Lists hold ids; a card that
  * reads a post here is drawn anew when that post changes, and only then.
@@ -29,7 +37,7 @@ export class PostStore implements PostStateBroadcaster {
   private readonly ownChanges = new Map<string, number>();
 
   /** What the user has published in this session, the latest last. Lists may not know it yet. */
-  readonly published = observable.array<{ postId: number; clubId: number }>([], { deep: false });
+  readonly published = observable.array<Published>([], { deep: false });
 
   constructor(
     readonly people: People,
@@ -119,10 +127,26 @@ export class PostStore implements PostStateBroadcaster {
     this.people.note({ userId, isFollowing });
   }
 
-  /** The user's new post is there: it shows at the top of the lists that take it. */
-  async addPublished(postId: number, clubId = 0): Promise<void> {
-    const detail = await this.loadDetail(FeedPost.getDetail(postId));
-    if (detail) runInAction(() => this.published.push({ postId, clubId }));
+  /** The user's new post: it stands at the top of the lists that take it, before the server has told more of it. */
+  addPublished(info: PostPublicInfo, clubId = 0): void {
+    runInAction(() => {
+      this.add(info, nextTimestamp());
+      this.published.push({ postId: info.postId, clubId });
+    });
+    void this.loadDetail(FeedPost.getDetail(info.postId));
+  }
+
+  /** The same for what he hands on from somebody else. */
+  addForward(forward: Forward): void {
+    const { postId, sourceId } = forward;
+    const source = this.post(sourceId);
+    // Where nothing is known of it, lists that are still to come tell of both.
+    if (!source) return;
+    runInAction(() => {
+      this.change(sourceId, { forwardCount: source.forwardCount + 1 });
+      this.put(this.forwards, postId, forward);
+      this.published.push({ postId, clubId: 0, isForward: true });
+    });
   }
 
   removeDeletedPost(postId: number): void {

@@ -1,3 +1,4 @@
+import type { Interceptor } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { expect, vi } from 'vitest';
 import type { RootScreen } from '@/app/navigation/RootScreen';
@@ -67,13 +68,16 @@ export class AppWorld {
 
   /**
    * The app with this person logged in, its session not started yet. `kept` is the phone's memory from an earlier
-   * run; without a network, neither server can be reached.
+   * run; without a network, neither server can be reached. Interceptors lose calls and answers on the way.
    */
-  async openApp(person: Person, { kept = new KeptOnPhone(), offline = false } = {}) {
+  async openApp(
+    person: Person,
+    { kept = new KeptOnPhone(), offline = false, interceptors = [] as Interceptor[] } = {},
+  ) {
     const { id, uid } = person;
     const baseUrl = offline ? 'http://127.0.0.1:1' : this.server.gateway;
     const app = await startTestApp({
-      gateway: createGrpcTransport({ baseUrl }),
+      gateway: createGrpcTransport({ baseUrl, interceptors }),
       preferences: { ...(await kept.preferences()), token: this.backend.sessions.start(id), user_status: 4 },
       replies: { profile: { userId: id, imUid: uid } },
     });

@@ -1,20 +1,13 @@
-import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, observable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
-import {
-  type CommentInfo,
-  type CommentSubInfo,
-  type PublishCommentReply,
-  PublishCommentReplySchema,
-} from '@/api/schema/gen/feed/v1/feed_pb';
+import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
-
 import type { Services } from '@/app/services';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { type MoreState, PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
-import { type Comment, commentOf, replyOf, showLike } from './Comment';
+import { type Comment, showLike } from './Comment';
 import { CommentThread } from './CommentThread';
 
 /** A first page with fewer comments holds all there are, whatever its cursor says. */
@@ -121,25 +114,6 @@ export class PostComments {
     this.writtenId = info.subCommentId;
     this.threadWith(answered.id)?.add(info);
     this.countComments(1);
-  }
-
-  /** What the user has written, if the server has it although it never said so. */
-  async findUnanswered(
-    content: string,
-    userId: number,
-    answered?: Comment,
-  ): Promise<PublishCommentReply | undefined> {
-    const { threads, postId } = this;
-    const known = new Set(
-      threads.flatMap(({ comment, replies }) => [comment.id, ...replies.map(({ id }) => id)]),
-    );
-    const thread = answered && this.threadWith(answered.id);
-    const comments = thread
-      ? (await FeedComment.getCommentSubList(thread.comment.id, postId, 0))?.list.map(replyOf)
-      : (await FeedComment.getCommentList(postId, 0))?.list.map(commentOf);
-    const isIt = (one: Comment) => one.author?.userId === userId && one.content === content;
-    const found = comments?.find((one) => isIt(one) && !known.has(one.id));
-    return found && create(PublishCommentReplySchema, { commentId: found.id });
   }
 
   /** True once for what the user has just written: wherever he has scrolled, he sees it arrive. */

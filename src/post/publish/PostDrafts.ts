@@ -1,5 +1,5 @@
-import { makeAutoObservable, observable } from 'mobx';
 import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { deedsOf } from '@/app/choices/Deeds';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import type { LocalPath } from '@/device/files';
@@ -33,20 +33,13 @@ export interface KeptVideo {
   videoDuration: number;
 }
 
-/**
- * The posts that wait on the phone. One that is being sent stays here until the server has it: whatever comes
- * between, also the end of the app, it is a draft again.
- */
+/** The posts that wait on the phone. One that is being sent stays here until the server has it. */
 export class PostDrafts {
-  private readonly sending = observable.set<number>();
-
-  constructor(private readonly services: Pick<Services, 'store' | 'device' | 'currentUser' | 'reportError'>) {
-    makeAutoObservable(this, {}, { autoBind: true, deep: false });
-  }
+  constructor(private readonly services: Services) {}
 
   /** The one to go on with. */
   get latest(): KeptPost | undefined {
-    return this.all.findLast(({ id }) => !this.sending.has(id));
+    return this.all.findLast(({ id }) => !deedsOf(this.services).isOpen('post', id));
   }
 
   /** False when the phone is full: the post is a draft only until the app ends. */
@@ -64,15 +57,7 @@ export class PostDrafts {
     await this.removeFiles(post);
   }
 
-  startSending(id: number): void {
-    this.sending.add(id);
-  }
-
-  stopSending(id: number): void {
-    this.sending.delete(id);
-  }
-
-  private find(id: number): KeptPost | undefined {
+  find(id: number): KeptPost | undefined {
     return this.all.find((post) => post.id === id);
   }
 

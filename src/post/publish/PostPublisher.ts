@@ -1,15 +1,18 @@
-import type { MessageInitShape } from '@bufbuild/protobuf';
+import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
-import type { PublishPostReqSchema } from '@/api/schema/gen/feed/v1/feed_pb';
+import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { answered, type Deed, deedsOf } from '@/app/choices/Deeds';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import { type TextKey, t } from '@/app/texts/texts';
+import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
-import { type MediaPiece, type PreparedMedia, piecesOf } from './PreparedMedia';
+import { type MediaPiece, PreparedMedia, piecesOf } from './PreparedMedia';
 import { type JobProgress, publishProgress } from './publishProgress';
 
 export interface PublishJob {
@@ -18,10 +21,10 @@ export interface PublishJob {
   prepared: PreparedMedia;
 }
 
-type Request = MessageInitShape<typeof PublishPostReqSchema>;
-
 /** Sends posts while the user has long gone on. One that fails is a draft again, with all that has arrived of it. */
 export class PostPublisher {
+  /** What this run of the app was told to send, by the ids of the drafts. */
+  private readonly jobs = new Map<number, PublishJob>();
   private ended = false;
 
   constructor(
@@ -34,32 +37,67 @@ export class PostPublisher {
   }
 
   async publish(job: PublishJob): Promise<void> {
-    const { post, prepared } = job;
-    const pieces = piecesOf(post);
-    const progress = publishProgress.begin(prepared.shareOf(pieces) === 1 ? 'upload' : 'prepare');
-    this.drafts.startSending(post.id);
+    const { id } = job.post;
+    this.jobs.set(id, job);
+    void this.drafts.keep(job.post);
+    await deedsOf(this.services).do(publishing, id);
+    this.jobs.delete(id);
+  }
+
+  /** Gives the post as lists show it until the server tells more. */
+  async send(id: number): Promise<PostPublicInfo | undefined> {
+    const job = this.jobs.get(id) ?? (await this.restore(id));
+    if (!job) return undefined;
+    const pieces = piecesOf(job.post);
+    const progress = publishProgress.begin(job.prepared.shareOf(pieces) === 1 ? 'upload' : 'prepare');
     try {
-      await this.drafts.keep(post);
-      const files = await this.prepare(pieces, prepared, progress);
-      const addresses = await this.upload(post, files, progress);
-      if (this.ended) return;
+      const files = await this.prepare(pieces, job.prepared, progress);
+      const addresses = await this.upload(job, files, progress);
       progress.show('publish', 0);
-      const reply = await FeedPost.publish(requestOf(job, addresses));
-      // The refusal has been shown.
-      if (!reply) return;
-      await this.drafts.remove(post.id);
-      prepared.stop();
-      showToast(t('published'));
-      await postStoreOf(this.services).addPublished(reply.postId, post.clubId);
+      const request = requestOf(job, addresses);
+      const reply = await FeedPost.publish(request);
+      return reply && this.infoOf(reply.postId, request);
     } catch (error) {
-      if (this.ended) return;
+      if (error instanceof ConnectError) throw error;
       const reason = t(error instanceof Failure ? error.text : 'postKeptAsDraft');
       showToast(t('publishFailedBecause', { x: reason }));
       this.services.reportError(error);
+      return undefined;
     } finally {
       publishProgress.end(progress);
-      this.drafts.stopSending(post.id);
     }
+  }
+
+  async find(id: number, since: number): Promise<PostPublicInfo | undefined> {
+    const post = this.jobs.get(id)?.post ?? this.drafts.find(id);
+    if (!post) return undefined;
+    const { list } = answered(await FeedPost.getListBySelf(20, 0));
+    const photos = post.video ? 0 : post.media.length;
+    return list.find(
+      ({ forwardUser, content, images, releaseTime }) =>
+        !forwardUser &&
+        content === post.text.trim() &&
+        images.length === photos &&
+        isSince(releaseTime, since),
+    );
+  }
+
+  async finish(id: number, info: PostPublicInfo): Promise<void> {
+    const { clubId } = this.jobs.get(id)?.post ?? this.drafts.find(id) ?? {};
+    this.jobs.get(id)?.prepared.stop();
+    postStoreOf(this.services).addPublished(info, clubId);
+    showToast(t('published'));
+    await this.drafts.remove(id);
+  }
+
+  /** What an earlier run of the app had begun. */
+  private async restore(id: number): Promise<PublishJob | undefined> {
+    const post = this.drafts.find(id);
+    if (!post) return undefined;
+    const { gallery } = this.services.device;
+    const media = await Promise.all(post.media.map((path) => gallery.find(path)));
+    const prepared = new PreparedMedia(this.services);
+    return { post, media: media.filter((asset) => asset !== undefined), prepared };
   }
 
   private async prepare(
@@ -80,12 +118,12 @@ export class PostPublisher {
 
   /** Gives the object paths by the paths on the phone. What has arrived stays known when a later file doesn't. */
   private async upload(
-    post: KeptPost,
+    job: PublishJob,
     files: ReadonlyMap<MediaPiece, Blob>,
     progress: JobProgress,
   ): Promise<Record<string, string>> {
     const total = [...files.values()].reduce((sum, { size }) => sum + size, 0);
-    const arrived = { ...post.arrived };
+    const arrived = { ...job.post.arrived };
     let before = 0;
     for (const [piece, file] of files) {
       const { path } = piece;
@@ -94,14 +132,36 @@ export class PostPublisher {
       arrived[path] ??= await send(piece, file, onProgress);
       before += file.size;
       progress.show('upload', before / total);
-      if (this.ended) break;
-      await this.drafts.keep({ ...post, arrived });
+      job.post = { ...job.post, arrived };
+      // It goes on when the account returns.
+      if (this.ended) throw new ConnectError('The session has ended', Code.Canceled);
+      await this.drafts.keep(job.post);
     }
     return arrived;
+  }
+
+  private infoOf(postId: number, request: ReturnType<typeof requestOf>): PostPublicInfo {
+    const { userId, nickname, avatar, vipLevel, isVerified } = this.services.currentUser.profile;
+    const { mentions, hiddenInMap, clubId, ...shown } = request;
+    return create(PostPublicInfoSchema, {
+      ...shown,
+      ...{ postId, sourceId: postId, type: shown.video ? PostType.VIDEO : PostType.PICTURE },
+      author: { userId, nickname, avatar, vipLevel, isVerified },
+      hdImages: shown.images.map(({ url }) => url),
+      releaseTime: t('justNow'),
+    });
   }
 }
 
 export const postPublisherOf = ofSession((services) => new PostPublisher(services, postDraftsOf(services)));
+
+/** A post, or a check-in, by the id of its draft. */
+export const publishing: Deed<number, PostPublicInfo> = {
+  name: 'post',
+  send: (services, id) => postPublisherOf(services).send(id),
+  find: (services, id, since) => postPublisherOf(services).find(id, since),
+  finish: (services, id, info) => postPublisherOf(services).finish(id, info),
+};
 
 class Failure extends Error {
   constructor(
@@ -127,9 +187,9 @@ async function send(
   }
 }
 
-function requestOf({ post, media }: PublishJob, addresses: Record<string, string>): Request {
+function requestOf({ post, media }: PublishJob, addresses: Record<string, string>) {
   const { text, video, place, mentions, visible, replyPerm, freeDownload, hiddenInMap, clubId } = post;
-  const images = media.map(({ path, width, height }) => ({ url: addresses[path], width, height }));
+  const images = media.map(({ path, width, height }) => ({ url: addresses[path]!, width, height }));
   return {
     content: text.trim(),
     mentions,

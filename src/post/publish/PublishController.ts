@@ -103,8 +103,8 @@ export class PublishController implements PageController {
     const { latitude = 0, longitude = 0 } = services.location.position ?? {};
     const post = { ...draft.kept, place: draft.place ?? { address: '', latitude, longitude } };
     this.settled = true;
-    this.page.close();
     void postPublisherOf(services).publish({ post, media: draft.media, prepared: this.prepared });
+    this.page.close();
   }
 
   private async settle(end?: () => Promise<unknown>): Promise<void> {

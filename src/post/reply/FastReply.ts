@@ -1,9 +1,10 @@
 import { makeAutoObservable } from 'mobx';
-import { FeedComment } from '@/api/client/feed';
+import { deedsOf } from '@/app/choices/Deeds';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { commenting } from '../writing/commenting';
 
 /** One answer, which stays until the back end has it. */
 export class FastReply {
@@ -11,7 +12,7 @@ export class FastReply {
   private readonly work: ButtonWork;
 
   constructor(
-    services: Pick<Services, 'reportError'>,
+    private readonly services: Services,
     private readonly postId: number,
     /** 0 for the post itself. */
     private readonly commentId: number,
@@ -29,7 +30,8 @@ export class FastReply {
     const { text, postId, commentId } = this;
     if (text === '') return showToast(t('replyEmpty'));
     await this.work.run(async () => {
-      if (!(await FeedComment.publish(text, postId, commentId || undefined))) return;
+      const reply = { postId, replyId: commentId || undefined, content: text };
+      if (!(await deedsOf(this.services).do(commenting, reply))) return;
       this.finish();
       showToast(t('replySent'));
     });

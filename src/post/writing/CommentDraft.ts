@@ -15,18 +15,30 @@ interface KeptDraft {
   image?: LocalPath;
 }
 
+type Needed = Pick<Services, 'store' | 'device' | 'currentUser'>;
+
+const keyOf = ({ currentUser }: Pick<Services, 'currentUser'>, postId: number) =>
+  currentUser.userKey(`_comment_draft_${postId}`);
+
+/** The server has what was written, perhaps since an earlier run of the app. */
+export async function forgetDraft(services: Needed, postId: number, content: string): Promise<void> {
+  const key = keyOf(services, postId);
+  const kept = services.store.getString(key);
+  if (kept && JSON.parse(kept).text === content) await services.store.remove(key);
+}
+
 /** A comment that isn't sent yet. The phone keeps it under its post, for the account that wrote it. */
 export class CommentDraft {
   /** Comments show no stickers, so neither does the field. */
   readonly input = new RichInputState(MAX_COMMENT_LENGTH, ['mention', 'topic']);
   image?: LocalFile = undefined;
-  private readonly key: `${number}_comment_draft_${number}`;
+  private readonly key: ReturnType<typeof keyOf>;
 
   constructor(
-    private readonly services: Pick<Services, 'store' | 'device' | 'currentUser'>,
+    private readonly services: Needed,
     postId: number,
   ) {
-    this.key = services.currentUser.userKey(`_comment_draft_${postId}`);
+    this.key = keyOf(services, postId);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -53,9 +65,11 @@ export class CommentDraft {
     this.image = undefined;
   }
 
-  clear(): void {
-    this.input.reset();
-    this.removeImage();
+  /** What was sent goes; what was typed since then stays. */
+  take(content: string, image?: LocalFile): void {
+    const { text, mentions } = this.input;
+    this.input.reset(text.startsWith(content) ? text.slice(content.length) : text, mentions);
+    if (this.image === image) this.removeImage();
     this.keep();
   }
 

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { FeedComment } from '@/api/client/feed';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
+import { deedsOf } from '@/app/choices/Deeds';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -20,6 +20,7 @@ import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
 import { findBlockedWord } from './blockedWords';
 import { CommentDraft } from './CommentDraft';
+import { commenting } from './commenting';
 
 const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 
@@ -112,14 +113,13 @@ export class CommentPanelController {
   /** What was written stays until the server has taken it. */
   private async submitComment(): Promise<void> {
     const { answered, comments, draft } = this;
-    const { text: content } = draft.input;
-    const image = draft.image && (await uploadImage(draft.image.file, 'comment'));
-    const extras = { image, mentions: draft.input.mentioned };
-    const findOut = () => comments.findUnanswered(content, this.self.userId, answered);
-    const reply = await FeedComment.publish(content, comments.postId, answered?.id, extras, findOut);
-    if (!reply) return;
-    const { commentId } = reply;
-    const written = { content, ...extras, releaseTime: t('justNow') };
+    const { input, image: picture } = draft;
+    const { text: content, mentioned: mentions } = input;
+    const image = picture && (await uploadImage(picture.file, 'comment'));
+    const comment = { postId: comments.postId, replyId: answered?.id, content, image, mentions };
+    const commentId = await deedsOf(this.services).do(commenting, comment);
+    if (!commentId) return;
+    const written = { content, image, mentions, releaseTime: t('justNow') };
     if (answered) {
       const [user, replyUser] = [this.self, answered.author];
       const info = { ...written, subCommentId: commentId, replyId: answered.id, user, replyUser };
@@ -127,8 +127,8 @@ export class CommentPanelController {
     } else {
       comments.add(makeCommentInfo({ ...written, commentId, author: this.self }));
     }
-    draft.clear();
-    this.hide();
+    draft.take(content, picture);
+    if (draft.isEmpty) this.hide();
   }
 
   private get self() {

@@ -1,15 +1,16 @@
 import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { ClubClub } from '@/api/client/club';
+import { messageToJsonMap } from '@/api/client/protoJson';
 import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
+import { deedsOf } from '@/app/choices/Deeds';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { applying, placeDraftKey } from './applying';
 import { PlaceForm } from './PlaceForm';
 import { PlaceWork } from './PlaceWork';
 
-const DRAFT = 'create_club_cache';
 /** In ms: an app that is ended while somebody writes loses no more than that. */
 const KEEP_DELAY = 500;
 
@@ -44,21 +45,22 @@ export class PlaceCreateController implements PageController {
     const { missing } = this.form;
     if (missing) return showToast(t(missing));
     await this.work.send(this.form, async (place) => {
-      if (!(await ClubClub.applyClub(place))) return;
+      const json = messageToJsonMap(ApplyClubReqSchema, place);
+      if (!(await deedsOf(this.services).do(applying, json))) return;
       runInAction(() => {
         this.isSubmitted = true;
       });
       this.form.removeFiles();
-      await this.services.cache.remove(DRAFT);
     });
   }
 
   private async keep(): Promise<void> {
-    if (!this.isSubmitted) await this.services.cache.cacheReplyJson(DRAFT, this.form.json);
+    const { cache } = this.services;
+    if (!this.isSubmitted) await cache.cacheReplyJson(placeDraftKey(this.services), this.form.json);
   }
 
   private async restore(): Promise<void> {
-    const draft = await this.services.cache.readMessage(DRAFT, ApplyClubReqSchema);
+    const draft = await this.services.cache.readMessage(placeDraftKey(this.services), ApplyClubReqSchema);
     // Whoever was quicker than the phone's storage has the last word.
     if (!draft || Object.keys(this.form.json).length > 0) return;
     this.form.fill(create(ApplyClubReqSchema, draft));

@@ -1,0 +1,159 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { reportRpcError } from '@/api/client/reportRpcError';
+import { untilReachable } from '@/api/client/untilReachable';
+import type { Services } from '../services';
+import { ofSession } from '../session/Session';
+
+/** How something is done that must happen once: a post, a comment, a new place. */
+export interface Deed<What = unknown, Made = unknown> {
+  /** A stored format, as `What` is: a later run of the app may have to finish it. */
+  readonly name: string;
+  /** Nothing when it can't be done, which the user has been told. Fails with a ConnectError without an answer. */
+  send(services: Services, what: What): Promise<Made | undefined>;
+  /** What an earlier attempt has made since then. Fails with a ConnectError when nobody can say. */
+  find(services: Services, what: What, since: number): Promise<Made | undefined>;
+  /** It is there: lists may show it, and the phone needn't keep it any more. */
+  finish?(services: Services, what: What, made: Made): unknown;
+}
+
+interface Attempt {
+  readonly name: string;
+  readonly what: unknown;
+  readonly since: number;
+  /** The user was told that it failed and has it back: only he sends it again. */
+  readonly isLeft?: true;
+}
+
+/** In one go: a line that was broken often carries the second one. */
+const ATTEMPTS = 2;
+/** In ms: what is older isn't said any more, unless the user says it again. */
+const FRESH = 24 * 60 * 60 * 1000;
+
+/**
+ * What the user does and what must happen once. It is written down with its time before it is sent. Where no answer
+ * came, also because the app was ended, it is looked for first, and only then sent again.
+ */
+export class Deeds {
+  private readonly open = new Map<string, Attempt>();
+  private readonly running = new Map<string, Promise<unknown>>();
+  private hasEnded = false;
+
+  constructor(
+    private readonly services: Services,
+    private readonly key = services.currentUser.userKey('_deeds'),
+  ) {
+    const kept: Attempt[] = JSON.parse(services.store.getString(key) || '[]');
+    for (const attempt of kept) this.open.set(nameOf(attempt, attempt.what), attempt);
+  }
+
+  /** Gives what was made, or nothing: the user has been told why. */
+  do<What, Made>(deed: Deed<What, Made>, what: What): Promise<Made | undefined> {
+    const name = nameOf(deed, what);
+    const work = this.running.get(name) ?? this.attempt(deed, what).finally(() => this.running.delete(name));
+    this.running.set(name, work);
+    return work as Promise<Made | undefined>;
+  }
+
+  /** Whether it is on its way, or will be once the server can be reached. */
+  isOpen(name: string, what: unknown): boolean {
+    const attempt = this.open.get(nameOf({ name }, what));
+    return attempt !== undefined && !attempt.isLeft;
+  }
+
+  get hasOpen(): boolean {
+    return this.open.size > 0;
+  }
+
+  /** Finishes what an earlier run of the app has begun. */
+  async resume(deeds: readonly Deed[]): Promise<void> {
+    for (const attempt of [...this.open.values()]) {
+      const { name, what, since, isLeft } = attempt;
+      const deed = deeds.find((one) => one.name === name);
+      // An older app doesn't know what a newer one wrote.
+      if (!deed) continue;
+      await untilReachable(0);
+      if (this.hasEnded) return;
+      if (isLeft || Date.now() - since > FRESH) await this.look(deed, attempt);
+      else await this.do(deed, what);
+    }
+  }
+
+  end(): void {
+    this.hasEnded = true;
+  }
+
+  private async attempt<What, Made>(deed: Deed<What, Made>, what: What): Promise<Made | undefined> {
+    const { name } = deed;
+    const earlier = this.open.get(nameOf(deed, what));
+    const attempt = { name, what, since: earlier?.since ?? Date.now() };
+    this.keep(attempt);
+    try {
+      const made = await this.sendOnce(deed, attempt, earlier !== undefined);
+      if (made !== undefined) await deed.finish?.(this.services, what, made);
+      this.drop(attempt);
+      return made;
+    } catch (error) {
+      if (!(error instanceof ConnectError)) {
+        this.drop(attempt);
+        throw error;
+      }
+      // The account goes on with it when it returns.
+      if (this.hasEnded || error.code === Code.Unauthenticated) return undefined;
+      this.keep({ ...attempt, isLeft: true });
+      reportRpcError(error, true);
+      return undefined;
+    }
+  }
+
+  private async sendOnce<What, Made>(
+    deed: Deed<What, Made>,
+    { what, since }: { what: What; since: number },
+    isDoubtful: boolean,
+  ): Promise<Made | undefined> {
+    let lost: ConnectError | undefined;
+    for (let attempt = 1; ; attempt++) {
+      const found = isDoubtful || lost ? await deed.find(this.services, what, since) : undefined;
+      if (found !== undefined) return found;
+      if (lost && (attempt > ATTEMPTS || this.hasEnded)) throw lost;
+      try {
+        return await deed.send(this.services, what);
+      } catch (error) {
+        if (!(error instanceof ConnectError)) throw error;
+        lost = error;
+      }
+    }
+  }
+
+  /** Nobody sends it any more, but it may be there after all. */
+  private async look(deed: Deed, attempt: Attempt): Promise<void> {
+    const { what, since } = attempt;
+    const made = await deed.find(this.services, what, since).catch(this.services.reportError);
+    if (made) await deed.finish?.(this.services, what, made);
+    this.drop(attempt);
+  }
+
+  private keep(attempt: Attempt): void {
+    this.open.set(nameOf(attempt, attempt.what), attempt);
+    this.save();
+  }
+
+  private drop(attempt: Attempt): void {
+    this.open.delete(nameOf(attempt, attempt.what));
+    this.save();
+  }
+
+  private save(): void {
+    const { store, reportError } = this.services;
+    void store.setString(this.key, JSON.stringify([...this.open.values()])).catch(reportError);
+  }
+}
+
+const nameOf = ({ name }: Pick<Deed, 'name'>, what: unknown) => `${name} ${JSON.stringify(what)}`;
+
+/** For `find`: without an answer nobody knows whether something is there. */
+export function answered<Reply>(reply: Reply | undefined): Reply {
+  if (reply === undefined) throw new ConnectError('Nobody knows whether it is there', Code.Unavailable);
+  return reply;
+}
+
+export const deedsOf = ofSession((services) => new Deeds(services));

@@ -1,0 +1,20 @@
+import { create, type JsonObject } from '@bufbuild/protobuf';
+import { ClubClub } from '@/api/client/club';
+import { mergeProto3Json } from '@/api/client/protoJson';
+import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
+import type { Deed } from '@/app/choices/Deeds';
+import type { Services } from '@/app/services';
+
+export const placeDraftKey = ({ currentUser }: Pick<Services, 'currentUser'>) =>
+  currentUser.userKey('_place_draft');
+
+/** Tells of a place that the app doesn't know yet. */
+export const applying: Deed<JsonObject, true> = {
+  name: 'place',
+  send: async (_, place) =>
+    (await ClubClub.applyClub(mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), place))) ||
+    undefined,
+  // Nobody can ask for places that wait for their approval: who looks after them gets the same one once.
+  find: async () => undefined,
+  finish: (services) => services.cache.remove(placeDraftKey(services)),
+};

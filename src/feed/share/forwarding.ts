@@ -1,0 +1,23 @@
+import { FeedPost } from '@/api/client/feed';
+import { answered, type Deed } from '@/app/choices/Deeds';
+import { t } from '@/app/texts/texts';
+import { isSince } from '@/app/timeLabels';
+import { postStoreOf } from '../store/postStoreOf';
+
+/** Puts somebody's post among the user's own, by its id; gives the forward's. */
+export const forwarding: Deed<number, number> = {
+  name: 'forward',
+  send: async (_, sourceId) => (await FeedPost.forward(sourceId))?.postId,
+  async find(_, sourceId, since) {
+    const { list } = answered(await FeedPost.getListBySelf(20, 0));
+    const found = list.find(
+      (post) => post.forwardUser && post.sourceId === sourceId && isSince(post.releaseTime, since),
+    );
+    return found?.postId;
+  },
+  finish: (services, sourceId, postId) =>
+    postStoreOf(services).addForward({
+      ...{ postId, sourceId, forwarderId: services.currentUser.userId },
+      releaseTime: t('justNow'),
+    }),
+};

@@ -1,0 +1,49 @@
+import { FeedComment } from '@/api/client/feed';
+import { answered, type Deed } from '@/app/choices/Deeds';
+import { isSince } from '@/app/timeLabels';
+import { forgetDraft } from './CommentDraft';
+
+/** A comment on a post, or an answer to what somebody wrote under it. */
+export interface WrittenComment {
+  postId: number;
+  replyId?: number;
+  content: string;
+  image?: string;
+  mentions?: Record<string, number>;
+}
+
+/** Sends what was written under a post; gives its id. */
+export const commenting: Deed<WrittenComment, number> = {
+  name: 'comment',
+  send: async (_, written) => (await FeedComment.publish(written))?.commentId,
+
+  async find({ currentUser }, { postId, replyId, content }, since) {
+    const isIt = (author: { userId: number } | undefined, one: { content: string; releaseTime: string }) =>
+      author?.userId === currentUser.userId && one.content === content && isSince(one.releaseTime, since);
+
+    for await (const comment of allOf((last) => FeedComment.getCommentList(postId, last))) {
+      const { commentId, subCount } = comment;
+      if (!replyId) {
+        if (isIt(comment.author, comment)) return commentId;
+        // The newest come first.
+        if (!isSince(comment.releaseTime, since)) return undefined;
+      } else if (subCount > 0) {
+        for await (const reply of allOf((last) => FeedComment.getCommentSubList(commentId, postId, last)))
+          if (reply.replyId === replyId && isIt(reply.user, reply)) return reply.subCommentId;
+      }
+    }
+    return undefined;
+  },
+
+  finish: (services, { postId, content }) => forgetDraft(services, postId, content),
+};
+
+/** Page by page, as far as somebody reads. */
+async function* allOf<Item>(ask: (last: number) => Promise<{ list: Item[]; last: number } | undefined>) {
+  let last = 0;
+  do {
+    const page = answered(await ask(last));
+    yield* page.list;
+    last = page.list.length > 0 ? page.last : 0;
+  } while (last !== 0);
+}

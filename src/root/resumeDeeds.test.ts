@@ -1,0 +1,116 @@
+import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { messageToJsonMap } from '@/api/client/protoJson';
+import { ApplyClubReqSchema, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { deedsOf } from '@/app/choices/Deeds';
+import type { Services } from '@/app/services';
+import { applying } from '@/city/places/form/applying';
+import { forwarding } from '@/feed/share/forwarding';
+import { AppWorld, KeptOnPhone, type Person } from '@/im/service/testWorld';
+import { postPublisherOf } from '@/post/publish/PostPublisher';
+import { PreparedMedia } from '@/post/publish/PreparedMedia';
+import { commenting } from '@/post/writing/commenting';
+import { resumeDeeds } from './resumeDeeds';
+
+vi.setConfig({ testTimeout: 30_000 });
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  world = await AppWorld.start();
+  [ann, ben] = [world.person('安'), world.person('本')];
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await world.end();
+});
+
+const plain = { mentions: {}, images: [], image: '', address: '', lat: 31.2, lng: 121.4, clubId: 0 };
+
+/** Ann's post, with a comment under which more has been said than a phone loads at once. */
+function talk() {
+  const { posts } = world.backend;
+  const settings = { hiddenInMap: false, freeDownload: true, visible: PostVisible.PUBLIC };
+  const status = { replyPerm: PostReplyPerm.UNLIMITED, status: PostStatus.NORMAL, sourceId: 0 };
+  const post = posts.publish({
+    author: ann.id,
+    content: '早',
+    adminCode: '',
+    ...plain,
+    ...settings,
+    ...status,
+  });
+  const say = (content: string, threadId: number) =>
+    posts.comment({ postId: post.id, author: ann.id, ...plain, content, threadId, replyId: threadId });
+  const comment = say('有人吗', 0);
+  for (let count = 0; count < 14; count++) say(`第${count}句`, comment.id);
+  return { postId: post.id, replyId: comment.id };
+}
+
+const draft = {
+  ...{ id: 1, text: '晚安 ', mentions: {}, media: [], visible: PostVisible.PUBLIC, hiddenInMap: false },
+  ...{ replyPerm: PostReplyPerm.UNLIMITED, freeDownload: true },
+};
+const bar = create(ApplyClubReqSchema, { name: '月下酒窖', placeCategory: PlaceCategory.BAR });
+
+const deeds: Record<string, (services: Services) => Promise<unknown>> = {
+  post: (services) =>
+    postPublisherOf(services).publish({ post: draft, media: [], prepared: new PreparedMedia(services) }),
+  comment: (services) => deedsOf(services).do(commenting, { postId: talk().postId, content: '在' }),
+  reply: (services) => deedsOf(services).do(commenting, { ...talk(), content: '在' }),
+  forward: (services) => deedsOf(services).do(forwarding, talk().postId),
+  place: (services) => deedsOf(services).do(applying, messageToJsonMap(ApplyClubReqSchema, bar)),
+};
+
+/** What Ben has made. */
+const made = () => {
+  const { posts, clubs } = world.backend;
+  const places = [...clubs.all.values()].filter(({ owner }) => owner === ben.id);
+  return [...posts.of(ben.id), ...posts.commentsBy(ben.id), ...places].length;
+};
+
+/** Meanwhile a server has forgotten that it has heard the same before. */
+const later = () => vi.setSystemTime(Date.now() + 60_000);
+
+type Fault = 'killed before it left' | 'killed before the answer' | 'answer lost' | 'offline';
+
+const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
+  let isOver = false;
+  return (next) => async (call) => {
+    if (isOver || !/^(publish|forward|applyClub)$/i.test(call.method.name)) return next(call);
+    isOver = true;
+    if (fault === 'offline') throw new ConnectError('no network', Code.Unavailable);
+    const answer = fault === 'killed before it left' ? undefined : await next(call);
+    onFault();
+    if (answer && fault === 'answer lost') throw new ConnectError('too late', Code.DeadlineExceeded);
+    return new Promise(() => {});
+  };
+};
+
+it.each(
+  Object.keys(deeds).flatMap((deed) =>
+    (['killed before it left', 'killed before the answer', 'answer lost', 'offline'] as const).map(
+      (fault) => [deed, fault] as const,
+    ),
+  ),
+)('a %s is there once: %s', async (deed, fault) => {
+  const kept = new KeptOnPhone();
+  let kill = () => {};
+  const killed = new Promise<void>((resolve) => {
+    kill = resolve;
+  });
+  const onFault = () => {
+    later();
+    if (fault.startsWith('killed')) kill();
+  };
+  const { services } = await world.openApp(ben, { kept, interceptors: [faultOnce(fault, onFault)] });
+  await Promise.race([deeds[deed]!(services), killed]);
+  const next = await world.openApp(ben, { kept });
+  await resumeDeeds(next.services);
+  expect(made()).toBe(1);
+  expect(deedsOf(next.services).hasOpen).toBe(false);
+});
