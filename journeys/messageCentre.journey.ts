@@ -2,7 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { control, gateway, newUser } from './support/backEnd';
+import { control, controlList, gateway, newUser } from './support/backEnd';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
@@ -43,6 +43,35 @@ it('a fan is followed back, and is no news any more', async () => {
   await expect.poll(async () => (await fansOfBob()).list.map(({ userId }) => userId)).toEqual([ann.userId]);
   await page.goBack();
   await expect.poll(() => row.getByTestId('unread').count(), soon).toBe(0);
+});
+
+it('whoever reads old notices keeps his place while new ones arrive', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  const fans: string[] = (await controlList('people')).slice(0, 45);
+  const ids = fans.map((fan) => Number.parseInt(fan, 10));
+  for (const id of ids) await control('follow', { from: id, to: ann.userId });
+  const { page } = await signedInPhone({}, ann);
+  await page.getByTestId('tab_chat').tap();
+  await page.getByTestId('convo_item_QUON_PUSH_FOLLOW').tap(soon);
+  const scroller = page.getByTestId('message_fans').locator('[data-scroller]');
+  const read = page.getByTestId(`fans_${ids[5]}`);
+  await expect
+    .poll(async () => {
+      await scroller.evaluate((list) => list.scrollBy(0, 600));
+      return read.count();
+    }, soon)
+    .toBe(1);
+  await read.evaluate((row) => row.scrollIntoView({ block: 'center' }));
+  const place = async () => Math.round((await read.boundingBox())!.y);
+  const before = await place();
+
+  const height = () => scroller.evaluate((list) => list.scrollHeight);
+  const heightBefore = await height();
+  await control('follow', { from: bob.userId, to: ann.userId });
+  await expect.poll(height, soon).toBeGreaterThan(heightBefore);
+  expect(await place()).toBe(before);
+  await scroller.evaluate((list) => list.scrollTo(0, 0));
+  await expectSeen(page.getByTestId(`fans_${bob.userId}`));
 });
 
 it('a reply leads to its post, and is answered where it is listed', async () => {

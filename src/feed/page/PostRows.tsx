@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
-import { type RefObject, useLayoutEffect, useRef } from 'react';
-import { Virtualizer } from 'virtua';
+import { type RefObject, useRef } from 'react';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { useListOffset } from '@/ui_kit/lists/useListOffset';
 import { PostCard } from '../cards/PostCard';
 import { AdSlot } from './AdSlot';
@@ -23,11 +23,9 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
   const box = useRef<HTMLDivElement>(null);
   const start = useListOffset(box, scroller, isLow);
   const rows = withAds ? addAds(list.ids) : list.ids;
-  const isScrolled = (scroller.current?.scrollTop ?? 0) > 0;
-  const hasNewTop = useHasNewTop(rows);
   return (
     <div ref={box} className={styles.rows} data-low={isLow}>
-      <Virtualizer data={rows} scrollRef={scroller} startMargin={start} shift={hasNewTop && isScrolled}>
+      <LongList rows={rows} scroller={scroller} offset={start}>
         {(row) =>
           typeof row === 'number' ? (
             <PostCard key={row} postId={row} keepsLikes followedAbove={followedAbove} byDay={byDay} />
@@ -35,7 +33,7 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
             <AdSlot key={row} />
           )
         }
-      </Virtualizer>
+      </LongList>
     </div>
   );
 });
@@ -45,13 +43,4 @@ const POSTS_PER_AD = 4;
 /** An ad follows every fourth post. */
 function addAds(ids: readonly number[]): (number | string)[] {
   return ids.flatMap((id, index) => ((index + 1) % POSTS_PER_AD === 0 ? [id, `ad after ${id}`] : [id]));
-}
-
-/** Whether rows have just come above those that were there. */
-function useHasNewTop(rows: readonly unknown[]): boolean {
-  const top = useRef(rows[0]);
-  useLayoutEffect(() => {
-    top.current = rows[0];
-  });
-  return rows[0] !== top.current && rows.includes(top.current);
 }

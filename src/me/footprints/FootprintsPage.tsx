@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, type RefObject, useRef } from 'react';
-import { Virtualizer } from 'virtua';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -12,6 +11,7 @@ import { formatDistanceFromMe } from '@/map/distances';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Page } from '@/ui_kit/layout/Page';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
@@ -33,9 +33,9 @@ export default observer(function FootprintsPage() {
           <Tab items={posts}>{(opened, scroller) => <OpenedPosts {...{ opened, scroller }} />}</Tab>
           <Tab items={places}>
             {(visited, scroller) => (
-              <Virtualizer data={visited} scrollRef={scroller}>
+              <LongList rows={visited} scroller={scroller}>
                 {(place) => <VisitedPlace key={place.club_id} place={place} />}
-              </Virtualizer>
+              </LongList>
             )}
           </Tab>
         </SwipeTabs>

@@ -1,12 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
-import { Virtualizer } from 'virtua';
 import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { peopleOf, usePeople } from '@/people/People';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 
@@ -29,9 +29,9 @@ interface VisitedPeopleProps {
 }
 
 export const VisitedPeople = ({ visited, scroller }: VisitedPeopleProps) => (
-  <Virtualizer data={visited} scrollRef={scroller}>
+  <LongList rows={visited} scroller={scroller}>
     {(visit) => <VisitedRow key={visit.user_id} visit={visit} />}
-  </Virtualizer>
+  </LongList>
 );
 
 const VisitedRow = observer(function VisitedRow({ visit }: { visit: Visited }) {

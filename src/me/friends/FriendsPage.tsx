@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
-import { Virtualizer } from 'virtua';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
 import { Page } from '@/ui_kit/layout/Page';
+import { LongList } from '@/ui_kit/lists/LongList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
@@ -43,9 +43,9 @@ const People = observer(function People({ list, empty }: { list: PagedList<numbe
       {shown.length === 0 ? (
         <EmptyPlaceholder text={empty} />
       ) : (
-        <Virtualizer data={shown} scrollRef={scroller}>
+        <LongList rows={shown} scroller={scroller}>
           {(userId) => <FriendRow key={userId} userId={userId} />}
-        </Virtualizer>
+        </LongList>
       )}
     </RefreshListView>
   );

@@ -1,12 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode, RefObject } from 'react';
-import { Virtualizer } from 'virtua';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { t } from '@/app/texts/texts';
 import { openPostPage } from '@/feed/store/postHelpers';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import styles from './PostGrid.module.css';
@@ -26,13 +26,13 @@ export function PostGrid({ postIds, scroller, children }: PostGridProps) {
   );
   return (
     <div className={styles.rows}>
-      <Virtualizer data={rows} scrollRef={scroller}>
+      <LongList rows={rows} scroller={scroller}>
         {(row) => (
           <div key={row[0]} className={styles.row}>
             {row.map(children)}
           </div>
         )}
-      </Virtualizer>
+      </LongList>
     </div>
   );
 }

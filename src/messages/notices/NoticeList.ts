@@ -45,7 +45,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
 
   ready(): Ending[] {
     void this.list.start();
-    return [this.im.openChats.add(this.channel, { onNewMessages: () => void this.list.refresh() })];
+    return [this.im.openChats.add(this.channel, { onNewMessages: () => void this.list.update() })];
   }
 
   isUnread(item: Item): boolean {

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactElement, useRef } from 'react';
-import { Virtualizer } from 'virtua';
 import { type TextKey, t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { Page } from '@/ui_kit/layout/Page';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { DropPanel, DropPanelRow } from '@/ui_kit/panels/DropPanel';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -44,9 +44,9 @@ export const NoticePage = observer(function NoticePage<Item extends { isUnread: 
         skeleton={<NoticeSkeleton />}
         placeholder={<EmptyPlaceholder />}
       >
-        <Virtualizer data={list.items} scrollRef={scroller}>
+        <LongList rows={list.items} scroller={scroller}>
           {children}
-        </Virtualizer>
+        </LongList>
       </RefreshListView>
       <DropPanel isOpen={isPanelOpen} onClose={togglePanel} height={55} testId="settings">
         <DropPanelRow icon="convo_bell_40" text={t('muteNotifications')}>

@@ -18,13 +18,13 @@ export class SystemNotices implements PageController {
   }
 
   ready(): Ending[] {
-    const refresh = () => void this.refresh();
-    refresh();
-    return [this.im.openChats.add(this.channel, { onNewMessages: refresh, onMessageRefreshed: refresh })];
+    const update = () => void this.update();
+    update();
+    return [this.im.openChats.add(this.channel, { onNewMessages: update, onMessageRefreshed: update })];
   }
 
-  private async refresh(): Promise<void> {
-    await this.list.refresh();
+  private async update(): Promise<void> {
+    await this.list.update();
     await this.im.markRead(this.channel, this.list.items[0]?.messageSeq);
   }
 

@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
-import { Virtualizer } from 'virtua';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { formatChatTime } from '@/app/timeLabels';
@@ -13,6 +12,7 @@ import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { chatPhotoSize } from '@/ui_kit/images/chatPhotoSize';
 import { Page } from '@/ui_kit/layout/Page';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
@@ -50,9 +50,9 @@ const SystemNoticesPage = observer(function SystemNoticesPage(props: SystemNotic
         skeleton={<PostListSkeleton kind="place" count={8} />}
         placeholder={<EmptyPlaceholder />}
       >
-        <Virtualizer data={list.items} scrollRef={scroller}>
+        <LongList rows={list.items} scroller={scroller}>
           {(notice) => <Notice key={notice.clientMsgNo} notice={notice} />}
-        </Virtualizer>
+        </LongList>
       </RefreshListView>
     </Page>
   );

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
-import { Virtualizer } from 'virtua';
 import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import { t } from '@/app/texts/texts';
 import type { MessageSearchHit } from '@/im/client/store/records';
 import { Page } from '@/ui_kit/layout/Page';
+import { LongList } from '@/ui_kit/lists/LongList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { FoundChat } from './FoundChat';
@@ -32,9 +32,9 @@ export const FoundPeoplePage = observer(function FoundPeoplePage({ list }: { lis
   return (
     <Page title={t('moreUsers')} scrolls={false} testId="search_user">
       <RefreshListView ref={scroller} list={list} refreshes={false}>
-        <Virtualizer data={list.items} scrollRef={scroller}>
+        <LongList rows={list.items} scroller={scroller}>
           {({ userId }) => <FoundPerson key={userId} userId={userId} />}
-        </Virtualizer>
+        </LongList>
       </RefreshListView>
     </Page>
   );

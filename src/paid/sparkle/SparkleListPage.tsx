@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
-import { Virtualizer } from 'virtua';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -11,6 +10,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
@@ -47,7 +47,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
         skeleton={<GridSkeleton className={styles.grid} count={21} radius={10} />}
       >
         <div className={styles.grid}>
-          <Virtualizer data={rows} scrollRef={scroller}>
+          <LongList rows={rows} scroller={scroller}>
             {(row) => (
               <div key={row[0]!.userId} className={styles.cells}>
                 {row.map(({ userId, role, isHighlighted }) => (
@@ -60,7 +60,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
                 ))}
               </div>
             )}
-          </Virtualizer>
+          </LongList>
         </div>
       </RefreshListView>
       {canStart && (

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
-import { Virtualizer } from 'virtua';
 import { Search } from '@/api/client/search';
 import type { PageController } from '@/app/navigation/Layer';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Page } from '@/ui_kit/layout/Page';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -31,7 +31,7 @@ export default observer(function CoinHistoryPage() {
   return (
     <Page title={t('sparkHistory')} scrolls={false} testId="coin_history">
       <RefreshListView ref={scroller} list={flows} className={styles.list} placeholder={<EmptyPlaceholder />}>
-        <Virtualizer data={flows.items} scrollRef={scroller}>
+        <LongList rows={flows.items} scroller={scroller}>
           {({ title, balance, time, currentBalance }, index) => (
             <div key={index} className={styles.flow}>
               <b className={styles.title}>{title}</b>
@@ -42,7 +42,7 @@ export default observer(function CoinHistoryPage() {
               </span>
             </div>
           )}
-        </Virtualizer>
+        </LongList>
       </RefreshListView>
     </Page>
   );

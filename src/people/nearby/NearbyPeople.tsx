@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
-import { Virtualizer } from 'virtua';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
@@ -38,9 +38,9 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
   if (isList) {
     return (
       <div className={styles.rows}>
-        <Virtualizer key="rows" data={people} scrollRef={scroller}>
+        <LongList key="rows" rows={people} scroller={scroller}>
           {(person) => <NearbyRow key={person.userId} {...person} />}
-        </Virtualizer>
+        </LongList>
       </div>
     );
   }
@@ -49,7 +49,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
   );
   return (
     <div className={styles.grid}>
-      <Virtualizer key="grid" data={rows} scrollRef={scroller}>
+      <LongList key="grid" rows={rows} scroller={scroller}>
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
             {row.map(({ userId, shadowNumber }) => (
@@ -57,7 +57,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
             ))}
           </div>
         )}
-      </Virtualizer>
+      </LongList>
     </div>
   );
 });

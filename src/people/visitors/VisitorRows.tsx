@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
-import { Virtualizer } from 'virtua';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
@@ -8,6 +7,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { usePeople } from '../People';
@@ -33,11 +33,11 @@ export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps
   const shown = isLocked ? visits.slice(0, clear + LOCKED) : visits;
   return (
     <>
-      <Virtualizer data={shown} scrollRef={scroller}>
+      <LongList rows={shown} scroller={scroller}>
         {(visit, index) => (
           <VisitorRow key={visitKey(visit)} visit={visit} isLocked={isLocked && index >= clear} />
         )}
-      </Virtualizer>
+      </LongList>
       {isLocked && <UnlockOffer visits={visits.slice(-4)} />}
     </>
   );

@@ -1,12 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
-import { Virtualizer } from 'virtua';
 import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
 import { regionName } from '@/regions/regionName';
 import { Page } from '@/ui_kit/layout/Page';
+import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
@@ -28,9 +28,9 @@ export default observer(function BlacklistPage() {
         {blocked.users.length === 0 ? (
           <EmptyPlaceholder />
         ) : (
-          <Virtualizer data={blocked.users} scrollRef={scroller}>
+          <LongList rows={blocked.users} scroller={scroller}>
             {(user) => <BlockedRow key={user.userId} user={user} onClick={() => blocked.open(user)} />}
-          </Virtualizer>
+          </LongList>
         )}
       </RefreshListView>
     </Page>

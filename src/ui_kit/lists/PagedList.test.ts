@@ -75,6 +75,45 @@ describe('PagedList', () => {
     stop();
   });
 
+  it('puts what is new on top of all that is loaded, and goes on where it was', async () => {
+    const { asked, load } = slowPages();
+    const list = new PagedList({ load, key: (item) => item });
+    const answer = async (asking: Promise<unknown>, page: Reply) => {
+      asked.pop()!.answer(page);
+      await asking;
+    };
+    await answer(list.update(), { items: ['e', 'd'], next: 4 });
+    await answer(list.loadMore(), { items: ['c', 'b'], next: 2 });
+    await answer(list.update(), { items: ['f', 'e'], next: 5 });
+    expect(list).toMatchObject({ items: ['f', 'e', 'd', 'c', 'b'], more: 'idle' });
+    // Somebody took back "e", and what "c" tells of happened once more.
+    await answer(list.update(), { items: ['c', 'f', 'd'], next: 4 });
+    expect(list.items).toEqual(['c', 'f', 'd', 'b']);
+
+    const more = list.loadMore();
+    await answer(list.update(), undefined);
+    expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b'], more: 'idle' });
+    await answer(more, { items: ['late'] });
+    await answer(list.loadMore(), { items: ['a'] });
+    expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b', 'a'], more: 'ended' });
+    await answer(list.update(), { items: ['i', 'h'], next: 8 });
+    expect(list).toMatchObject({ items: ['i', 'h'], more: 'idle' });
+  });
+
+  it('leaves out what is hidden, for as long as it is', async () => {
+    const hidden = observable.set(['a']);
+    const list = new PagedList<string>({
+      load: async () => ({ items: ['a', 'b'] }),
+      hides: (item) => hidden.has(item),
+    });
+    await list.refresh();
+    expect(list.items).toEqual(['b']);
+    runInAction(() => hidden.replace(['a', 'b']));
+    expect(list.empty).toBe(true);
+    runInAction(() => hidden.clear());
+    expect(list.items).toEqual(['a', 'b']);
+  });
+
   it('drops pages that were asked for before the latest refresh', async () => {
     const { asked, load } = slowPages();
     const list = new PagedList({ load });

@@ -1,8 +1,8 @@
-import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 
 export interface Page<Item, Cursor> {
-  items: Item[];
+  items: readonly Item[];
   /** Where the next page begins; without it the list has ended. */
   next?: Cursor;
 }
@@ -11,9 +11,11 @@ interface PagedListOptions<Item, Cursor> {
   /** The page at a cursor, the first one without it. Nothing when it could not be had: whoever asked has said so. */
   load: (cursor: Cursor | undefined) => Promise<Page<Item, Cursor> | undefined>;
   /** The first page of the last visit, shown until the new one is there. */
-  cached?: () => Promise<Item[] | undefined> | Item[] | undefined;
+  cached?: () => Promise<readonly Item[] | undefined> | readonly Item[] | undefined;
   /** Pages shift while people write: an item that stands in the list already is not added again. */
   key?: (item: Item) => unknown;
+  /** What has come and isn't to be seen, for as long as this says so. */
+  hides?: (item: Item) => boolean;
 }
 
 /**
@@ -41,19 +43,25 @@ export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
 /** A list that arrives page by page. A reply that was asked for before the latest refresh changes nothing. */
 export class PagedList<Item, Cursor = number> {
-  items: Item[] = [];
   /** Whether a first page, kept or new, has arrived: until then a skeleton stands in its place. */
   loaded = false;
   /** The last refresh brought nothing; with nothing to show either, the page offers to try again. */
   failed = false;
   /** While a first page is on its way, what follows it is too: whoever waits at the end asks once both are known. */
   more: MoreState = 'idle';
-  /** A page that was kept isn't among them: it says nothing of what follows. */
-  private latest?: Page<Item, Cursor>;
+  private received: readonly Item[] = [];
+  private next?: Cursor;
+  /** What the phone has kept says nothing of what follows. */
+  private knowsNext = false;
   private round = 0;
 
   constructor(private readonly options: PagedListOptions<Item, Cursor>) {
-    makeAutoObservable(this, { items: observableShallow }, { autoBind: true, deep: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  get items(): readonly Item[] {
+    const { hides } = this.options;
+    return hides ? this.received.filter((item) => !hides(item)) : this.received;
   }
 
   get empty(): boolean {
@@ -72,49 +80,57 @@ export class PagedList<Item, Cursor = number> {
     const cached = await this.options.cached?.();
     runInAction(() => {
       if (this.loaded || !cached?.length) return;
-      this.items = cached;
+      this.received = cached;
       this.loaded = true;
     });
   }
 
-  async refresh(): Promise<boolean> {
+  refresh(): Promise<boolean> {
+    return this.renew((page) => page);
+  }
+
+  /** Puts what is new on top. What is loaded stays, and so does whoever reads it. */
+  update(): Promise<boolean> {
+    return this.renew((page) => {
+      const end = this.received.map(this.keyOf).indexOf(page.items.map(this.keyOf).at(-1));
+      // More is new than one page holds, or what stands here was only kept.
+      if (end < 0 || !this.knowsNext) return page;
+      const older = this.unknown(this.received.slice(end + 1), page.items);
+      return { items: [...page.items, ...older], next: this.next };
+    });
+  }
+
+  async loadMore(): Promise<void> {
+    if (!this.loaded || this.more === 'ended' || this.more === 'loading') return;
+    if (!this.knowsNext) {
+      await this.refresh();
+      return;
+    }
+    const round = this.begin();
+    const page = await this.ask(this.next);
+    if (round !== this.round) return;
+    runInAction(() => {
+      if (page) this.take({ ...page, items: [...this.received, ...this.unknown(page.items, this.received)] });
+      else this.more = 'failed';
+    });
+  }
+
+  /** It doesn't belong here any more. */
+  remove(item: Item): void {
+    this.received = this.received.filter((other) => other !== item);
+  }
+
+  private async renew(join: (page: Page<Item, Cursor>) => Page<Item, Cursor>): Promise<boolean> {
     this.failed = false;
     const round = this.begin();
     const page = await this.ask(undefined);
     if (round !== this.round) return false;
     runInAction(() => {
       this.failed = !page;
-      if (page) {
-        this.items = page.items;
-        this.loaded = true;
-        this.latest = page;
-      }
-      this.more = this.latest ? moreAfter(this.latest) : 'failed';
+      if (page) this.take(join(page));
+      else this.more = this.knowsNext ? this.rest : 'failed';
     });
     return page !== undefined;
-  }
-
-  async loadMore(): Promise<void> {
-    if (!this.loaded || this.more === 'ended' || this.more === 'loading') return;
-    if (!this.latest) {
-      await this.refresh();
-      return;
-    }
-    const round = this.begin();
-    const page = await this.ask(this.latest.next);
-    if (round !== this.round) return;
-    runInAction(() => {
-      if (page) {
-        this.items = [...this.items, ...this.unknown(page.items)];
-        this.latest = page;
-      }
-      this.more = page ? moreAfter(page) : 'failed';
-    });
-  }
-
-  /** It doesn't belong here any more. */
-  remove(item: Item): void {
-    this.items = this.items.filter((other) => other !== item);
   }
 
   /** What was asked for before is not waited for any more. A list that had ended stays so until more is known. */
@@ -132,12 +148,24 @@ export class PagedList<Item, Cursor = number> {
     }
   }
 
-  private unknown(items: Item[]) {
-    const { key } = this.options;
-    if (!key) return items;
-    const known = new Set(this.items.map(key));
-    return items.filter((item) => !known.has(key(item)));
+  private take({ items, next }: Page<Item, Cursor>): void {
+    this.received = items;
+    this.loaded = true;
+    this.next = next;
+    this.knowsNext = true;
+    this.more = this.rest;
+  }
+
+  private get rest(): MoreState {
+    return this.next === undefined ? 'ended' : 'idle';
+  }
+
+  private unknown(items: readonly Item[], known: readonly Item[]): readonly Item[] {
+    const keys = new Set(known.map(this.keyOf));
+    return items.filter((item) => !keys.has(this.keyOf(item)));
+  }
+
+  private keyOf(item: Item): unknown {
+    return this.options.key ? this.options.key(item) : item;
   }
 }
-
-const moreAfter = ({ next }: Page<unknown, unknown>): MoreState => (next === undefined ? 'ended' : 'idle');
