@@ -16,7 +16,7 @@ type Plain<T extends Message> = Omit<T, keyof Message>;
 export type Profile = Omit<Plain<GetInfoReply>, 'zodiac' | 'openPrivateAlbum'>;
 
 export type UserSettings = Plain<GetUserSettingResp>;
-type PrivacySettings = Plain<GetUserPrivacySettingResponse>;
+export type PrivacySettings = Plain<GetUserPrivacySettingResponse>;
 
 export interface User {
   id: number;

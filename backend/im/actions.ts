@@ -1,5 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { isOn } from '../accounts/switches';
 import { minute, second } from '../clock';
 import { failedPrecondition, notFound, permissionDenied } from '../gateway/errors';
 import type { Stores } from '../stores';
@@ -112,7 +113,7 @@ export class Actions {
 
   private readsSecretly(reader: string, sender: string): boolean {
     const [from, to] = [findPerson(this.backend, reader), findPerson(this.backend, sender)];
-    if (!from?.privacy.disableReadReceiptForStranger || !to) return false;
+    if (!from || !to || !isOn(this.backend, from, 'disableReadReceiptForStranger')) return false;
     return !this.backend.relations.follows.has(from.id, to.id);
   }
 

@@ -212,6 +212,7 @@ describe('after sending', () => {
   test('whoever reads secretly leaves no trace for strangers', async () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
+    world.backend.memberships.extend(ben.id, 1, 1, '');
     const [first] = await write(anna, ben, 'seen?');
     await ben.message.read({ channelId: anna.uid, messageId: first! });
     expect(await commandsAt(anna)).toEqual([]);

@@ -1,4 +1,5 @@
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import { isOn } from '../accounts/switches';
 import type { UserSettings } from '../accounts/users';
 import type { Language } from '../formatting';
 import type { Collection } from '../storage/store';
@@ -42,7 +43,8 @@ export class Notices {
     const key = `${kind} ${from}>${to} ${about}`;
     if (
       to === from ||
-      !receiver?.settings[wantedIf] ||
+      !receiver ||
+      !isOn(this.backend, receiver, wantedIf) ||
       relations.eitherBlocks(to, from) ||
       this.told.has(key)
     )

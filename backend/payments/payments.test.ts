@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Ali, Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
-import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Call, CallDuration, Setting, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { hour } from '../clock';
 import { TestBackend } from '../testBackend';
@@ -69,8 +69,9 @@ test('orders that lay open side by side bring no more than one alone', async () 
   expect((await world.call(Product, token).getShadowList({})).list).toHaveLength(5);
 });
 
-test('switches for members can’t be turned on without a membership, but always off', async () => {
-  const { token } = world.person();
+test('what only members may turn on is in force as long as the membership', async () => {
+  const { id, token } = world.person();
+  const stranger = world.person();
   const settings = world.call(UserSetting, token);
   await expect(settings.updateUserSetting({ hiddenOnline: true })).rejects.toMatchObject({
     code: Code.PermissionDenied,
@@ -83,9 +84,24 @@ test('switches for members can’t be turned on without a membership, but always
     pushLike: false,
     pushReply: true,
   });
+  await settings.updateUserSetting({ hiddenLocation: true });
+  const sns = world.call(Setting, token);
+  await sns.updateUserPrivacySetting({ StealthMode: true });
+  const seen = async () => {
+    world.backend.users.seen(id, world.backend.now(), 31.2, 121.4);
+    await world.call(User, token).getHomepage({ sourceId: stranger.id });
+    const here = world.call(User, stranger.token, { 'x-lat': '31.2', 'x-lng': '121.4' });
+    const { hiddenOnline, distance } = await here.getHomepage({ sourceId: id });
+    const [visitor] = (await world.call(Visit, stranger.token).getVisitorList({})).list;
+    return { hiddenOnline, distance: distance !== '', visitor: visitor?.userId };
+  };
+  expect(await seen()).toEqual({ hiddenOnline: true, distance: false, visitor: 0 });
   world.ahead += 40 * 24 * hour;
-  await settings.updateUserSetting({ hiddenOnline: false });
-  expect((await settings.getUserSetting({})).hiddenOnline).toBe(false);
+  expect(await seen()).toEqual({ hiddenOnline: false, distance: true, visitor: id });
+  expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: false, hiddenLocation: false });
+  expect((await sns.getUserPrivacySetting({})).StealthMode).toBe(false);
+  await buy(token, 'Quon_vip_auto_1');
+  expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: true, hiddenLocation: true });
 });
 
 test('a pin puts its owner on another part of the map; a sixth one is refused', async () => {

@@ -1,4 +1,5 @@
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { isOn } from '../accounts/switches';
 import { imUidOf, type User } from '../accounts/users';
 import { distanceLabel, onlineFor, onlineLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
@@ -18,8 +19,8 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   const { profile, settings } = user;
   // Whoever is blocked sees the page, but not where and when its owner is about.
   const isShutOut = relations.blocks.has(user.id, caller.userId);
-  const hiddenLocation = settings.hiddenLocation || isShutOut;
-  const hiddenOnline = settings.hiddenOnline || isShutOut;
+  const hiddenLocation = isOn(backend, user, 'hiddenLocation') || isShutOut;
+  const hiddenOnline = isOn(backend, user, 'hiddenOnline') || isShutOut;
   const seen = users.presence(user.id);
   const online = seen !== undefined && now() - seen.at < onlineFor;
   const here = user.id === caller.userId ? undefined : positionOf(backend, caller);

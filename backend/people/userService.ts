@@ -3,6 +3,7 @@ import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { accountMethods } from '../accounts/accountMethods';
 import { statusOf } from '../accounts/loginService';
+import { isOn } from '../accounts/switches';
 import { type User as Account, imUidOf, userIdOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { dateText, nameLabel } from '../formatting';
@@ -181,7 +182,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         isBlocked: relations.blocks.has(user.id, caller.userId),
         likedCount: backend.posts.likesReceived(user.id),
         hiddenLikingList: settings.HiddenLikingList,
-        preventSaveAvatarAlbum: settings.preventSaveAvatarAlbum,
+        preventSaveAvatarAlbum: isOn(backend, user, 'preventSaveAvatarAlbum'),
         ipRegion: (seen && cityAt(seen.lat, seen.lng)?.region) || '',
         isShadow: shadowNumber > 0,
         shadowNumber,

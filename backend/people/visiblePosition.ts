@@ -1,3 +1,4 @@
+import { isOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
 import { distanceKm, isPosition } from '../places/regions';
 import type { Stores } from '../stores';
@@ -15,9 +16,11 @@ const CELL = 0.004;
  * (a distance, an order, who lies inside a part of the map) goes by it and never by the true one: asked from many
  * invented positions, each of these answers would lead to the door.
  */
-export function visiblePosition({ users }: Stores, user: User): Point | undefined {
-  const seen = users.presence(user.id);
-  return seen && isPosition(seen) && !user.settings.hiddenLocation ? blurred(seen, user.id) : undefined;
+export function visiblePosition(stores: Stores, user: User): Point | undefined {
+  const seen = stores.users.presence(user.id);
+  return seen && isPosition(seen) && !isOn(stores, user, 'hiddenLocation')
+    ? blurred(seen, user.id)
+    : undefined;
 }
 
 /** Where somebody is seen from a place: around his own, or at one of the pins that he paid for if that is nearer. */

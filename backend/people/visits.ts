@@ -1,4 +1,5 @@
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { isOn } from '../accounts/switches';
 import type { Collection, Group } from '../storage/store';
 import type { WithMessenger } from '../stores';
 
@@ -33,8 +34,7 @@ export class Visits {
   }
 
   add(visitor: number, host: number, at: number, byPin = false): void {
-    const { users, memberships } = this.backend;
-    const hidden = users.get(visitor)!.privacy.StealthMode && memberships.levelOf(visitor) > 0;
+    const hidden = isOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
     this.visits.put(keyOf({ visitor, host }), { visitor, host, at, byPin, hidden, unread: true });
   }
 

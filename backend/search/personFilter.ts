@@ -1,3 +1,4 @@
+import { isOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
 import { onlineFor } from '../formatting';
 import { ageOn, isVerified, zodiacOf } from '../people/personCard';
@@ -26,10 +27,11 @@ export interface PersonFilter {
 /** Searches number relationships in another order than profiles do. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
 
-export function fits({ users, memberships, now }: Stores, filter: PersonFilter, user: User): boolean {
-  const { profile, settings } = user;
+export function fits(stores: Stores, filter: PersonFilter, user: User): boolean {
+  const { users, memberships, now } = stores;
+  const { profile } = user;
   const seen = users.presence(user.id);
-  const isActive = seen !== undefined && now() - seen.at < onlineFor && !settings.hiddenOnline;
+  const isActive = seen !== undefined && now() - seen.at < onlineFor && !isOn(stores, user, 'hiddenOnline');
   const shares = (wanted: number[], has: number[]) =>
     wanted.length === 0 || has.some((item) => wanted.includes(item));
   const within = (value: number, min: number, max: number) =>

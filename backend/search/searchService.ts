@@ -1,6 +1,7 @@
 import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { type Search, SearchPlaceCategory } from '@/api/schema/gen/search/v1/search_pb';
+import { isOn } from '../accounts/switches';
 import { serviceUserId, systemUserId, type User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { dateTimeText, distanceLabel } from '../formatting';
@@ -30,7 +31,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
         !relations.eitherBlocks(userId, user.id),
     );
 
-  const lastSeen = (user: User) => (user.settings.hiddenOnline ? 0 : (users.presence(user.id)?.at ?? 0));
+  const lastSeen = (user: User) =>
+    isOn(backend, user, 'hiddenOnline') ? 0 : (users.presence(user.id)?.at ?? 0);
 
   const isIn = (adminCode: string) => (user: User) => {
     const seen = users.presence(user.id);

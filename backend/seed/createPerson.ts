@@ -1,4 +1,5 @@
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { membersOnly } from '@/settings/switches/membersOnly';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { day, minute } from '../clock';
@@ -43,17 +44,15 @@ export function createPerson(
   return users.patchProfile(id, profileOf(person, random));
 }
 
-/** Settings that a mark in people.tsv switches on. */
+/** Settings that a mark in people.tsv switches on, with a membership where it takes one. */
 const markedSettings: Record<string, Partial<User['settings']>> = {
   'open-album': { openPrivateAlbum: true },
-  // Takes a membership.
   'guarded-album': { preventSaveAvatarAlbum: true },
   'hidden-likes': { HiddenLikingList: true },
   'hidden-distance': { hiddenLocation: true },
   'hidden-online': { hiddenOnline: true },
 };
 const markedPrivacy: Record<string, Partial<User['privacy']>> = {
-  // Takes a membership.
   incognito: { StealthMode: true },
   'verified-only': { onlyAcceptVerifiedUserMsg: true },
   'one-message': { onlyOneMsgFromStranger: true },
@@ -75,6 +74,9 @@ function markPerson(
     ...(mark === 'left' && { deletedAt: now() - 3 * day }),
     ...(mark === 'verified' && { faceStatus: FaceAuthStatus.FaceAuthStatus_Success }),
   });
+  const switches = Object.keys({ ...markedSettings[mark], ...markedPrivacy[mark] });
+  if (switches.some((name) => membersOnly.has(name)) && !memberships.levelOf(id))
+    memberships.extend(id, 12, 1, 'Quon_vip_auto_1');
   const level = Number(mark.match(/^vip(\d)$/)?.[1] ?? 0);
   if (level) memberships.extend(id, 2 + random.below(10), level, `Quon_vip_auto_${level}`);
   const city = mark.match(/^pin:(.+)$/)?.[1];

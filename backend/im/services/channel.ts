@@ -2,6 +2,7 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import { type Channel, ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { statusOf } from '../../accounts/loginService';
+import { isOn } from '../../accounts/switches';
 import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { type Caller, callerOf } from '../../gateway/authentication';
@@ -65,10 +66,11 @@ function partnerInfo(backend: Backend, caller: Caller, user: User) {
     remark: card.remark,
     user: {
       ...card,
-      ...user.privacy,
+      onlyAcceptVerifiedUserMsg: user.privacy.onlyAcceptVerifiedUserMsg,
+      onlyOneMsgFromStranger: user.privacy.onlyOneMsgFromStranger,
       status: statusOf(backend, user) as number,
       isBlocking: backend.relations.blocks.has(caller.userId, user.id),
-      disableReadReceiptForStranger: user.privacy.disableReadReceiptForStranger && !card.isFollower,
+      disableReadReceiptForStranger: isOn(backend, user, 'disableReadReceiptForStranger') && !card.isFollower,
       hasSentFirstMsg: chats.log.in(chats.roomOf(me, card.imUid)).some((message) => message.from === me),
     },
   };

@@ -1,4 +1,4 @@
-/** Switches that only members may turn on. Whoever had one on when the membership ended keeps it, and may turn it off. */
+/** Switches that only members may turn on, and that end with the membership. */
 export const membersOnly: ReadonlySet<string> = new Set([
   'hiddenOnline',
   'hiddenLocation',
