@@ -1,6 +1,7 @@
 import { isOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
 import { distanceKm, isPosition } from '../places/regions';
+import type { Post } from '../posts/posts';
 import type { Stores } from '../stores';
 
 export interface Point {
@@ -23,6 +24,17 @@ export function visiblePosition(stores: Stores, user: User): Point | undefined {
     : undefined;
 }
 
+/**
+ * Where others may believe a post to have been written: its author stood there with his phone, whatever place he named.
+ * Nobody who hides himself or the post from the map gives it away.
+ */
+export function visibleOrigin(stores: Stores, post: Post): Point | undefined {
+  const author = stores.users.get(post.author)!;
+  const isHidden =
+    post.hiddenInMap || isOn(stores, author, 'hiddenMap') || isOn(stores, author, 'hiddenLocation');
+  return isPosition(post) && !isHidden ? blurred(post, post.author) : undefined;
+}
+
 /** Where somebody is seen from a place: around his own, or at one of the pins that he paid for if that is nearer. */
 export function nearestVisible(
   backend: Stores,
@@ -40,7 +52,7 @@ export function nearestVisible(
  * A place nearby, the same for all that lies in one cell of a fixed grid: asking again tells nothing new. Each person
  * has a point of his own in the cell, or neighbours would lie on top of each other.
  */
-export function blurred({ lat, lng }: Point, userId: number): Point {
+function blurred({ lat, lng }: Point, userId: number): Point {
   const within = (value: number, cell: number, step: number) =>
     (Math.floor(value / cell) + ((userId * step) % 97) / 97) * cell;
   const row = Math.floor(lat / CELL) * CELL;

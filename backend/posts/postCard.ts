@@ -2,6 +2,7 @@ import type { Backend } from '../backend';
 import { timeLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
 import { isVerified, personCard } from '../people/personCard';
+import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
 import { sourceOf } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
@@ -39,8 +40,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
       videoDuration: video.seconds,
     },
     address: source.address,
-    lat: source.lat,
-    lng: source.lng,
+    ...visibleOrigin(backend, source),
     releaseTime: timeLabel(post.at, now(), caller.language),
     likeCount: posts.likes.countTo(source.id),
     commentCount: posts.commentsOf(source.id).length,

@@ -10,7 +10,6 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
 import { positionOf } from '../people/personCard';
-import { blurred } from '../people/visiblePosition';
 import { cityAt, isPosition, positionIn } from '../places/regions';
 import { findPost } from './permissions';
 import type { Post } from './posts';
@@ -62,8 +61,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
           mentions,
           images,
           address,
-          // A place that was chosen stands there by name; without one it would be the author's own door.
-          ...(address || !isPosition(request) ? positionIn(request) : blurred(request, caller.userId)),
+          ...positionIn(request),
           clubId,
           hiddenInMap,
           freeDownload,

@@ -1,7 +1,9 @@
 import { Code } from '@connectrpc/connect';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
@@ -137,6 +139,31 @@ describe('who sees what', () => {
       content: '',
     });
     expect((await commentsOf(fan).getCommentList({ postId: forNobody, size: 20 })).list).toEqual([]);
+  });
+
+  test('a post tells nobody where its author stands, whatever place he names', async () => {
+    const author = world.person();
+    const stranger = world.person();
+    const everywhere = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
+    const toldBy = async (postId: number) => {
+      const { lat, lng } = await postsOf(stranger).getDetail({ postId });
+      const { postList } = await world.call(Search, stranger.token).queryMapHome(everywhere);
+      const marker = postList.find(({ id }) => id === postId);
+      return [lat, lng, marker?.lat, marker?.lng];
+    };
+    const door = { lat: 31.2642, lng: 121.467 };
+    const first = await publish(author, door);
+    const [lat, lng] = await toldBy(first);
+    for (const address of ['', 'Shanghai']) {
+      const postId = await publish(author, { lat: 31.2678, lng: 121.4702, address });
+      expect(await toldBy(postId)).toEqual([lat, lng, lat, lng]);
+    }
+    expect([lat, lng]).not.toEqual([door.lat, door.lng]);
+
+    const nothing = [0, 0, undefined, undefined];
+    expect(await toldBy(await publish(author, { ...door, hiddenInMap: true }))).toEqual(nothing);
+    await world.call(UserSetting, author.token).updateUserSetting({ hiddenMap: true });
+    expect(await toldBy(first)).toEqual(nothing);
   });
 
   test('people who are blocked see nothing of each other any more', async () => {

@@ -5,8 +5,7 @@ import type { Backend } from '../backend';
 import { day } from '../clock';
 import type { Caller } from '../gateway/authentication';
 import { personCard } from '../people/personCard';
-import { type Point, visiblePosition } from '../people/visiblePosition';
-import { isPosition } from '../places/regions';
+import { type Point, visibleOrigin, visiblePosition } from '../people/visiblePosition';
 import { maySee } from '../posts/permissions';
 import { typeOf } from '../posts/posts';
 import { fits } from './personFilter';
@@ -41,21 +40,18 @@ export function queryMap(
     .open()
     .filter(inside)
     .map(({ id, logo, lat, lng }) => ({ id, lat, lng, logoUrl: media.address(logo, caller.userId, 150) }));
-  const recent = posts
-    .newest()
-    .filter((post) => post.at > now() - 7 * day && !post.hiddenInMap && isPosition(post) && inside(post));
-  const postList = recent
-    .filter((post) => !users.get(post.author)!.settings.hiddenMap && maySee(backend, caller.userId, post))
-    .slice(0, mostPosts)
-    .map((post) => ({
-      id: post.id,
-      type: typeOf(post),
-      content: post.content,
-      cover: media.address(post.images[0]?.path ?? post.video?.cover.path ?? '', caller.userId, 300),
-      avatar: media.address(users.get(post.author)!.profile.avatar, caller.userId, 150),
-      lat: post.lat,
-      lng: post.lng,
-    }));
+  const recent = posts.newest().flatMap((post) => {
+    const place = post.at > now() - 7 * day ? visibleOrigin(backend, post) : undefined;
+    return place && inside(place) && maySee(backend, caller.userId, post) ? [{ post, place }] : [];
+  });
+  const postList = recent.slice(0, mostPosts).map(({ post, place }) => ({
+    id: post.id,
+    type: typeOf(post),
+    content: post.content,
+    cover: media.address(post.images[0]?.path ?? post.video?.cover.path ?? '', caller.userId, 300),
+    avatar: media.address(users.get(post.author)!.profile.avatar, caller.userId, 150),
+    ...place,
+  }));
   return { userList: userList.slice(0, mostPeople), clubList, postList };
 }
 
