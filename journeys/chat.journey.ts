@@ -3,7 +3,9 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
+import { openLink } from './support/openLink';
 import type { Phone } from './support/phone';
+import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
@@ -17,9 +19,7 @@ const say = (from: Person, to: Person, text: string) =>
 /** Opens the chat with somebody as a link does. */
 async function openChat({ page }: Phone, { userId }: Person) {
   await page.getByTestId('main').waitFor({ state: 'attached' });
-  await page.evaluate((link) => {
-    location.hash = link;
-  }, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
+  await openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
   // Another one may still be on its way out.
   const list = page.getByRole('log').last();
   await list.waitFor();
@@ -83,6 +83,21 @@ it('whoever taps and types in haste loses no letter', async () => {
   const words = ['一', '二', '三', '四', '五', '六'];
   for (const word of words) await type(phone.page, word);
   await expect.poll(() => textsOf(phone.page), soon).toEqual(words);
+});
+
+it('a person has one chat: from his page it is the same one, with the half-typed text', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  const list = await openChat(phone, ben);
+  await page.getByTestId('chat_text').tap();
+  await page.keyboard.type('在的，我');
+  await list.getByRole('button', { name: '头像' }).tap();
+  await page.getByTestId('user_home').getByText('私信').tap();
+  await page.getByTestId('user_home').waitFor({ state: 'detached' });
+  await expectSeen(page.getByText('在的，我'));
+  expect(await page.getByTestId('chat').count()).toBe(1);
 });
 
 it('a refused message says why, and stays', async () => {

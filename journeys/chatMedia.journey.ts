@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
+import { openLink } from './support/openLink';
 import { signedInPhone } from './support/signIn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
@@ -21,9 +22,7 @@ async function openTwoPhones() {
 
 async function openChat(page: Page, { userId }: Person) {
   await page.getByTestId('main').waitFor({ state: 'attached' });
-  await page.evaluate((link) => {
-    location.hash = link;
-  }, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
+  await openLink(page, `quonapp://convo/chat?imid=quon-${userId}&type=1`);
   const list = page.getByRole('log').last();
   await list.waitFor();
   return list;

@@ -1,13 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, controlList, newUser } from './support/backEnd';
+import { openLink } from './support/openLink';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
-
-const openLink = (page: Page, link: string) =>
-  page.evaluate((to) => {
-    location.hash = to;
-  }, link);
 
 async function openMe(page: Page) {
   await page.getByRole('button', { name: '我的', exact: true }).tap();

@@ -1,12 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
+import { openLink } from './support/openLink';
 import { signedInPhone } from './support/signIn';
-
-const open = (page: Page, route: string) =>
-  page.evaluate((hash) => {
-    location.hash = hash;
-  }, route);
 
 const vendor = (page: Page) => page.getByTestId('vendor_screen');
 
@@ -15,7 +11,7 @@ it('sells a membership for its price only, which others see, and gives its switc
   const { page } = await signedInPhone({ language: 'en' }, member);
   const { page: other } = await signedInPhone({ language: 'en' }, await newUser());
   const seesBadge = async () => {
-    await open(other, `quonapp://user?id=${member.userId}`);
+    await openLink(other, `quonapp://user?id=${member.userId}`);
     const home = other.getByTestId('user_home');
     await home.getByTestId('follow').waitFor();
     const badges = await home.locator('img[src*=vip_icon]').count();
@@ -23,7 +19,7 @@ it('sells a membership for its price only, which others see, and gives its switc
     await home.waitFor({ state: 'detached' });
     return badges > 0;
   };
-  await open(page, '/me_vip_pop');
+  await openLink(page, '/me_vip_pop');
   const alipay = page.getByTestId('vip_pop').getByRole('button', { name: 'Alipay' });
   await alipay.click();
   await page.getByText('Agree to Service Terms').waitFor();
@@ -38,7 +34,7 @@ it('sells a membership for its price only, which others see, and gives its switc
   await page.getByRole('button', { name: 'Got it' }).click();
   await expect.poll(seesBadge, { timeout: 20_000 }).toBe(true);
 
-  await open(page, '/me_vip_center');
+  await openLink(page, '/me_vip_center');
   const showsBadge = page.getByRole('switch', { name: 'VIP Badge' });
   expect(await showsBadge.getAttribute('aria-checked')).toBe('true');
   await showsBadge.click();
@@ -49,7 +45,7 @@ it('sells a membership for its price only, which others see, and gives its switc
 it('finds Sparks that were paid without an answer, at once or at the next start', async () => {
   const phone = await signedInPhone({ language: 'en' }, await newUser());
   const { page } = phone;
-  await open(page, '/me_coin_center');
+  await openLink(page, '/me_coin_center');
   await page.getByTestId('coin_center').getByRole('checkbox').click();
   const payUnheard = async () => {
     await page.getByRole('button', { name: 'Top Up ¥1' }).click();
@@ -71,7 +67,7 @@ it('runs a Sparkle for Sparks until its result', async () => {
   const user = await newUser();
   await control('sparks', { userId: user.userId, amount: 2 });
   const { page } = await signedInPhone({ language: 'en' }, user);
-  await open(page, '/convo_calling');
+  await openLink(page, '/convo_calling');
   const dialog = page.getByTestId('start_sparkle').filter({ hasText: 'Start Sparkle' });
   await page.getByRole('button', { name: 'Sparkle Now' }).click();
   await dialog.getByRole('button', { name: 'Sparkle' }).nth(2).click();
@@ -84,7 +80,7 @@ it('runs a Sparkle for Sparks until its result', async () => {
   await expect.poll(() => page.getByRole('button', { name: 'Sparkle Now' }).count()).toBe(0);
 
   await control('end', { userId: user.userId, what: 'sparkle' });
-  await open(page, '/convo_message_call');
+  await openLink(page, '/convo_message_call');
   await page.getByText('See results').click();
   await page.getByText('Sparkle Completed').waitFor();
   await page.getByRole('button', { name: 'Continue Sparkle' }).click();

@@ -3,14 +3,13 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { controlList } from './support/backEnd';
 import { drag } from './support/drag';
+import { openLink } from './support/openLink';
 import { newPost, postWithPhotos, postWithVideo } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const openPost = async (page: Page, postId: number) => {
-  await page.evaluate((id) => {
-    location.hash = `quonapp://post?id=${id}`;
-  }, postId);
+  await openLink(page, `quonapp://post?id=${postId}`);
   const post = page.getByTestId('post_image');
   await post.getByTestId('bottom').waitFor();
   return post;
@@ -40,9 +39,7 @@ it('photos fill the screen one after the other, are liked there, and go back whe
 it('a video plays as long as its page is seen, with the comments over it', async () => {
   const { postId } = await postWithVideo();
   const { page, screenshot } = await signedInPhone();
-  await page.evaluate((id) => {
-    location.hash = `quonapp://post/video?id=${id}`;
-  }, postId);
+  await openLink(page, `quonapp://post/video?id=${postId}`);
   const post = page.getByTestId('post_video');
   const isPaused = () => page.evaluate(() => document.querySelector('video')?.paused ?? true);
   const expectPaused = (paused: boolean) => expect.poll(isPaused, { timeout: 10_000 }).toBe(paused);

@@ -4,6 +4,7 @@ import sharp from 'sharp';
 import { expect, inject, it } from 'vitest';
 import { Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newUser } from './support/backEnd';
+import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
@@ -14,11 +15,6 @@ async function somebody(nickname: string) {
   const user = createClient(User, gateway());
   return { userId, see: (sourceId: number) => user.getHomepage({ sourceId }, { headers }) };
 }
-
-const openLink = (page: Page, link: string) =>
-  page.evaluate((to) => {
-    location.hash = to;
-  }, link);
 
 async function openHome(page: Page, userId: number) {
   await openLink(page, `quonapp://user?id=${userId}`);

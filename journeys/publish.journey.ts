@@ -4,6 +4,7 @@ import { demoAccounts } from '../backend/seed/demoAccounts';
 import { newUser } from './support/backEnd';
 import { readCall } from './support/calls';
 import { drag } from './support/drag';
+import { openLink } from './support/openLink';
 import { ownPosts, postWithVideo } from './support/posts';
 import { repeatVideo } from './support/repeatVideo';
 import { signedInPhone } from './support/signIn';
@@ -90,9 +91,7 @@ it('a long video is cut to half a minute, given a cover, published and played', 
   await page.getByText('发布成功').waitFor();
   const { video, postId } = (await ownPosts(demoAccounts[1]!)).withText(text);
   expect(video).toMatchObject({ coverWidth: 720, coverHeight: 1280, videoDuration: 30 });
-  await page.evaluate((id) => {
-    location.hash = `quonapp://post/video?id=${id}`;
-  }, postId);
+  await openLink(page, `quonapp://post/video?id=${postId}`);
   const playing = () =>
     page
       .locator('video')
@@ -162,9 +161,7 @@ it('a video in a format that no browser knows is shown all the same', async () =
   const { postId } = await postWithVideo();
   const { page } = await signedInPhone();
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
-  await page.evaluate((id) => {
-    location.hash = `quonapp://post/video?id=${id}`;
-  }, postId);
+  await openLink(page, `quonapp://post/video?id=${postId}`);
   const width = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).videoWidth);
   await expect.poll(width, { timeout: 40_000 }).toBe(368);
 });

@@ -1,25 +1,20 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { newPhoneNumber, newUser } from './support/backEnd';
+import { openLink } from './support/openLink';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const row = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const choice = (page: Page, name: string) => page.getByRole('radio', { name, exact: true });
 const back = (page: Page) => page.evaluate(() => history.back());
-/** As a link from elsewhere does. */
-const open = (page: Page, link: string) =>
-  page.evaluate((text) => {
-    location.hash = text;
-  }, link);
-
 /** Only what lies on top counts: the drawer and the pages below have rows of the same names. */
 const on = (page: Page, testId: string, name: string) =>
   page.getByTestId(testId).getByRole('button', { name, exact: true });
 
 it('changes theme and language on all pages at once, and for the next start', async () => {
   const { page, restart, screenshot } = await signedInPhone();
-  await open(page, '/me_setting_index');
+  await openLink(page, '/me_setting_index');
   await on(page, 'setting_index', '主题设置').click();
   await choice(page, '深色模式').click();
   await expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
@@ -40,7 +35,7 @@ it('changes theme and language on all pages at once, and for the next start', as
 
 it('locks the app in teen mode, also for links and after a new start, until the PIN is given', async () => {
   const { page, restart, screenshot } = await signedInPhone();
-  await open(page, '/me_setting_young');
+  await openLink(page, '/me_setting_young');
   await page.getByText('开启青少年模式').click();
   await page.getByRole('textbox').pressSequentially('7391');
   await screenshot('teen-mode-pin');
@@ -50,7 +45,10 @@ it('locks the app in teen mode, also for links and after a new start, until the 
 
   await restart();
   await locked.waitFor();
-  for (const way of [() => page.getByTestId('tab_post').click(), () => open(page, 'quonapp://user?id=5')]) {
+  for (const way of [
+    () => page.getByTestId('tab_post').click(),
+    () => openLink(page, 'quonapp://post?id=12'),
+  ]) {
     await way();
     await page.getByText('青少年模式下无法使用').waitFor();
     await page.getByText('确定').click();
@@ -99,7 +97,7 @@ it('gives an account another number and password, with which its owner gets in a
   await page.getByTestId('setting_account').waitFor();
 
   await back(page);
-  await open(page, '/me_setting_index');
+  await openLink(page, '/me_setting_index');
   await row(page, '退出登录').click();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '退出登录' }).click();
   await page.getByTestId('login_main').waitFor();
@@ -114,7 +112,7 @@ it('gives an account another number and password, with which its owner gets in a
 it('deletes an account for good, after its owner had time to think', async () => {
   const account = await newUser();
   const { page, screenshot } = await signedInPhone({}, account);
-  await open(page, '/me_setting_account');
+  await openLink(page, '/me_setting_account');
   await row(page, '注销当前账号').click();
   await row(page, '仍要注销').click();
   await choice(page, '脱单成功').click();

@@ -1,6 +1,5 @@
 import { UserLogin } from '@/api/client/user';
 import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { hideLoading } from '@/ui_kit/feedback/overlay';
 import {
   enterMainScreen,
   type LoginServices,
@@ -11,7 +10,6 @@ import {
 
 /** Where a start leads once the consent is given: into the app, to what the account still lacks, or to the login. */
 export async function routeAfterStart(services: LoginServices): Promise<void> {
-  hideLoading();
   const { store, currentUser } = services;
   if (!currentUser.token) return showLoginPage();
   const status: UserStatus = store.getInt('user_status');

@@ -35,6 +35,26 @@ export class Lifecycle {
     return () => this.listeners.delete(listener);
   }
 
+  /** Runs `begin` while the app can be seen, anew after each time in the background, and then what it answers with. */
+  whileSeen(begin: () => () => unknown): () => void {
+    let end: (() => unknown) | undefined;
+    const follow = (state: AppState) => {
+      const isSeen = state === 'resumed' || state === 'inactive';
+      if (isSeen) end ??= begin();
+      else stop();
+    };
+    const stop = () => {
+      end?.();
+      end = undefined;
+    };
+    follow(this.current);
+    const stopListening = this.listen(follow);
+    return () => {
+      stopListening();
+      stop();
+    };
+  }
+
   private enter(state: AppState): void {
     if (state === this.current) return;
     this.current = state;

@@ -17,7 +17,9 @@ export const positioning = {
   async isAllowed({ mayAsk }: { mayAsk: boolean }): Promise<boolean> {
     const { state } = await navigator.permissions.query({ name: 'geolocation' });
     if (state !== 'prompt' || !mayAsk) return state === 'granted';
-    const refusal = await read({ maximumAge: Number.POSITIVE_INFINITY }).catch((error) => error.code);
+    // Its time begins with the user's answer. That a phone finds no position is no refusal.
+    const question = { timeout: 1000, maximumAge: Number.POSITIVE_INFINITY };
+    const refusal = await read(question).catch((error) => error.code);
     return refusal !== GeolocationPositionError.PERMISSION_DENIED;
   },
 

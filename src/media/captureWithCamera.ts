@@ -1,7 +1,7 @@
+import { openScreen } from '@/app/navigation/openScreen';
 import type { Services } from '@/app/services';
 import type { GalleryAsset } from '@/device/gallery';
 import { askPermission } from '@/ui_kit/permissions/askPermission';
-import { openScreen } from './openScreen';
 
 export interface CameraOptions {
   /** Held, the shutter records up to half a minute. */

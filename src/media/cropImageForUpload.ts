@@ -1,5 +1,5 @@
+import { openScreen } from '@/app/navigation/openScreen';
 import type { CropOptions, CroppedImage } from './crop/CropController';
-import { openScreen } from './openScreen';
 
 /** Lets the user cut a picture; nothing when they leave. */
 export const cropImageForUpload = (options: CropOptions): Promise<CroppedImage | undefined> =>

@@ -1,8 +1,8 @@
+import { openScreen } from '@/app/navigation/openScreen';
 import type { Services } from '@/app/services';
 import type { GalleryAsset } from '@/device/gallery';
 import { askPermission } from '@/ui_kit/permissions/askPermission';
 import type { AlbumOptions } from './album/AlbumController';
-import { openScreen } from './openScreen';
 
 /** Lets the user choose from the phone's library; nothing when they leave it or don't allow it. */
 export async function pickImages(

@@ -1,4 +1,4 @@
-import { openScreen } from './openScreen';
+import { openScreen } from '@/app/navigation/openScreen';
 import type { ImagePreviewOptions, PreviewedImage } from './preview/ImagePreviewPage';
 
 /** Shows a picked picture before it is sent; nothing when the user goes back. */

@@ -5,8 +5,13 @@ import type { AppState } from '@/device/lifecycle';
 
 /** Takes the app to the background and back; answers with the way to stop. */
 export function followLifecycle(services: Services): () => void {
-  const { device, im, push, notifications, reportError } = services;
+  const { device, im, location, push, notifications, reportError } = services;
   let away = false;
+  /** Whoever comes back may be somewhere else by now. */
+  const tellWhere = async () => {
+    if (await location.check({ mayAsk: false })) await location.locate();
+    await TrackOnline.saveDataWithProvinceCode();
+  };
   const onAppLifecycleChanged = (state: AppState) => {
     if ((state === 'hidden' || state === 'paused') && !away) {
       away = true;
@@ -15,7 +20,7 @@ export function followLifecycle(services: Services): () => void {
     } else if (state === 'resumed' && away) {
       away = false;
       im.onAppResumed();
-      TrackOnline.saveDataWithProvinceCode().catch(reportError);
+      tellWhere().catch(reportError);
     } else {
       return;
     }

@@ -18,6 +18,7 @@ import { LocalCacheService } from '@/app/stores/LocalCacheService';
 import { t, texts } from '@/app/texts/texts';
 import type { Device } from '@/device/device';
 import { pathsIn } from '@/device/files';
+import { hasJustTapped } from '@/device/hasJustTapped';
 import type { readDeviceModel } from '@/device/info';
 import type { Notifications } from '@/device/notifications';
 import type { Table } from '@/device/storage/Table';
@@ -26,6 +27,7 @@ import { openMedia, streamMedia } from '@/media/openMedia';
 import { hideLoading, overlay, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { hasAcceptedConsent, startAfterConsent } from './consent';
 import { openAppLink } from './openAppLink';
+import { openOutsideLink } from './openOutsideLink';
 import { tellUnopened } from './tellUnopened';
 
 /** The phone as start-up needs it. */
@@ -74,7 +76,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
         return texts.language;
       },
       get isWaiting() {
-        return overlay.loading;
+        return overlay.isWorking || hasJustTapped();
       },
     },
   });
@@ -86,7 +88,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   navigator.isLocked = (name) => store.getBool('teenage_mode') && !isOpenToTeenagers(name);
 
   const im = new LazyIm(async () => (await import('@/im/service/imOf')).imOf(services));
-  const links = new AppLinks(currentUser, openAppLink);
+  const links = new AppLinks(currentUser, { openAppLink, openOutsideLink });
   const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
   const services: Services = {
     device,

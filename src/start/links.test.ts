@@ -72,6 +72,36 @@ describe('a link', () => {
   });
 });
 
+describe('a link from another app or a website', () => {
+  it.each([
+    '/login_init_profile',
+    '/',
+    'quonapp://club/create?id=3',
+    'https://www.quon.TEST/post/8',
+    'https://example.org/',
+  ])('%s opens nothing', async (link) => {
+    const { services, openLink } = await startTestApp();
+    services.links.openGate();
+    openLink(link);
+    expect(navigator.open).toHaveLength(1);
+  });
+
+  it.each(['quonapp://user?id=7', 'quonapp://convo/chat?imid=quon-7'])(
+    '%s asks first: whose page it is learns who came',
+    async (link) => {
+      const { services, openLink } = await startTestApp();
+      services.links.openGate();
+      for (const agrees of [false, true]) {
+        openLink(link);
+        expect(navigator.currentRouteName).toBe('/');
+        navigator.close(undefined, agrees);
+        await new Promise((resolve) => setTimeout(resolve));
+        expect(navigator.currentRouteName === '/').toBe(!agrees);
+      }
+    },
+  );
+});
+
 describe('links that arrive early', () => {
   it('wait for the root screen, and only the last one opens', async () => {
     const { services, openLink } = await startTestApp();
@@ -81,14 +111,22 @@ describe('links that arrive early', () => {
     expect(navigator.currentRouteName).toBe('/');
     services.links.openGate();
     expect(navigator.top?.props).toEqual({ userId: 6 });
-    openLink('quonapp://user?id=7');
-    expect(navigator.top?.props).toEqual({ userId: 7 });
-    openLink('https://www.quon.test/user/8');
-    expect(navigator.top?.props).toEqual({ userId: 7 });
     services.links.openWeChatExtMsg(' user?id=9 ');
     expect(navigator.top?.props).toEqual({ userId: 9 });
     openLink('/me_coin_history');
     expect(navigator.top?.name).toBe('/me_coin_history');
+  });
+
+  it('wait for the answer to what stands there, and open nothing over it', async () => {
+    const { services, openLink } = await startTestApp();
+    services.links.openGate();
+    void navigator.openLayer({ kind: 'dialog', barrierCloses: false, backCloses: false });
+    const update = navigator.top;
+    openLink('/me_coin_history');
+    services.links.handlePushClick({ link: 'quonapp://user?id=6' });
+    expect(navigator.top).toBe(update);
+    navigator.close();
+    expect(navigator.top?.props).toEqual({ userId: 6 });
   });
 
   it('open no form for a place that could not be loaded', async () => {

@@ -11,7 +11,7 @@ import { encryptPasswordRsa, forgetRsaPublicKey } from '../password/serverKey';
 export class ChangePasswordController {
   readonly current = new PasswordInput();
   readonly fresh = new PasswordInput();
-  readonly repeated = new PasswordInput();
+  readonly repeated = new PasswordInput(this.fresh);
   private readonly work: ButtonWork;
 
   constructor(
@@ -22,19 +22,15 @@ export class ChangePasswordController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  get isConfirmed(): boolean {
-    return this.repeated.isLongEnough && this.repeated.text === this.fresh.text;
-  }
-
   get isComplete(): boolean {
-    return this.current.isLongEnough && this.isConfirmed;
+    return this.current.isLongEnough && this.repeated.isRepeated;
   }
 
   async submit(): Promise<void> {
     const { current, fresh, repeated } = this;
     if (!current.isLongEnough) return refuse(current, 'wrongCurrentPassword');
     if (!fresh.isLongEnough) return refuse(fresh, 'invalidPassword');
-    if (!this.isConfirmed) return refuse(repeated, 'passwordsDiffer');
+    if (!repeated.isRepeated) return refuse(repeated, 'passwordsDiffer');
     await this.work.run(() => this.send());
   }
 

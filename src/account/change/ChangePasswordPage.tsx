@@ -43,7 +43,7 @@ export default observer(function ChangePasswordPage() {
           hint: t('repeatNewPassword'),
           action: 'go',
           onSubmit: submit,
-          good: change.isConfirmed,
+          good: repeated.isRepeated,
         })}
         ref={repeatedField}
       />

@@ -37,6 +37,7 @@ export class FaceVerifyCameraController implements PageController {
   /** Another run, or none, has taken the place of older ones. */
   private run = 0;
   private isAsking = false;
+  private isClosed = false;
   private readonly work: ButtonWork;
 
   constructor(
@@ -47,18 +48,15 @@ export class FaceVerifyCameraController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready() {
-    void this.start();
-    // Other apps need the camera while this one isn't seen, and nobody can nod to it.
-    const follow = this.services.device.lifecycle.listen((state) => {
-      if (state === 'hidden') this.stop();
-      else if (state === 'resumed' && !this.stream && !this.isAsking) void this.start();
+  seen() {
+    return this.services.device.lifecycle.whileSeen(() => {
+      if (!this.isAsking) void this.start();
+      return this.stop;
     });
-    return [follow];
   }
 
   close(): void {
-    this.stop();
+    this.isClosed = true;
   }
 
   private async start(): Promise<void> {
@@ -142,6 +140,8 @@ export class FaceVerifyCameraController implements PageController {
     this.isAsking = true;
     const isConfirmed = await (photo ? wantsToSubmit() : wantsToRetry());
     this.isAsking = false;
+    // The question went with its page: that is no answer.
+    if (this.isClosed) return;
     if (photo && isConfirmed) await this.submitPhoto(photo);
     else if (photo || isConfirmed) void this.start();
     else this.finish();

@@ -3,9 +3,9 @@ import { User } from '@/api/client/user';
 import { FaceAuthStatus, type FaceVerifyReply } from '@/api/schema/gen/user/v1/user_pb';
 import { mediaHosts } from '@/app/addresses';
 import type { PageController } from '@/app/navigation/Layer';
+import { openScreen } from '@/app/navigation/openScreen';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { openScreen } from '@/media/openScreen';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission, requestPermission } from '@/ui_kit/permissions/askPermission';
 

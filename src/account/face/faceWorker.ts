@@ -16,10 +16,13 @@ const files: Record<string, string> = import.meta.glob(
   { query: '?url', import: 'default', eager: true, exhaustive: true },
 );
 const byName = new Map(Object.entries(files).map(([path, address]) => [nameOf(path), address]));
+const LONGEST_DOWNLOAD = 30_000;
 const plainFetch = self.fetch;
 self.fetch = (request, options) => {
   const address = String(request instanceof Request ? request.url : request);
-  return plainFetch(byName.get(nameOf(address)) ?? address, options);
+  // A stalled download fails, and whoever looks for a face next begins anew.
+  const signal = AbortSignal.timeout(LONGEST_DOWNLOAD);
+  return plainFetch(byName.get(nameOf(address)) ?? address, { ...options, signal });
 };
 
 function nameOf(path: string): string {

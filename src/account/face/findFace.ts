@@ -10,15 +10,26 @@ const finder = new WorkerPool(
 export const findFace = (picture: ImageBitmap | VideoFrame) =>
   finder.ask<Face | undefined>(picture, [picture]);
 
+/** Has what is needed to find one on the phone by the time a picture is chosen. */
+export const fetchFaceModels = (): void =>
+  void createImageBitmap(new ImageData(8, 8))
+    .then(findFace)
+    .catch(() => {});
+
+/** In ms: somebody who saves a picture waits no longer for what is found in it. */
+const PATIENCE = 1500;
+
 /**
- * Whether a picture shows a face with both eyes and the nose. A picture that can't be looked at counts as one
- * without: nobody is kept from an avatar for that.
+ * Looks for a face with both eyes and the nose from the moment in which a picture is chosen. What this gives tells
+ * whether there is one. A picture that can't be looked at, or not in time, counts as one without: nobody is kept from
+ * an avatar for that.
  */
-export async function checkAvatarFace(file: Blob): Promise<boolean> {
-  try {
-    const face = await findFace(await createImageBitmap(file));
-    return face?.hasEyesAndNose ?? false;
-  } catch {
-    return false;
-  }
+export function checkAvatarFace(file: Blob): () => Promise<boolean> {
+  const check = createImageBitmap(file)
+    .then(findFace)
+    .then(
+      (face) => face?.hasEyesAndNose ?? false,
+      () => false,
+    );
+  return () => Promise.race([check, new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false))]);
 }

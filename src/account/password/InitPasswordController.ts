@@ -11,7 +11,7 @@ import { encryptPasswordRsa, forgetRsaPublicKey } from './serverKey';
 /** The first password of a new account, typed twice. */
 export class InitPasswordController {
   readonly password = new PasswordInput();
-  readonly confirmation = new PasswordInput();
+  readonly confirmation = new PasswordInput(this.password);
   private readonly work: ButtonWork;
 
   constructor(private readonly services: LoginServices & Pick<Services, 'reportError'>) {
@@ -19,14 +19,10 @@ export class InitPasswordController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  get isConfirmed(): boolean {
-    return this.confirmation.isLongEnough && this.confirmation.text === this.password.text;
-  }
-
   async submit(): Promise<void> {
     const { services, password, confirmation } = this;
     if (!password.isLongEnough) return refuse(password, t('invalidPassword'));
-    if (!this.isConfirmed) return refuse(confirmation, t('passwordsDiffer'));
+    if (!confirmation.isRepeated) return refuse(confirmation, t('passwordsDiffer'));
     await this.work.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
       if (!encrypted) return;

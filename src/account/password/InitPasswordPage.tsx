@@ -12,7 +12,7 @@ import { passwordField } from './passwordField';
 export default observer(function InitPasswordPage() {
   useLogoutOnBack();
   const account = usePageController((services) => new InitPasswordController(services));
-  const { password, confirmation, isConfirmed } = account;
+  const { password, confirmation } = account;
   const confirmationField = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const submit = () => account.submit();
   const goOn = () => password.isLongEnough && confirmationField.current?.focus();
@@ -31,11 +31,11 @@ export default observer(function InitPasswordPage() {
           hint: t('repeatPassword'),
           action: 'go',
           onSubmit: submit,
-          good: isConfirmed,
+          good: confirmation.isRepeated,
         })}
         ref={confirmationField}
       />
-      <GradientActionButton enabled={isConfirmed} onClick={submit}>
+      <GradientActionButton enabled={confirmation.isRepeated} onClick={submit}>
         {t('next')}
       </GradientActionButton>
     </AccountForm>

@@ -7,10 +7,11 @@ export const MAX_PASSWORD_LENGTH = 20;
 export class PasswordInput {
   text = '';
   visible = false;
-  /** At fault, until it changes. */
-  wrong = false;
+  /** What was typed when it was found at fault. */
+  private refused?: string = undefined;
 
-  constructor() {
+  /** Where a password is typed twice, the second field knows the `first`. */
+  constructor(private readonly first?: PasswordInput) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -18,9 +19,17 @@ export class PasswordInput {
     return this.text.length >= MIN_PASSWORD_LENGTH;
   }
 
+  get isRepeated(): boolean {
+    return this.isLongEnough && this.text === this.first?.text;
+  }
+
+  /** At fault, until it changes, or what it repeats. */
+  get wrong(): boolean {
+    return this.refused === this.typed;
+  }
+
   setText(text: string): void {
     this.text = text;
-    this.wrong = false;
   }
 
   toggle(): void {
@@ -28,6 +37,10 @@ export class PasswordInput {
   }
 
   markWrong(): void {
-    this.wrong = true;
+    this.refused = this.typed;
+  }
+
+  private get typed(): string {
+    return `${this.first?.text}\n${this.text}`;
   }
 }

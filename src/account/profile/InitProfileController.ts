@@ -11,7 +11,7 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
-import { checkAvatarFace } from '../face/findFace';
+import { checkAvatarFace, fetchFaceModels } from '../face/findFace';
 import { enterMainScreen, type LoginServices } from '../routeByUserStatus';
 import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
@@ -23,7 +23,7 @@ const noAvatar = { avatar: '', isFace: false };
 export class InitProfileController implements PageController {
   avatar?: LocalFile;
   /** Looking for a face takes a while: it begins while the user still types. */
-  private isFace: Promise<boolean> = Promise.resolve(false);
+  private isFace = async () => false;
   nickname = '';
   birthday?: Date;
   /** Where the birthday's wheels stand. They stay there when the sheet is cancelled. */
@@ -57,6 +57,7 @@ export class InitProfileController implements PageController {
   }
 
   async pickAvatar(): Promise<void> {
+    fetchFaceModels();
     const photo = await pickAvatarPhoto(this.services);
     if (photo) this.setAvatar(photo);
   }
@@ -104,7 +105,7 @@ export class InitProfileController implements PageController {
     const { avatar: photo, services } = this;
     if (!photo) return noAvatar;
     const avatar = await uploadAvatar(photo).catch(services.reportError);
-    return avatar ? { avatar, isFace: await this.isFace } : undefined;
+    return avatar ? { avatar, isFace: await this.isFace() } : undefined;
   }
 
   private report(event: string): void {

@@ -79,6 +79,7 @@ describe('a call', () => {
         getDetail: refuse('Connection reset', Code.Unavailable),
       });
     });
+    app.ui.isWaiting = true;
     expect(await settle(FeedPost.likePost(1))).toBe(false);
     expect(await settle(FeedPost.getDetail(1))).toBeUndefined();
     expect(app.toasts).toEqual(['点赞太快', 'serviceUnavailable']);
@@ -131,6 +132,7 @@ describe('a call', () => {
       service(SystemService, { getCooperationData: refuse('Connection refused', Code.Unavailable) });
       service(Call, { startCall: refuse('扣费失败', Code.FailedPrecondition) });
     });
+    app.ui.isWaiting = true;
     await System.getCooperationData();
     expect(app.calls).toHaveLength(1);
     const offer = vi.fn();

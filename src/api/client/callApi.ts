@@ -30,7 +30,7 @@ export interface ApiCallOptions<Reply> {
   onReply?: (reply: Reply) => void;
   /** Makes a single attempt. */
   once?: boolean;
-  /** Sends neither headers nor a deadline: a login through another service must not carry an older session. */
+  /** Sends no headers: a login through another service must not carry an older session. */
   bare?: boolean;
   /** Failures that the caller deals with himself, by their exact message. */
   expected?: Record<string, () => void>;
@@ -81,9 +81,10 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   }
 
   const attempt = async (timeout?: number) => {
-    const { headers, timeoutMs } = options.bare ? {} : buildCallOptions();
+    const { headers, timeoutMs } = buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
-    return (await transport.unary(method, undefined, timeout ?? timeoutMs, headers, input)).message;
+    const sent = options.bare ? undefined : headers;
+    return (await transport.unary(method, undefined, timeout ?? timeoutMs, sent, input)).message;
   };
 
   let reply: MessageShape<Output>;

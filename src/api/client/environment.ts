@@ -45,7 +45,7 @@ export interface ApiUi {
   toast(text: string, options?: { duration?: number; modal?: boolean }): unknown;
   /** The text of a key in the current language. */
   text(key: string): string;
-  /** The user sees the loading sign, and nothing else until it goes. */
+  /** The user waits for something: behind the loading sign, or because he has just tapped. */
   readonly isWaiting: boolean;
   /** The language in force: "zh" or "en". */
   readonly language: string;

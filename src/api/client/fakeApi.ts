@@ -22,6 +22,12 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
   const toasts: string[] = [];
   const store = (key: string, value: unknown) => stored.set(key, value);
 
+  const ui = {
+    toast: (text: string) => toasts.push(text),
+    text: (key: string) => key,
+    language: 'zh',
+    isWaiting: false,
+  };
   configureApi({
     transport: createRouterTransport(routes, {
       transport: {
@@ -52,7 +58,7 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
       readMessage: async (key, schema) =>
         cached.has(key) ? mergeProto3Json(schema, create(schema), cached.get(key)!) : undefined,
     },
-    ui: { toast: (text) => toasts.push(text), text: (key) => key, language: 'zh', isWaiting: false },
+    ui,
   });
-  return { calls, session, stored, cached, toasts };
+  return { calls, session, stored, cached, toasts, ui };
 }

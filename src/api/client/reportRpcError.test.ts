@@ -15,7 +15,7 @@ it.each([
   [Code.DeadlineExceeded, 'slow database', 'requestTimedOut'],
   [Code.NotFound, '动态不存在', '动态不存在'],
   [Code.Unimplemented, 'x', 'featureUnavailable'],
-  [Code.Unavailable, 'x', 'serviceUnavailable'],
+  [Code.Unavailable, 'x', undefined],
   [Code.DataLoss, 'x', 'x'],
 ])('status %i with "%s" shows %s', (code, message, shown) => {
   const app = fakeApi(() => {});
@@ -24,6 +24,14 @@ it.each([
   app.session.loggingOut = true;
   report(message, code);
   expect(app.toasts).toHaveLength(shown ? 1 : 0);
+});
+
+it('tells whoever waits that no answer came', () => {
+  const app = fakeApi(() => {});
+  app.ui.isWaiting = true;
+  report('x', Code.Unavailable);
+  report('Deadline exceeded', Code.DeadlineExceeded);
+  expect(app.toasts).toEqual(['serviceUnavailable', 'requestTimedOut']);
 });
 
 it('ends an expired session once, and the next one too', () => {

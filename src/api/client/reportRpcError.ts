@@ -12,19 +12,20 @@ const TEXT_KEYS: Partial<Record<Code, string>> = {
 };
 
 /**
- * Tells the user about a call that failed for good, and ends the session when the server says it is over. That time
- * ran out is news only to somebody who waits: behind the loading sign, or for what he has just changed.
+ * Tells the user about a call that failed for good, and ends the session when the server says it is over. That no
+ * answer came is news only to somebody who waits: behind the loading sign, or for what he has just changed.
  */
 export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const { session, ui } = apiEnvironment();
   if (session.loggingOut || isProxyTalk(error)) return;
-  if (isGivenUp(error) && !isAwaited && !ui.isWaiting) return;
+  const isUnreached = error.code === Code.Unavailable;
+  if ((isUnreached || isGivenUp(error)) && !isAwaited && !ui.isWaiting) return;
 
   const key = TEXT_KEYS[error.code];
   const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
   if (error.code === Code.Unauthenticated && !endSession(text)) return;
   if (isBan(error) && endSession(text)) return;
-  ui.toast(text, { duration: 2000, modal: true });
+  ui.toast(text, { duration: 2000, modal: !isUnreached });
 }
 
 const isProxyTalk = ({ code, rawMessage }: ConnectError) =>

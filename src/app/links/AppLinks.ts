@@ -1,27 +1,36 @@
+import { makeAutoObservable, reaction } from 'mobx';
 import type { AppLinkSource } from '@/device/appLinks';
-import { webDomain } from '../addresses';
 import { navigator } from '../navigation/Navigator';
-import { openNamedRoute } from '../navigation/openNamedRoute';
 import type { CurrentUserController } from '../session/CurrentUserController';
-import { type AppLink, isWeChatLink, linkOfNotification, parseAppLink } from './AppLink';
+import { type AppLink, linkOfNotification, parseAppLink } from './AppLink';
 
-/** Opens links from notifications and other apps, once the root screen can show what they name. */
+interface Openers {
+  openAppLink(link: AppLink, isVip: boolean): unknown;
+  /** Nobody knows who wrote it. */
+  openOutsideLink(text: string, isVip: boolean): unknown;
+}
+
+/**
+ * Opens links from notifications and other apps, once the root screen can show what they name and nothing stands
+ * there that the user must answer first.
+ */
 export class AppLinks {
-  private ready = false;
-  private pending?: () => unknown;
+  private isReady = false;
+  /** Only the newest one waits. */
+  private pending?: () => unknown = undefined;
 
   constructor(
     private readonly currentUser: CurrentUserController,
-    private readonly openAppLink: (link: AppLink, isVip: boolean) => unknown,
-  ) {}
+    private readonly openers: Openers,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    reaction(() => !navigator.isHeld, this.openPending);
+  }
 
   /** Links from other apps: the one that launched this app and those that arrive while it runs. */
   listen(source: AppLinkSource): void {
-    const follow = (text: string) => {
-      const link = parseAppLink(text);
-      if (link && shouldRouteAppLink(link)) this.deliverAppLink(link);
-      else if (navigator.knows(text)) this.openWhenReady(() => openNamedRoute(text as '/me_setting_index'));
-    };
+    const follow = (text: string) =>
+      this.openWhenReady(() => this.openers.openOutsideLink(text, this.currentUser.isVip));
     if (source.initial) follow(source.initial);
     source.listen(follow);
   }
@@ -49,26 +58,28 @@ export class AppLinks {
   }
 
   deliverAppLink(link: AppLink): void {
-    this.openWhenReady(() => this.openAppLink(link, this.currentUser.isVip));
+    this.openWhenReady(() => this.openers.openAppLink(link, this.currentUser.isVip));
   }
 
   openGate(): void {
-    this.ready = true;
-    this.pending?.();
-    this.pending = undefined;
+    this.isReady = true;
+    this.openPending();
   }
 
   /** Nobody is logged in: what arrives now waits for the next root screen. */
   closeGate(): void {
-    this.ready = false;
+    this.isReady = false;
   }
 
-  /** Only the newest one waits. */
   private openWhenReady(open: () => unknown): void {
-    if (this.ready) open();
-    else this.pending = open;
+    this.pending = open;
+    this.openPending();
+  }
+
+  private openPending(): void {
+    if (!this.isReady || navigator.isHeld) return;
+    const { pending } = this;
+    this.pending = undefined;
+    pending?.();
   }
 }
-
-/** WeChat's answers go to its own integration; the product's pages are the browser's. */
-const shouldRouteAppLink = (link: AppLink) => !isWeChatLink(link) && !link.text.includes(webDomain);

@@ -56,9 +56,12 @@ export class LocationService {
     runInAction(() => {
       this.position = { latitude, longitude };
     });
-    await this.store.setInt('location_time', Math.floor(Date.now() / 1000));
-    await this.store.setDouble('location_longtitude', longitude);
-    await this.store.setDouble('location_latitude', latitude);
+    // A phone without room for it knows where it is, all the same.
+    await Promise.allSettled([
+      this.store.setInt('location_time', Math.floor(Date.now() / 1000)),
+      this.store.setDouble('location_longtitude', longitude),
+      this.store.setDouble('location_latitude', latitude),
+    ]);
     return this.position;
   }
 }

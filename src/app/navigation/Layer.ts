@@ -11,6 +11,13 @@ export interface PageController {
    * as in `return [reaction(…), device.lifecycle.listen(…)]`: that ends with the page.
    */
   ready?(): unknown;
+  /**
+   * The page can be seen: now, and whenever what lay over it is gone. What this answers with runs as soon as another
+   * page covers it, and when it is left: cameras and microphones belong here.
+   */
+  seen?(): Ending;
+  /** Another way has led to this page, perhaps to another place in it. */
+  reopen?(props: Record<string, unknown>): unknown;
   /** The page has left the stack. */
   close?(): unknown;
 }
@@ -19,8 +26,15 @@ interface Held {
   controller: PageController;
   /** A view is drawn that reads it. */
   isShown?: boolean;
+  endSight?: Ending;
   /** There once its work has begun. */
   endings?: readonly Ending[];
+}
+
+interface BackHandler {
+  handle: () => void;
+  /** It asks whether what was made here may be lost. */
+  asks?: boolean;
 }
 
 /** A viewer covers the screen like a page, but what lies beneath shows while its picture comes and goes. */
@@ -52,6 +66,8 @@ export class Layer {
   readonly props: Record<string, unknown>;
   readonly animated: boolean;
   readonly barrierCloses: boolean;
+  /** Only its own buttons close it. */
+  readonly mustBeAnswered: boolean;
   /** Absent while the page's code is still on its way. */
   view?: ComponentType<Record<string, unknown>>;
   /** A view of it exists: closing it takes as long as its way out. */
@@ -60,7 +76,7 @@ export class Layer {
   settled = false;
   /** Closed for everyone but the eye: it is only still sliding out. */
   closed = false;
-  private readonly backHandlers: (() => void)[] = [];
+  private readonly backHandlers: BackHandler[] = [];
   private readonly controllers = new Map<string, Held>();
 
   constructor(
@@ -73,19 +89,26 @@ export class Layer {
     this.props = options.props ?? {};
     this.animated = options.animated ?? true;
     this.barrierCloses = options.barrierCloses ?? true;
-    if (options.backCloses === false) this.backHandlers.push(() => {});
+    if (options.backCloses === false) this.backHandlers.push({ handle: () => {} });
+    this.mustBeAnswered = !this.barrierCloses && options.backCloses === false;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** What the system's back button does here instead of closing: the newest handler has it. */
   get onBack(): (() => void) | undefined {
-    return this.backHandlers.at(-1);
+    return this.backHandlers.at(-1)?.handle;
   }
 
-  handleBack(handler: () => void): () => void {
+  /** What asks whether it may be left: whoever leads the user away has to go through it. */
+  get askToLeave(): (() => void) | undefined {
+    return this.backHandlers.findLast(({ asks }) => asks)?.handle;
+  }
+
+  handleBack(handle: () => void, asks = false): () => void {
+    const handler = { handle, asks };
     this.backHandlers.push(handler);
     return () => {
-      this.backHandlers.splice(this.backHandlers.lastIndexOf(handler), 1);
+      this.backHandlers.splice(this.backHandlers.indexOf(handler), 1);
     };
   }
 
@@ -125,16 +148,28 @@ export class Layer {
       const endings = held.controller.ready?.();
       if (Array.isArray(endings)) held.endings = endings;
     }
+    if (!this.closed) held.endSight = held.controller.seen?.();
     return () => {
       held.isShown = false;
+      endSight(held);
     };
   }
 
+  reopen(props: Record<string, unknown>) {
+    for (const { controller } of this.controllers.values()) controller.reopen?.(props);
+  }
+
   finish(result: unknown) {
-    for (const { controller, endings = [] } of this.controllers.values()) {
-      for (const end of endings) end();
-      controller.close?.();
+    for (const held of this.controllers.values()) {
+      endSight(held);
+      for (const end of held.endings ?? []) end();
+      held.controller.close?.();
     }
     this.answer(result);
   }
+}
+
+function endSight(held: Held) {
+  held.endSight?.();
+  held.endSight = undefined;
 }

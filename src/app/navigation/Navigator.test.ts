@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Navigator } from './Navigator';
 
 const view = () => null;
@@ -12,6 +12,8 @@ describe('Navigator', () => {
       { name: '/', load },
       { name: '/other_splash', load, animated: false },
       { name: '/other_common_website', load, defaults: { title: '' } },
+      { name: '/convo_convo_person', load },
+      { name: '/user_user_home', load },
     ]);
   });
 
@@ -71,6 +73,57 @@ describe('Navigator', () => {
     await closed;
     expect(told).toEqual(['made', 'ready', 'deaf', 'close']);
     expect(navigator.layers.map((layer) => layer.name)).toEqual(['/other_splash']);
+  });
+
+  it('goes back to the open page of a thing, and asks whoever is writing above it', async () => {
+    await navigator.replaceAll('/');
+    void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
+    const chat = navigator.top!;
+    const reopen = vi.fn();
+    chat.controller('', () => ({ reopen }));
+    const person = navigator.openPage('/user_user_home', { userId: 2 });
+    void navigator.openPage('/user_user_home', { userId: 3 });
+    void navigator.openLayer({ kind: 'sheet', view });
+    void navigator.openPage('/convo_convo_person', { channelID: 'ben', clientMsgNo: '7' });
+    expect(navigator.top).toBe(chat);
+    expect(await person).toBeUndefined();
+    expect(reopen).toHaveBeenCalledWith({ channelID: 'ben', clientMsgNo: '7' });
+
+    void navigator.openLayer({ kind: 'page', view });
+    const ask = vi.fn();
+    navigator.top!.handleBack(ask, true);
+    void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
+    expect(navigator.open.at(-2)).toBe(chat);
+    expect(ask).toHaveBeenCalled();
+  });
+
+  it('has the layer there with the tap, so that a second one opens no other', async () => {
+    await navigator.replaceAll('/');
+    let arrive!: (code: Awaited<ReturnType<typeof load>>) => void;
+    const album = navigator.openLoading({ kind: 'page' }, () => new Promise((resolve) => (arrive = resolve)));
+    expect(navigator.open).toHaveLength(2);
+    arrive({ default: view });
+    await expect.poll(() => navigator.top?.view).toBe(view);
+    navigator.close(undefined, 'photo');
+    expect(await album).toBe('photo');
+  });
+
+  it('lets a controller see only while its page is uncovered', async () => {
+    const told: string[] = [];
+    const seen = () => {
+      told.push('camera');
+      return () => told.push('dark');
+    };
+    await navigator.replaceAll('/');
+    void navigator.openPage('/user_user_home', { userId: 2 });
+    const page = navigator.top!;
+    page.controller('', () => ({ seen }));
+    const cover = page.show('');
+    cover();
+    expect(told).toEqual(['camera', 'dark']);
+    page.show('');
+    navigator.close();
+    expect(told).toEqual(['camera', 'dark', 'camera', 'dark']);
   });
 
   it('lets the newest back handler of a page decide, until it is gone', async () => {

@@ -1,6 +1,12 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
 import { Layer, type LayerOptions } from './Layer';
-import type { PageDefinition } from './page';
+import type { LoadView, PageDefinition } from './page';
+import { routeSubjects } from './routeTable';
+
+export interface PageOptions {
+  /** A page of the same route makes way: the new one shows another post or person. */
+  replaceCurrent?: boolean;
+}
 
 /**
  * The stack of everything on the screen, from the first page to the topmost dialog. It knows nothing of the DOM:
@@ -15,7 +21,7 @@ export class Navigator {
   isLocked: (name: string) => boolean = () => false;
   private pages = new Map<string, PageDefinition>();
   /** Those whose code has been loaded. */
-  private readonly views = new Map<string, LayerOptions['view']>();
+  private readonly views = new WeakMap<LoadView, LayerOptions['view']>();
 
   constructor() {
     makeAutoObservable(this, { layers: observableShallow }, { autoBind: true, deep: false });
@@ -23,10 +29,7 @@ export class Navigator {
 
   /** Pages open only once they are registered, each subsystem's list by `app/`. */
   register(pages: readonly PageDefinition[]) {
-    for (const page of pages) {
-      this.pages.set(page.name, page);
-      this.views.delete(page.name);
-    }
+    for (const page of pages) this.pages.set(page.name, page);
   }
 
   knows(name: string) {
@@ -35,7 +38,7 @@ export class Navigator {
 
   /** Has a page's code there before the first tap that opens it. Opening it tells what went wrong. */
   preload(name: string) {
-    this.load(name).catch(() => {});
+    this.load(this.pages.get(name)!.load).catch(() => {});
   }
 
   /**
@@ -43,11 +46,11 @@ export class Navigator {
    * when the host has a newer app by then.
    */
   async preloadAll(): Promise<void> {
-    for (const name of this.pages.keys()) {
-      if (this.views.has(name)) continue;
+    for (const { load } of this.pages.values()) {
+      if (this.views.has(load)) continue;
       await new Promise((resolve) => requestIdleCallback(resolve));
       try {
-        await this.load(name);
+        await this.load(load);
       } catch {
         return;
       }
@@ -66,30 +69,51 @@ export class Navigator {
     return this.open.findLast((layer) => layer.kind === 'page')?.name ?? '';
   }
 
-  /** Opens a page and answers with what it returns when it closes. */
-  async openPage(name: string, props: Record<string, unknown> = {}): Promise<unknown> {
+  /** Something stands there that only its own buttons close: an update, a ban, a question. Nothing else may come over it. */
+  get isHeld(): boolean {
+    return this.open.some(({ mustBeAnswered }) => mustBeAnswered);
+  }
+
+  /**
+   * Opens a page and answers with what it returns when it closes. Each thing has one page: whoever comes to one that
+   * is open goes back to it.
+   */
+  async openPage(
+    name: string,
+    given: Record<string, unknown> = {},
+    { replaceCurrent = false }: PageOptions = {},
+  ): Promise<unknown> {
     const page = this.pages.get(name);
     if (!page) throw new Error(`No page is registered as ${name}`);
     if (this.isLocked(name)) {
       this.tellUnopened('locked');
       return undefined;
     }
-    const { layer, result } = this.push({
-      kind: 'page',
-      name,
-      // A page whose code is there is drawn with the tap that opens it.
-      view: this.views.get(name),
-      props: { ...page.defaults, ...props },
-      animated: page.animated,
-    });
+    const { load, animated } = page;
+    const props: Record<string, unknown> = { ...page.defaults, ...given };
+    const subject = routeSubjects[page.name] ?? '';
+    const there = this.open.findLast((open) => open.name === name && open.props[subject] === props[subject]);
+    if (there) {
+      this.returnTo(there, props);
+      return undefined;
+    }
+    if (replaceCurrent && this.currentRouteName === name) this.closePage();
+    return this.openLoading({ kind: 'page', name, props, animated }, load);
+  }
+
+  /** The layer is there at once, so that a second tap finds nothing to open; what it shows follows. */
+  async openLoading(options: LayerOptions, load: LoadView): Promise<unknown> {
+    // A page whose code is there is drawn with the tap that opens it.
+    const { layer, result } = this.push({ ...options, view: this.views.get(load) });
     if (layer.view) return result;
     try {
-      const view = await this.load(name);
+      const view = await this.load(load);
       runInAction(() => {
         layer.view = view;
       });
     } catch (error) {
       this.close(layer);
+      this.tellUnopened('unloaded');
       throw error;
     }
     return result;
@@ -108,7 +132,7 @@ export class Navigator {
     const page = this.pages.get(name);
     if (!page) throw new Error(`No page is registered as ${name}`);
     // Its code comes first, so that the old page stays until the new one can be seen.
-    const view = await this.load(name);
+    const view = await this.load(page.load);
     runInAction(() => {
       const { layer } = this.push({
         kind: 'page',
@@ -139,13 +163,9 @@ export class Navigator {
     }
   }
 
-  /** Back to the first page: only what the user sees slides away. */
+  /** Back to the first page. */
   closeOthers() {
-    const { top } = this;
-    for (const layer of this.open.slice(1).reverse()) {
-      this.close(layer);
-      if (layer !== top) this.drop(layer);
-    }
+    this.closeAbove(this.open[0]!);
   }
 
   /** The system's back button or gesture: the topmost layer decides, the last page stays. */
@@ -160,9 +180,31 @@ export class Navigator {
     this.layers = this.layers.filter((other) => other !== layer);
   }
 
-  private async load(name: string) {
-    const { default: view } = await this.pages.get(name)!.load();
-    this.views.set(name, view);
+  /** Somebody who is writing above it is asked first. */
+  private returnTo(page: Layer, props: Record<string, unknown>) {
+    const askToLeave = this.above(page).findLast((layer) => layer.askToLeave)?.askToLeave;
+    if (askToLeave) return askToLeave();
+    this.closeAbove(page);
+    page.reopen(props);
+  }
+
+  private above(layer: Layer) {
+    return this.open.slice(this.open.indexOf(layer) + 1);
+  }
+
+  /** Only what the user sees moves away: the topmost page, and what lies over it. */
+  private closeAbove(layer: Layer) {
+    const above = this.above(layer);
+    const seen = above.findLastIndex(({ kind }) => kind === 'page');
+    for (const [index, other] of above.entries()) {
+      this.close(other);
+      if (index < seen) this.drop(other);
+    }
+  }
+
+  private async load(load: LoadView) {
+    const { default: view } = await load();
+    this.views.set(load, view);
     return view;
   }
 

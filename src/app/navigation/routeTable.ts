@@ -144,6 +144,26 @@ export const routeDefaults = {
   '/user_user_report': { isBlocked: false },
 } satisfies { [Name in RouteName]?: Partial<RouteArguments<Name>> };
 
+/** Which argument names what a page shows, where a route has a page for each: one chat a person, one page a post. */
+export const routeSubjects: { [Name in RouteName]?: keyof RouteArguments<Name> } = {
+  '/community_post_image': 'postId',
+  '/community_post_video': 'postId',
+  '/community_post_report': 'postId',
+  '/community_comment_report': 'commentId',
+  '/convo_calling_done': 'callId',
+  '/convo_convo_group': 'channelID',
+  '/convo_convo_person': 'channelID',
+  '/nearby_club_index': 'clubId',
+  '/nearby_club_list': 'adminCode',
+  '/nearby_nearby_feed': 'adminCode',
+  '/nearby_nearby_users': 'adminCode',
+  '/other_common_video_show': 'url',
+  '/other_common_website': 'url',
+  '/user_user_home': 'userId',
+  '/user_user_post': 'userId',
+  '/user_user_report': 'userId',
+};
+
 /** These appear at once; all others slide in. */
 export const routesWithoutSlide: readonly RouteName[] = ['/', '/other_splash', '/login_login_mobile'];
 

@@ -35,8 +35,11 @@ export function usePageController<C extends object>(create: (services: Services)
   return controller;
 }
 
-/** What the system's back button does here instead of closing the page. */
-export function useBackHandler(handler: (() => void) | undefined) {
+/**
+ * What the system's back button does here instead of closing the page. Where it asks, because something made here
+ * would be lost, whatever else leads the user away goes through it, too.
+ */
+export function useBackHandler(handler: (() => void) | undefined, asks = false) {
   const layer = useLayer();
-  useEffect(() => handler && layer.handleBack(handler), [layer, handler]);
+  useEffect(() => handler && layer.handleBack(handler, asks), [layer, handler, asks]);
 }

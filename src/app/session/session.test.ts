@@ -122,7 +122,7 @@ describe('a logout', () => {
       currentUser.logout({ message: 'again' }),
     ]);
     expect(told.filter((what) => what === 'Logout')).toHaveLength(1);
-    expect(overlay.loading).toBe(true);
+    expect(overlay.isBlocking).toBe(true);
     expect(navigator.currentRouteName).toBe('/');
     // A page that is still there asks for something, and fails.
     await Search.getCallingTop5();

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
+import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t } from '@/app/texts/texts';
-import { openScreen } from '@/media/openScreen';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { chatScreens } from '../page/chatScreens';

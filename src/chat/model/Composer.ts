@@ -145,7 +145,6 @@ export class Composer implements ChatInputTarget {
 
   close(): void {
     this.isClosed = true;
-    void this.voice?.interrupt();
     void this.saveDraft();
     this.panels.close();
   }

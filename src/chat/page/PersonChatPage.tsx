@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { navigator } from '@/app/navigation/Navigator';
+import { openScreen } from '@/app/navigation/openScreen';
 import type { PageProps } from '@/app/navigation/routeTable';
+import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
-import { openScreen } from '@/media/openScreen';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { prefetchIcons } from '@/ui_kit/images/assets';
@@ -66,18 +66,16 @@ export default observer(function PersonChatPage(props: PageProps<'/convo_convo_p
   );
 });
 
-/** The way back, with the number of messages that wait there; a tap on that leads back, too. */
+/** The way out, whatever panel is open, with the number of messages that wait there; a tap on that leads back, too. */
 const BackWithUnread = observer(function BackWithUnread() {
   const { totalUnread } = useServices().im;
+  const close = useClose();
+  const leave = () => close();
   return (
     <>
-      <NavBackButton />
+      <NavBackButton onClick={leave} />
       {totalUnread > 0 && (
-        <Pressable
-          className={styles.unread}
-          label={`${t('messages')} ${totalUnread}`}
-          onClick={() => navigator.back()}
-        >
+        <Pressable className={styles.unread} label={`${t('messages')} ${totalUnread}`} onClick={leave}>
           {totalUnread}
         </Pressable>
       )}

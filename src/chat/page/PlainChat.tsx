@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useClose } from '@/app/navigation/useLayer';
 import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
 import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
@@ -19,11 +20,12 @@ interface PlainChatProps {
 /** A chat without a person of its own: a group, or the support. */
 export const PlainChat = observer(function PlainChat({ kind, channelId, clientMsgNo }: PlainChatProps) {
   const chat = useOpenChat(kind, channelId, clientMsgNo);
+  const close = useClose();
   return (
     <Page bar={false} scrolls={false} testId="chat">
       <div className={styles.chat}>
         <div className={styles.bar}>
-          <TopBar line title={chat.title} />
+          <TopBar line title={chat.title} onBack={() => close()} />
         </div>
         <ElsewhereNotice />
         <MessageList chat={chat} />

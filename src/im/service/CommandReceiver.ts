@@ -1,5 +1,6 @@
 import { ImMessage } from '@/api/client/im';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { t } from '@/app/texts/texts';
 import type { CmdRecord } from '@/im/client/messages/commands';
 import { type JsonMap, readStringFromJson } from '@/im/contents/json';
 import { type CommandContext, commands } from './commands';
@@ -17,7 +18,7 @@ export class CommandReceiver {
     if (cmd === 'SyncCmd') {
       this.fetches = this.fetches.then(() => this.fetchKept()).catch(this.context.services.reportError);
     } else if (cmd === 'Block') {
-      const message = `由于${readStringFromJson(param, 'reason')}，您的账号已被封禁`;
+      const message = t('accountBannedFor', { x: readStringFromJson(param, 'reason') });
       await this.context.services.currentUser.logout({ message });
     } else {
       await this.obey(cmd, param);

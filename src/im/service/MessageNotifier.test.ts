@@ -102,6 +102,7 @@ it.each<[string, () => unknown, unread: number]>([
   ['the chat is open', openChat, 1],
   ['the chat is muted', mute, 0],
   ['the chat is muted and nobody looks', () => mute().then(() => enter('hidden')), 0],
+  ['teen mode closes the chats', () => app.services.store.setBool('teenage_mode', true), 1],
   ['the splash ad is still there', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
 ])('nothing is announced while %s', async (_, prepare, unread) => {
   await prepare();

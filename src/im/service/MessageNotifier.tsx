@@ -1,3 +1,4 @@
+import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import {
@@ -49,6 +50,8 @@ export class MessageNotifier {
   }
 
   private async notifyNewMessage(message: MessageRecord): Promise<void> {
+    // What strangers write is not for teenagers either, while their mode closes the chats.
+    if (navigator.isLocked('/convo_convo_person')) return;
     const isOwn = message.fromUid === this.services.currentUser.profile.imUid;
     if (isOwn || message.channelId === systemAccounts.support || this.isShown(message)) return;
     const conversation = await this.im.conversations.getConversation(message);

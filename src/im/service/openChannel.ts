@@ -1,4 +1,3 @@
-import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import { systemChannelOf } from './systemChannels';
@@ -11,8 +10,6 @@ export async function openChannel(
   { channelId, channelType }: ChannelKey,
   clientMsgNo?: string,
 ): Promise<void> {
-  const page = navigator.open.findLast(({ kind }) => kind === 'page');
-  if (page?.props.channelID === channelId) return;
   const system = systemChannelOf(channelId);
   if (channelType === ChannelType.group) {
     await openNamedRoute('/convo_convo_group', { channelID: channelId, clientMsgNo }, anew);

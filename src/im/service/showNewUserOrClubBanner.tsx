@@ -15,9 +15,9 @@ interface Newcomer {
 
 /** Announces who or what has just appeared on the user's map, one at a time. */
 export function showNewUserOrClubBanner({ root }: Services, { kind, id, avatar, title }: Newcomer): void {
-  if (banners.fresher || !root || root.showsSplashAd) return;
+  if (banners.fresher || !root || root.showsSplashAd || navigator.isLocked('/user_user_home')) return;
   const onTap = () => {
-    if (id === 0 || (kind === 'place' && isPlaceOpen(id))) return;
+    if (id === 0) return;
     banners.dismiss('fresher');
     const anew = { replaceCurrent: true };
     if (kind === 'place') void openNamedRoute('/nearby_club_index', { clubId: id }, anew);
@@ -26,6 +26,3 @@ export function showNewUserOrClubBanner({ root }: Services, { kind, id, avatar, 
   const content = <FresherBanner kind={kind} avatar={avatar} title={title} onTap={onTap} />;
   banners.show('fresher', { content, duration: SHOWN_FOR });
 }
-
-const isPlaceOpen = (id: number) =>
-  navigator.open.some(({ name, props }) => name === '/nearby_club_index' && props.clubId === id);

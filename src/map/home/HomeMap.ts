@@ -133,15 +133,18 @@ export class HomeMap {
     const shown = wait(LEAST_BUSY);
     this.camera.stop();
     const { moves } = this;
-    const position = isFresh ? await this.findMe() : this.services.location.position;
-    if (!position) showToast(t('locationUnavailable'));
-    // Whoever has moved the map meanwhile isn't taken back, and already gets what he looks at.
-    else if (moves === this.moves) await this.flyTo(position, zoom);
-    if (moves === this.moves) await this.refresh({ isKept: true });
-    await shown;
-    runInAction(() => {
-      this.isLocating = false;
-    });
+    try {
+      const position = isFresh ? await this.findMe() : this.services.location.position;
+      if (!position) showToast(t('locationUnavailable'));
+      // Whoever has moved the map meanwhile isn't taken back, and already gets what he looks at.
+      else if (moves === this.moves) await this.flyTo(position, zoom);
+      if (moves === this.moves) await this.refresh({ isKept: true });
+      await shown;
+    } finally {
+      runInAction(() => {
+        this.isLocating = false;
+      });
+    }
   }
 
   private async findMe(): Promise<Position | undefined> {

@@ -49,15 +49,15 @@ export class CameraController implements PageController {
   }
 
   ready() {
-    void this.open();
     // The first video begins as fast as any other.
     if (this.allowVideo) void loadEncoder().catch(() => {});
-    // Other apps need the camera while this one isn't seen.
-    const follow = this.services.device.lifecycle.listen((state) => {
-      if (state === 'hidden') void this.rest();
-      else if (state === 'resumed') void this.open();
+  }
+
+  seen() {
+    return this.services.device.lifecycle.whileSeen(() => {
+      void this.open();
+      return this.rest;
     });
-    return [follow];
   }
 
   close(): void {

@@ -20,7 +20,7 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
   const close = useClose();
   const page = usePageController((services) => new PublishController(services, clubId, { close, askToKeep }));
   const { draft, media } = page;
-  useBackHandler(page.leave);
+  useBackHandler(page.leave, !page.draft.isEmpty);
   return (
     <Page
       testId="publish"

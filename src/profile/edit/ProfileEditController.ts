@@ -15,7 +15,7 @@ import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { isLocalPath, type LocalPath } from '@/device/files';
+import { isLocalPath, type LocalFile, type LocalPath } from '@/device/files';
 import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
@@ -41,6 +41,8 @@ export class ProfileEditController {
   hasFailed = false;
   /** Pictures that are on the phone only for this page. */
   private readonly picked = new Set<LocalPath>();
+  /** Looking for a face takes a while: it begins while the user still edits. */
+  private isFace = async () => false;
   private readonly album: PrivateAlbum;
   private readonly work: ButtonWork;
 
@@ -102,6 +104,11 @@ export class ProfileEditController {
     this.changes = { ...this.changes, ...changes };
   }
 
+  setAvatar({ path, file }: LocalFile): void {
+    this.change({ avatar: path });
+    this.isFace = checkAvatarFace(file);
+  }
+
   /** What the back end has by now, without a save of this page. */
   takeSaved(changes: ProfileChanges): void {
     if (this.saved) this.saved = create(GetInfoReplySchema, { ...this.saved, ...changes });
@@ -159,8 +166,8 @@ export class ProfileEditController {
     try {
       if (isLocalPath(avatar)) {
         const file = await this.services.openMedia(avatar);
-        const isFace = await checkAvatarFace(file);
-        this.change({ avatar: await uploadImage(file, 'profile'), isFace });
+        const address = await uploadImage(file, 'profile');
+        this.change({ avatar: address, isFace: await this.isFace() });
       }
       if (isLocalPath(backgroundImage)) {
         const file = await this.services.openMedia(backgroundImage);

@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
+import { fetchFaceModels } from '@/account/face/findFace';
 import { isUnderReview } from '@/api/client/search';
+import { openScreen } from '@/app/navigation/openScreen';
 import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { pickAvatarPhoto } from '@/media/avatar';
-import { openScreen } from '@/media/openScreen';
 import { useSwitches } from '@/settings/switches/AccountSwitches';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
@@ -24,7 +25,7 @@ export default observer(function ProfileEditPage() {
   const close = useClose();
   const editor = usePageController((services) => new ProfileEditController(services, close));
   const { profile, hasChanges, hasFailed, completion } = editor;
-  useBackHandler(hasChanges ? editor.askToLeave : undefined);
+  useBackHandler(hasChanges ? editor.askToLeave : undefined, true);
   useEffect(() => {
     requestIdleCallback(() => void worldRegions().catch(() => {}));
   }, []);
@@ -130,8 +131,10 @@ const AvatarRow = observer(function AvatarRow({ editor }: EditorProps) {
   const services = useServices();
   const { avatar } = editor.profile!;
   const change = async () => {
-    const photo = (await editor.mayChangeAvatar()) && (await pickAvatarPhoto(services));
-    if (photo) editor.change({ avatar: photo.path });
+    if (!(await editor.mayChangeAvatar())) return;
+    fetchFaceModels();
+    const photo = await pickAvatarPhoto(services);
+    if (photo) editor.setAvatar(photo);
   };
   const picture = (
     <span className={styles.avatar} data-waits={isUnderReview({ avatar })}>

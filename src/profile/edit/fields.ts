@@ -8,9 +8,9 @@ import {
   Relationship,
   UserRole,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t, texts } from '@/app/texts/texts';
 import { calendarDay } from '@/app/timeLabels';
-import { openScreen } from '@/media/openScreen';
 import { regionName } from '@/regions/regionName';
 import { languageNames } from '@/ui_kit/languages/languages';
 import {

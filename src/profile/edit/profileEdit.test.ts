@@ -20,7 +20,7 @@ import { ProfileEditController } from './ProfileEditController';
 import { findRegionPath, worldRegions } from './pickers/regions';
 import { profileCompletion } from './profileCompletion';
 
-vi.mock('@/account/face/findFace', () => ({ checkAvatarFace: async () => true }));
+vi.mock('@/account/face/findFace', () => ({ checkAvatarFace: () => async () => true }));
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
 const stored = {
@@ -98,8 +98,9 @@ it('a save takes nothing back that another phone has saved meanwhile', async () 
 it('a photo that was uploaded once is not sent again, and without one nothing is saved', async () => {
   const { services, editor, saves, server } = await startEditor();
   await editor.load();
-  const { path } = await services.device.files.add(new Blob(['face']));
-  editor.change({ avatar: path });
+  const photo = await services.device.files.add(new Blob(['face']));
+  const { path } = photo;
+  editor.setAvatar(photo);
   vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
   await editor.save();
   expect([saves.length, editor.profile?.avatar]).toEqual([0, path]);

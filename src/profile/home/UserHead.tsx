@@ -118,9 +118,7 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
       <Pressable
         className={styles.chat}
         disabled={!person.imUid}
-        onClick={() =>
-          openNamedRoute('/convo_convo_person', { channelID: person.imUid }, { replaceCurrent: true })
-        }
+        onClick={() => openNamedRoute('/convo_convo_person', { channelID: person.imUid })}
       >
         {t('chatWithHim')}
       </Pressable>

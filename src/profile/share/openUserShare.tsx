@@ -65,9 +65,7 @@ const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { pe
       <ShareTile
         icon="chat"
         label={t('chatWithHim')}
-        onClick={closing(() =>
-          openNamedRoute('/convo_convo_person', { channelID: imUid }, { replaceCurrent: true }),
-        )}
+        onClick={closing(() => openNamedRoute('/convo_convo_person', { channelID: imUid }))}
       />
       {album && (
         <ShareTile

@@ -44,7 +44,7 @@ it('closes all but the settings on every way, and ends with its PIN only', async
   const ways = [
     () => openNamedRoute('/user_user_home', { userId: 5 }),
     () => openLink('quonapp://user?id=5'),
-    () => openLink('/community_community_main'),
+    () => openLink('/me_edit_profile'),
     () => services.links.handlePushClick({ data: JSON.stringify({ link: 'quonapp://convo?imid=quon-5' }) }),
   ];
   for (const way of ways) {

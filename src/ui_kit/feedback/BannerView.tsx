@@ -1,14 +1,17 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import { followDrags } from '../gestures/followDrags';
 import styles from './BannerView.module.css';
 import { type Banner, banners } from './banners';
 
 export const BannerView = observer(function BannerView() {
+  // What must be answered first can't be left through a banner.
+  const { fresher, message }: Partial<typeof banners> = navigator.isHeld ? {} : banners;
   return (
     <div className={styles.banners}>
-      <Slot kind="fresher" banner={banners.fresher} />
-      <Slot kind="message" banner={banners.message} />
+      <Slot kind="fresher" banner={fresher} />
+      <Slot kind="message" banner={message} />
     </div>
   );
 });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { navigator } from '@/app/navigation/Navigator';
 import { hideLoading, overlay, showLoading, showToast } from './overlay';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -17,15 +18,25 @@ it('shows one message at a time, each for its own three seconds', () => {
   expect(overlay.toast).toBeUndefined();
 });
 
-it('keeps the page out of reach until 800 ms after the wait, and lets a message about it stay', () => {
+it('keeps the page out of reach while the sign is there; what the work brought can be used at once', async () => {
+  const isBlocking = () => overlay.isBlocking;
   showLoading();
   hideLoading();
-  showToast('The number is wrong');
   vi.advanceTimersByTime(799);
-  expect(overlay.loading).toBe(true);
+  expect(isBlocking()).toBe(true);
   vi.advanceTimersByTime(1);
-  expect(overlay.loading).toBe(false);
-  expect(overlay.toast?.text).toBe('The number is wrong');
+  expect(isBlocking()).toBe(false);
+
+  showLoading();
+  showToast('The number is wrong');
+  expect(isBlocking()).toBe(true);
+  hideLoading();
+  expect([isBlocking(), overlay.toast?.text]).toEqual([false, 'The number is wrong']);
+
+  showLoading();
+  void navigator.openLayer({ kind: 'dialog' });
+  hideLoading();
+  expect(isBlocking()).toBe(false);
 });
 
 it('takes back what it said of the last try when the next one begins', () => {
@@ -35,14 +46,13 @@ it('takes back what it said of the last try when the next one begins', () => {
   hideLoading();
 });
 
-it('does not end a wait that began after the one it was asked to end', () => {
+it('waits for all that goes on, whichever began first', () => {
+  showLoading();
   showLoading();
   hideLoading();
-  vi.advanceTimersByTime(500);
-  showLoading();
   vi.advanceTimersByTime(5000);
-  expect(overlay.loading).toBe(true);
+  expect(overlay.showsLoading).toBe(true);
   hideLoading();
   vi.advanceTimersByTime(800);
-  expect(overlay.loading).toBe(false);
+  expect(overlay.showsLoading).toBe(false);
 });

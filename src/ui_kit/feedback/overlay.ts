@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx';
+import { navigator } from '@/app/navigation/Navigator';
 
 interface ToastOptions {
   /** In milliseconds. */
@@ -13,17 +14,22 @@ interface Toast extends ToastOptions {
   text: string;
 }
 
-/** A wait ends a little later than the work: what it brought can be drawn first. */
+/** The sign goes a little later than the work ends: what that brought can be drawn first. */
 const LOADING_LINGERS = 800;
 
 /**
- * The one thing above all pages: a short message, or the sign that everything waits. Each takes the other's place; a
- * message during a wait leaves the page beneath out of reach until the wait has ended.
+ * The one thing above all pages: a short message, or the sign that everything waits. Each takes the other's place. The
+ * page beneath is out of reach while the sign is there, or a message during the work; a new page or dialog is not: it
+ * is what the user waited for.
  */
 class Overlay {
   toast?: Toast;
-  loading = false;
-  private waits = 0;
+  /** Works that the user waits for. */
+  private works = 0;
+  private lingers = false;
+  private lingerTimer?: ReturnType<typeof setTimeout>;
+  /** The newest layer when the last of them began. */
+  private newest = 0;
   private toastTimer?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -43,20 +49,35 @@ class Overlay {
 
   showLoading() {
     this.closeToast();
-    this.waits++;
-    this.loading = true;
+    this.works++;
+    this.newest = newestLayer();
   }
 
   hideLoading() {
-    const wait = this.waits;
-    // A wait that began in the meantime is not this one's to end.
-    setTimeout(() => this.waits === wait && this.endLoading(), LOADING_LINGERS);
+    this.works--;
+    this.lingers = true;
+    clearTimeout(this.lingerTimer);
+    this.lingerTimer = setTimeout(this.endLingering, LOADING_LINGERS);
   }
 
-  private endLoading() {
-    this.loading = false;
+  get isWorking(): boolean {
+    return this.works > 0;
+  }
+
+  get showsLoading(): boolean {
+    return !this.toast && (this.isWorking || this.lingers) && newestLayer() <= this.newest;
+  }
+
+  get isBlocking(): boolean {
+    return this.showsLoading || (this.toast !== undefined && (this.isWorking || this.toast.modal === true));
+  }
+
+  private endLingering() {
+    this.lingers = false;
   }
 }
+
+const newestLayer = () => navigator.top?.id ?? 0;
 
 export const overlay = new Overlay();
 

@@ -67,14 +67,14 @@ it('leaves for a link into the app', async () => {
 it('blocks the app while the first page loads, and no longer when the user leaves it', async () => {
   const web = openPage(terms, undefined, () => new Promise(() => {}));
   void web.ready();
-  expect(overlay.loading).toBe(true);
+  expect(overlay.showsLoading).toBe(true);
   web.close();
   vi.advanceTimersByTime(800);
-  expect(overlay.loading).toBe(false);
+  expect(overlay.showsLoading).toBe(false);
 
   const other = openPage(terms);
   await other.ready();
   vi.advanceTimersByTime(800);
   void other.follow('https://www.quon.test/');
-  expect(overlay.loading).toBe(false);
+  expect(overlay.showsLoading).toBe(false);
 });

@@ -35,7 +35,7 @@ export default observer(function BioPage({ options }: { options: { text: string 
   const askToLeave = async () => {
     if (await mayLeave()) close();
   };
-  useBackHandler(isSame ? undefined : askToLeave);
+  useBackHandler(isSame ? undefined : askToLeave, true);
   return (
     <Page
       title={t('editBio')}

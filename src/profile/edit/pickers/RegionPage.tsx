@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
+import { openScreen } from '@/app/navigation/openScreen';
 import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { groupByLetter } from '@/app/texts/indexLetter';
 import { t, texts } from '@/app/texts/texts';
-import { openScreen } from '@/media/openScreen';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
