@@ -1,10 +1,10 @@
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ImConversation } from '@/api/client/im';
-import { SnsSetting } from '@/api/client/sns';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { HEAD_HEIGHT, MessagesController, ROW_HEIGHT } from './MessagesController';
 
@@ -80,6 +80,7 @@ it('ignores what is unread on the server too, and nothing when the server refuse
 
 it('turns the privacy switches only for those who may have them, and on the server when they stay', async () => {
   const { profile } = app.services.currentUser;
+  await switchesOf(app.services).refresh();
   navigator.register([{ name: '/me_vip_pop', load: async () => ({ default: () => null }) }]);
   messages.turnSecretReading(true);
   await eventually(() => expect(navigator.currentRouteName).toBe('/me_vip_pop'));
@@ -92,12 +93,8 @@ it('turns the privacy switches only for those who may have them, and on the serv
   messages.turnSecretReading(true);
   messages.turnSecretReading(false);
   expect([messages.readsSecretly, messages.acceptsOnlyVerified]).toEqual([false, true]);
-  const update = vi.spyOn(SnsSetting, 'updateUserPrivacySetting');
-  app.enterState('hidden');
-  expect(update.mock.calls).toEqual([[{ onlyAcceptVerifiedUserMsg: true }]]);
   const privacy = () => world.backend.users.get(ann.id)!.privacy;
   await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
-  expect(app.services.currentUser.privacy.onlyAcceptVerifiedUserMsg).toBe(true);
 });
 
 it('says on the Messages tab, and once, that conversations went away by themselves', async () => {

@@ -90,11 +90,11 @@ export class MessagesController {
     scroller.scrollTo(next > scroller.furthest ? 0 : next);
   }
 
-  get acceptsOnlyVerified(): boolean {
+  get acceptsOnlyVerified(): boolean | undefined {
     return this.switches.isOn('onlyAcceptVerifiedUserMsg');
   }
 
-  get readsSecretly(): boolean {
+  get readsSecretly(): boolean | undefined {
     return this.switches.isOn('disableReadReceiptForStranger');
   }
 

@@ -4,6 +4,7 @@ import { deedsOf } from '@/app/choices/Deeds';
 import type { Services } from '@/app/services';
 import { findPaidOrder } from '@/paid/payOrder';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { locateUser } from './locateUser';
 
 interface StartTask {
@@ -25,8 +26,7 @@ const tasks: StartTask[] = [
   { run: () => TrackOnline.saveDataWithProvinceCode() },
   { run: locateUser },
   { run: checkAppVersionAtStart },
-  { run: ({ currentUser }) => currentUser.refreshUserSetting() },
-  { run: ({ currentUser }) => currentUser.refreshPrivacySetting() },
+  { run: (services) => switchesOf(services).refresh() },
   { run: findPaidOrder },
   { run: ({ push }) => push.initPushService() },
   { run: ({ bans }) => bans.refresh() },

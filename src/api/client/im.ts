@@ -36,8 +36,8 @@ export const ImMessage = {
 /** `toUid` is the partner's IM user id, which is also the id of the person channel. */
 export const ImUser = {
   getConnInfoNew: () => callApi(user.getConnInfoNew, {}),
-  setMute: (mute: boolean, toUid: string) => callApi(user.setMute, { toUid, mute }),
-  setTop: (toUid: string, top: boolean) => callApi(user.setTop, { toUid, top }),
+  setMute: (mute: boolean, toUid: string) => callApi(user.setMute, { toUid, mute }, { insist: true }),
+  setTop: (toUid: string, top: boolean) => callApi(user.setTop, { toUid, top }, { insist: true }),
   setRemark: (remark: string, toUid: string) => callApi(user.setRemark, { toUid, remark }, { insist: true }),
   addBlacklist: (toUid: string) => callApi(user.addBlacklist, { toUid }, { insist: true }),
   removeBlacklist: (toUid: string) => callApi(user.removeBlacklist, { toUid }, { insist: true }),

@@ -86,7 +86,7 @@ export const SnsSetting = {
     onlyAcceptVerifiedUserMsg?: boolean;
     disableReadReceiptForStranger?: boolean;
     StealthMode?: boolean;
-  }) => callApi(setting.updateUserPrivacySetting, switches, { findOut: true }),
+  }) => callApi(setting.updateUserPrivacySetting, switches, { insist: true }),
 };
 
 export const SnsReply = {

@@ -119,7 +119,7 @@ export const UserSetting = {
   getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: 'user_setting' }),
   /** Changes the given switches and no others. */
   updateUserSetting: (switches: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
-    callApi(setting.updateUserSetting, switches, { findOut: true }),
+    callApi(setting.updateUserSetting, switches, { insist: true }),
 };
 
 /** Some positions were stored with their numbers exchanged; a latitude beyond 90 gives them away. */

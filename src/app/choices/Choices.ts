@@ -84,6 +84,11 @@ export class Choices {
     return held && held.since > asked ? (held.value as Value<Name>) : told;
   }
 
+  /** Whether the server has answered to all that was chosen here. */
+  isHeard<Name extends ChoiceName>(name: Name, subject: Subject<Name>): boolean {
+    return !this.open.has(keyOf(name, subject));
+  }
+
   /** Shows each choice as it is made, what was before when the server refuses, and now what an earlier run left. */
   follow<Name extends ChoiceName>(
     name: Name,

@@ -1,7 +1,8 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { ImChannel, ImConversation, ImMessage, ImUser } from '@/api/client/im';
-import { SnsBlacklist, SnsRelation } from '@/api/client/sns';
+import { SnsBlacklist, SnsRelation, SnsSetting } from '@/api/client/sns';
+import { UserSetting } from '@/api/client/user';
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
 
 /**
@@ -23,6 +24,14 @@ export const tellings = {
     isBlocking
       ? (await SnsBlacklist.add(userId)) && (!imUid || ImUser.addBlacklist(imUid))
       : (await SnsBlacklist.delete(userId)) && (!imUid || ImUser.removeBlacklist(imUid)),
+
+  /** The account's switches, by the names that the back end gives them. */
+  setting: (name: string, isOn: boolean) => UserSetting.updateUserSetting({ [name]: isOn }),
+  privacy: (name: string, isOn: boolean) => SnsSetting.updateUserPrivacySetting({ [name]: isOn }),
+
+  /** Whether a chat stands above the others, and whether it is silent. */
+  top: (channelId: string, isOn: boolean) => ImUser.setTop(channelId, isOn),
+  mute: (channelId: string, isOn: boolean) => ImUser.setMute(isOn, channelId),
 
   /** Takes a conversation away up to this message. The server can only take away all: not if somebody has written since. */
   deletion: async (channelId: string, newestSeq: number) => {

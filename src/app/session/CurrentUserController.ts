@@ -3,11 +3,9 @@ import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import type { ApiSession } from '@/api/client/environment';
 import { Product } from '@/api/client/product';
-import { SnsSetting } from '@/api/client/sns';
-import { User, UserSetting } from '@/api/client/user';
+import { User } from '@/api/client/user';
 import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
-import { GetUserPrivacySettingResponseSchema } from '@/api/schema/gen/sns/v1/sns_pb';
-import { GetProfileReplySchema, GetUserSettingRespSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
@@ -16,8 +14,6 @@ import { SessionParts } from './SessionParts';
 
 const accountParts = {
   profile: GetProfileReplySchema,
-  userSetting: GetUserSettingRespSchema,
-  privacy: GetUserPrivacySettingResponseSchema,
   membership: GetMemberInfoReplySchema,
 };
 
@@ -45,8 +41,6 @@ export class CurrentUserController implements ApiSession {
   session = new SessionParts();
 
   profile = create(GetProfileReplySchema);
-  userSetting = create(GetUserSettingRespSchema);
-  privacy = create(GetUserPrivacySettingResponseSchema);
   membership = create(GetMemberInfoReplySchema);
 
   private readonly endings: (() => unknown)[] = [];
@@ -60,11 +54,7 @@ export class CurrentUserController implements ApiSession {
   ) {
     this.token = store.getString('token');
     this.firstRegister = store.getBool('first_register');
-    makeAutoObservable(
-      this,
-      { profile: observable, userSetting: observable, privacy: observable, membership: observable },
-      { deep: false },
-    );
+    makeAutoObservable(this, { profile: observable, membership: observable }, { deep: false });
   }
 
   get userId(): number {
@@ -91,14 +81,13 @@ export class CurrentUserController implements ApiSession {
     runInAction(() => {
       this.loggedIn ||= this.hasSession;
     });
-    await this.restorePart('userSetting', UserSetting.getUserSetting);
-    await this.restoreOwnParts();
+    await this.restoreMembership();
   }
 
   /** A login names its account: what the phone still knows of it serves until the server answers. */
   async setUserId(userId: number): Promise<void> {
     this.profile.userId = userId;
-    await this.restoreOwnParts();
+    await this.restoreMembership();
   }
 
   async setToken(token: string): Promise<void> {
@@ -115,14 +104,6 @@ export class CurrentUserController implements ApiSession {
     runInAction(() => {
       this.loggedIn ||= fresh;
     });
-  }
-
-  async refreshUserSetting(): Promise<void> {
-    await this.refreshPart('userSetting', UserSetting.getUserSetting);
-  }
-
-  async refreshPrivacySetting(): Promise<void> {
-    await this.refreshPart('privacy', SnsSetting.getUserPrivacySetting);
   }
 
   async refreshMemberInfo(): Promise<void> {
@@ -191,9 +172,8 @@ export class CurrentUserController implements ApiSession {
     this.loggedIn = false;
   }
 
-  private async restoreOwnParts(): Promise<void> {
-    await this.restorePart('privacy', SnsSetting.getUserPrivacySetting);
-    await this.restorePart('membership', Product.getMemberInfo);
+  private restoreMembership(): Promise<void> {
+    return this.restorePart('membership', Product.getMemberInfo);
   }
 
   private async restorePart(part: AccountPart, fetch: () => Promise<unknown>): Promise<void> {

@@ -34,13 +34,11 @@ afterEach(() => {
 });
 
 describe('the signed-in user', () => {
-  it('is there again after a restart, with settings and membership', async () => {
+  it('is there again after a restart, with the membership', async () => {
     const { currentUser } = (await startTestApp(signedIn)).services;
     expect(currentUser).toMatchObject({
       loggedIn: true,
       userId: 7,
-      userSetting: { hiddenOnline: true },
-      privacy: { StealthMode: true },
       membership: { vipLevel: 1 },
     });
   });
@@ -156,8 +154,6 @@ describe('a logout', () => {
       token: '',
       loggedIn: false,
       userId: 0,
-      userSetting: { hiddenOnline: false },
-      privacy: { StealthMode: false },
       membership: { vipLevel: 0 },
     });
     expect(await tables.protected.keys()).toEqual([]);

@@ -1,5 +1,6 @@
 import { makeAutoObservable, when } from 'mobx';
 import { ImMessage } from '@/api/client/im';
+import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
@@ -150,7 +151,6 @@ export class ChatModel implements OpenChat, PageController {
     this.composer.close();
     this.reads.close();
     this.stopVoice();
-    void this.partner?.flush();
   }
 
   get title(): string {
@@ -187,6 +187,13 @@ export class ChatModel implements OpenChat, PageController {
     const { profile } = this.context.services.currentUser;
     const { nickname = '', userId = 0 } = this.partner?.person ?? {};
     return { [profile.nickname]: profile.userId, ...(nickname && { [nickname]: userId }) };
+  }
+
+  /** Puts the chat above the others or silences it: shows at once, here and in the list. */
+  turn(name: 'top' | 'mute', isOn: boolean): void {
+    const { services, channel } = this.context;
+    if (this.channel) this.channel = { ...this.channel, [name]: isOn };
+    void choicesOf(services).choose(name, channel.channelId, isOn, !isOn, COMMIT_DELAY);
   }
 
   async report(): Promise<void> {

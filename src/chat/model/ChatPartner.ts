@@ -1,10 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
-import { ImChannel, ImUser } from '@/api/client/im';
+import { ImChannel } from '@/api/client/im';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
-import type { ChannelRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -14,15 +12,10 @@ import type { ChatContext } from './ChatContext';
 export class ChatPartner {
   /** What the server says of the chat: the last answer at first, then a new one. */
   info?: GetChannelInfoReply = undefined;
-  readonly pin: DebouncedSwitch;
-  readonly mute: DebouncedSwitch;
   private readonly people: People;
 
   constructor(private readonly context: ChatContext) {
-    const { channelId } = context.channel;
     this.people = peopleOf(context.services);
-    this.pin = new DebouncedSwitch((top) => this.save({ top }, ImUser.setTop(channelId, top)));
-    this.mute = new DebouncedSwitch((mute) => this.save({ mute }, ImUser.setMute(mute, channelId)));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -79,8 +72,8 @@ export class ChatPartner {
     runInAction(() => this.show(info, asked));
     if (this.isFrozen) return true;
     im.users.meet(channel.channelId);
-    const { stick: top, mute, extra } = info;
-    await im.channels.saveChannel({ ...channel, top, mute, status: 1, remoteExtra: extra });
+    const { stick: top, mute } = im.switches.latest(channel.channelId, info, asked);
+    await im.channels.saveChannel({ ...channel, top, mute, status: 1, remoteExtra: info.extra });
     return true;
   }
 
@@ -94,24 +87,11 @@ export class ChatPartner {
     return this.people.unblock(this.userId);
   }
 
-  /** A choice that still waits is sent before the page is gone. */
-  async flush(): Promise<void> {
-    await Promise.all([this.pin.flush(), this.mute.flush()]);
-  }
-
   private show(info: GetChannelInfoReply, asked: number): void {
     const { name: nickname, logo: avatar, remark, user } = info;
     this.info = info;
     const { channelId: imUid } = this.context.channel;
     const isInvalid = user && user.status > UserStatus.FrozenUser;
     this.people.learn({ ...user, imUid, nickname, avatar, remark, isInvalid }, asked);
-    this.pin.settle(info.stick);
-    this.mute.settle(info.mute);
-  }
-
-  private async save(change: Partial<ChannelRecord>, saving: Promise<boolean>): Promise<boolean> {
-    const isSaved = await saving;
-    if (isSaved) await this.context.im.channels.saveChannel({ ...this.context.channel, ...change });
-    return isSaved;
   }
 }

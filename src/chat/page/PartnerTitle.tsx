@@ -14,7 +14,7 @@ interface PartnerTitleProps {
 
 /** Who is on the other side, and how far away; a tap opens his page. */
 export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: PartnerTitleProps) {
-  const { person, isThere, mute } = partner;
+  const { person, isThere } = partner;
   const { userId, distance, vipLevel } = person;
   const open = () => void openUserPage({ userId, distance });
   return (
@@ -27,7 +27,9 @@ export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: Pa
           badgeHeight={14}
           maxWidth={150}
         />
-        {mute.isOn && <Icon name="assets/images/convo_mute_13.svg" width={14} color="var(--faint)" />}
+        {chat.channel?.mute && (
+          <Icon name="assets/images/convo_mute_13.svg" width={14} color="var(--faint)" />
+        )}
       </span>
       {distance && <span className={styles.distance}>{distance}</span>}
     </Pressable>

@@ -16,7 +16,7 @@ export interface ChatSettingsOptions {
 /** What the user sets about one person's chat. All of it shows in the chat at once. */
 export default observer(function ChatSettingsPage({ options: { chat } }: { options: ChatSettingsOptions }) {
   const partner = chat.partner!;
-  const { person, pin, mute } = partner;
+  const { person } = partner;
   const { alias, nickname } = person;
   const hasAlias = alias !== '' && alias !== nickname;
   const turnBlock = async (isOn: boolean) => {
@@ -46,8 +46,16 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
           value={hasAlias ? alias : undefined}
           onClick={() => void editAlias(person.userId)}
         />
-        <SwitchRow title={t('keepChatOnTop')} value={pin.isOn} onChange={(isOn) => pin.turn(isOn)} />
-        <SwitchRow title={t('muteNotifications')} value={mute.isOn} onChange={(isOn) => mute.turn(isOn)} />
+        <SwitchRow
+          title={t('keepChatOnTop')}
+          value={chat.channel?.top}
+          onChange={(isOn) => chat.turn('top', isOn)}
+        />
+        <SwitchRow
+          title={t('muteNotifications')}
+          value={chat.channel?.mute}
+          onChange={(isOn) => chat.turn('mute', isOn)}
+        />
         <SwitchRow
           title={t('blockHim')}
           value={person.isBlocking}

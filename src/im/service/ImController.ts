@@ -3,6 +3,7 @@ import { ImConversation, ImUser } from '@/api/client/im';
 import { untilReachable } from '@/api/client/untilReachable';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import { choicesOf } from '@/app/choices/Choices';
+import { nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
 import { ofSession } from '@/app/session/Session';
@@ -17,6 +18,7 @@ import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { askToReconnect } from './askToReconnect';
 import { backEnd } from './backEnd';
+import { ChatSwitches } from './ChatSwitches';
 import { CommandReceiver } from './CommandReceiver';
 import { forgetGoneMedia } from './forgetGoneMedia';
 import { ImUsers } from './ImUsers';
@@ -45,6 +47,7 @@ export class ImController implements ImSession {
   readonly snaps: Snaps;
   readonly visits: UnseenVisits;
   networkOffline = false;
+  syncs = 0;
   /** Another phone uses the account. Nothing connects until the user takes it back. */
   isElsewhere = false;
   /** What happened while the phone was away is still on its way. */
@@ -57,6 +60,9 @@ export class ImController implements ImSession {
     const { cache, reportError } = services;
     return new ImUsers(peopleOf(services), cache, this.channels, reportError, () => this.untilOnline());
   });
+  private readonly switchesOf = ofSession(
+    (services) => new ChatSwitches(choicesOf(services), this.channels, services.reportError),
+  );
   private readonly unread: UnreadTotal;
   private readonly starting = new SingleFlight(() => this.start());
   private readonly opening = new SingleFlight(() => this.open());
@@ -77,9 +83,10 @@ export class ImController implements ImSession {
       syncConversations: async (syncKey) => {
         // What was deleted without a network would come back.
         await choicesOf(services).flush('deletion');
+        const asked = nextTimestamp();
         const answer = await backEnd.syncConversations(syncKey);
         this.wasSyncAnswered = answer !== undefined;
-        return answer;
+        return answer?.map((info) => ({ ...info, ...this.switches.latest(info.channelId, info, asked) }));
       },
       uploadAttachment: (message) =>
         this.uploads.follow(message.clientMsgNo, (onProgress) =>
@@ -95,6 +102,7 @@ export class ImController implements ImSession {
     this.commands = new CommandReceiver({ services, im: this });
     makeObservable(this, {
       networkOffline: observable,
+      syncs: observable,
       isElsewhere: observable,
       isCatchingUp: observable,
       firstSync: observable,
@@ -122,6 +130,10 @@ export class ImController implements ImSession {
 
   get users(): ImUsers {
     return this.usersOf(this.services);
+  }
+
+  get switches(): ChatSwitches {
+    return this.switchesOf(this.services);
   }
 
   /** Listeners add themselves under a name of their own and remove it when they close. */
@@ -343,8 +355,7 @@ export class ImController implements ImSession {
         this.isCatchingUp = status === ConnectionStatus.connecting || status === ConnectionStatus.syncing;
       }
     });
-    if (status === ConnectionStatus.synced) this.noteSync(this.wasSyncAnswered);
-    if (status === ConnectionStatus.synced) void this.snaps.report();
+    if (status === ConnectionStatus.synced) this.onSynced();
     if (status === ConnectionStatus.lost || status === ConnectionStatus.offline) this.noteSync(false);
     if (status === ConnectionStatus.connected) this.mayRenewToken = true;
     if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.renewToken();
@@ -352,6 +363,13 @@ export class ImController implements ImSession {
       this.noteElsewhere(true);
       void this.askToReturn();
     }
+  }
+
+  private onSynced(): void {
+    this.noteSync(this.wasSyncAnswered);
+    runInAction(() => this.syncs++);
+    void choicesOf(this.services).flush();
+    void this.snaps.report();
   }
 
   /** The server has refused the token. If it refuses the next one too, only another start helps. */

@@ -13,6 +13,10 @@ export class LazyIm implements ImSession {
     return this.controller?.totalUnread ?? 0;
   }
 
+  get syncs(): number {
+    return this.controller?.syncs ?? 0;
+  }
+
   async ensureStarted(): Promise<boolean> {
     const controller = await this.load();
     runInAction(() => {

@@ -1,6 +1,8 @@
+import type { DescService } from '@bufbuild/protobuf';
 import type { Interceptor } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
 import { expect, vi } from 'vitest';
+import { TestLine } from '@/api/client/TestLine';
 import type { RootScreen } from '@/app/navigation/RootScreen';
 import type { Services } from '@/app/services';
 import type { LocalNotification } from '@/device/notifications';
@@ -53,6 +55,11 @@ export class AppWorld {
     return this.backend.messenger.sendAs(from.uid, to.uid, { type: 11, text: { content: text } });
   }
 
+  /** The gateway, as another phone of this person calls it. */
+  call<S extends DescService>(service: S, { session }: Person) {
+    return this.server.call(service, session);
+  }
+
   /** Another phone of this person. */
   join(person: Person) {
     return this.server.join({ ...person, deviceID: 'another phone' });
@@ -76,8 +83,9 @@ export class AppWorld {
   ) {
     const { id, uid } = person;
     const baseUrl = offline ? 'http://127.0.0.1:1' : this.server.gateway;
+    const line = new TestLine();
     const app = await startTestApp({
-      gateway: createGrpcTransport({ baseUrl, interceptors }),
+      gateway: createGrpcTransport({ baseUrl, interceptors: [line.interceptor, ...interceptors] }),
       preferences: { ...(await kept.preferences()), token: this.backend.sessions.start(id), user_status: 4 },
       replies: { profile: { userId: id, imUid: uid } },
     });
@@ -103,7 +111,7 @@ export class AppWorld {
       await services.currentUser.setToken(this.backend.sessions.start(next.id));
       await services.currentUser.refreshCurrentUserIfSet();
     };
-    return { ...app, im, phone, notifications, shown, logIn };
+    return { ...app, im, line, phone, notifications, shown, logIn };
   }
 }
 

@@ -52,8 +52,9 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     return this.unread.has(this.pages.key(item));
   }
 
-  get isMuted(): boolean {
-    return !this.switches.isOn(this.kind.wantedBy);
+  get isMuted(): boolean | undefined {
+    const isWanted = this.switches.isOn(this.kind.wantedBy);
+    return isWanted === undefined ? undefined : !isWanted;
   }
 
   mute(isMuted: boolean): void {

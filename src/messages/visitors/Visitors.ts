@@ -31,7 +31,7 @@ export class Visitors implements PageController {
   }
 
   /** Whether the user himself looks at others unseen. */
-  get isIncognito(): boolean {
+  get isIncognito(): boolean | undefined {
     return switchesOf(this.services).isOn('StealthMode');
   }
 

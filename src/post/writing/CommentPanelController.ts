@@ -12,6 +12,7 @@ import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
@@ -132,9 +133,10 @@ export class CommentPanelController {
   }
 
   private get self() {
-    const { profile, userSetting } = this.services.currentUser;
+    const { profile } = this.services.currentUser;
     const { userId, avatar, nickname, vipLevel, isVerified: verified } = profile;
-    return { userId, avatar, nickname, vipLevel, verified, showVip: userSetting.showVip };
+    const showVip = switchesOf(this.services).isOn('showVip') ?? profile.showVip;
+    return { userId, avatar, nickname, vipLevel, verified, showVip };
   }
 
   /** Somebody who may not comment for a time is told until when. */

@@ -1,6 +1,8 @@
+import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import { UserSetting } from '@/api/client/user';
+import { choicesOf } from '@/app/choices/Choices';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { switchesOf } from './AccountSwitches';
 
@@ -18,39 +20,60 @@ afterEach(async () => {
   await world.end();
 });
 
-const settings = () => world.backend.users.get(ann.id)!.settings;
+const server = () => {
+  const { settings, privacy } = world.backend.users.get(ann.id)!;
+  return { ...settings, ...privacy };
+};
 
-it('are true on the server when the app is left, mute their notices, and go back when refused', async () => {
+it('turn on the server, at once where they protect somebody, with the notices that they silence', async () => {
   const switches = switchesOf(app.services);
-  const mute = vi.spyOn(ImUser, 'setMute');
-  switches.turn('pushLike', true);
-  await app.enterState('hidden');
-  await eventually(() => expect(settings().pushLike).toBe(true));
-  switches.turn('pushLike', false);
+  await switches.refresh();
   switches.turn('hiddenMap', true);
-  switches.turn('hiddenMap', false);
-  expect(switches.isOn('pushLike')).toBe(false);
-  const update = vi.spyOn(UserSetting, 'updateUserSetting');
-  await app.enterState('hidden');
-  await eventually(() => expect(update.mock.calls).toEqual([[{ pushLike: false }]]));
-  await eventually(() => expect(settings().pushLike).toBe(false));
-  await eventually(() => expect(mute.mock.lastCall).toEqual([true, 'QUON_PUSH_LIKE']));
+  switches.turn('pushLike', false);
+  await eventually(() => expect(server().hiddenMap).toBe(true));
+  expect(server().pushLike).toBe(true);
+  const mute = vi.spyOn(ImUser, 'setMute');
+  await choicesOf(app.services).flush();
+  expect([server().pushLike, mute.mock.calls]).toEqual([false, [[true, 'QUON_PUSH_LIKE']]]);
 
   // The membership has ended, and the phone doesn't know yet.
   app.services.currentUser.profile.vipLevel = 1;
   switches.turn('hiddenOnline', true);
   expect(switches.isOn('hiddenOnline')).toBe(true);
-  await app.enterState('hidden');
   await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(false));
-  expect(settings().hiddenOnline ?? false).toBe(false);
+  expect(server().hiddenOnline ?? false).toBe(false);
 });
 
-it('hide somebody with a single request for what was still off', async () => {
+it('say nothing until they are known, and follow another phone when a page shows them', async () => {
+  world.backend.faults.add({ path: '/user.v1.UserSetting/GetUserSetting', code: 14, count: 1 });
+  const switches = switchesOf(app.services);
+  await switches.refresh();
+  expect(switches.isOn('hiddenMap')).toBe(undefined);
+  const shown: unknown[] = [];
+  const look = () => autorun(() => shown.push(switches.isOn('hiddenMap')));
+  const leave = look();
+  await eventually(() => expect(shown).toEqual([undefined, false]));
+  leave();
+  const { settings } = world.backend.users.get(ann.id)!;
+  world.backend.users.patch(ann.id, { settings: { ...settings, hiddenMap: true } });
+  look();
+  await eventually(() => expect(shown).toEqual([undefined, false, false, true]));
+});
+
+it('stay as the user turned them when an older answer comes', async () => {
+  const switches = switchesOf(app.services);
+  await switches.refresh();
+  const refreshing = switches.refresh();
+  switches.turn('hiddenMap', true);
+  await refreshing;
+  expect(switches.isOn('hiddenMap')).toBe(true);
+});
+
+it('hide somebody when all that was off is on at the server', async () => {
   const switches = switchesOf(app.services);
   await switches.turnOn(['hiddenMap']);
   const update = vi.spyOn(UserSetting, 'updateUserSetting');
   expect(await switches.turnOn(['hiddenMap', 'hiddenIncity', 'hiddenNearby'])).toBe(true);
-  expect(update.mock.calls).toEqual([[{ hiddenIncity: true, hiddenNearby: true }]]);
-  expect(switches.isOn('hiddenNearby')).toBe(true);
-  expect(settings()).toMatchObject({ hiddenMap: true, hiddenIncity: true, hiddenNearby: true });
+  expect(update.mock.calls).toEqual([[{ hiddenIncity: true }], [{ hiddenNearby: true }]]);
+  expect(server()).toMatchObject({ hiddenMap: true, hiddenIncity: true, hiddenNearby: true });
 });

@@ -1,15 +1,14 @@
-import { autorun, runInAction } from 'mobx';
-import { ImUser } from '@/api/client/im';
-import { messageToJsonMap } from '@/api/client/protoJson';
+import { observable, onBecomeObserved, reaction, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
 import { SnsSetting } from '@/api/client/sns';
 import { UserSetting } from '@/api/client/user';
-import { GetUserSettingRespSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
+import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
+import { nextTimestamp } from '@/app/choices/logicalClock';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
-import { ChannelType } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { SingleFlight } from '@/im/service/SingleFlight';
 import { membersOnly } from './membersOnly';
 
 const userSwitches = [
@@ -40,6 +39,16 @@ const privacySwitches = [
 export type UserSwitch = (typeof userSwitches)[number];
 export type SwitchName = UserSwitch | (typeof privacySwitches)[number];
 
+/** Two services of the back end share the switches. */
+const groups = {
+  setting: { names: userSwitches as readonly SwitchName[], ask: UserSetting.getUserSetting },
+  privacy: { names: privacySwitches as readonly SwitchName[], ask: SnsSetting.getUserPrivacySetting },
+};
+
+type Group = keyof typeof groups;
+
+const groupOf = (name: SwitchName): Group => (groups.setting.names.includes(name) ? 'setting' : 'privacy');
+
 /** Notices that come as a conversation of their own: it is muted while they are off. */
 const noticeChannels: { [Name in SwitchName]?: string } = {
   pushReply: systemAccounts.forwards,
@@ -49,84 +58,103 @@ const noticeChannels: { [Name in SwitchName]?: string } = {
 
 /**
  * Everything that the account can switch on and off, each held once: pages that show the same switch show the same.
- * It turns at once, is true on the server two seconds later, and turns back when the server refuses.
+ * It turns at once, and back when the server refuses. Another phone may have turned it, too: whenever a page begins
+ * to show one, and when the phone is back after a time without the server, all are asked for anew.
  */
 export class AccountSwitches {
-  private readonly switches: ReadonlyMap<SwitchName, DebouncedSwitch>;
+  private readonly states = observable.map<SwitchName, boolean | undefined>(
+    [...userSwitches, ...privacySwitches].map((name) => [name, undefined]),
+  );
+  private readonly choices: Choices;
+  private readonly refreshing = new SingleFlight(() => this.ask());
   private readonly endings: (() => void)[];
 
   constructor(private readonly services: Services) {
-    const { currentUser, device } = services;
-    this.switches = new Map([
-      ...userSwitches.map(
-        (name) => [name, new DebouncedSwitch((isOn) => this.saveUser({ [name]: isOn }))] as const,
-      ),
-      ...privacySwitches.map(
-        (name) => [name, new DebouncedSwitch((isOn) => this.savePrivacy({ [name]: isOn }))] as const,
-      ),
-    ]);
+    this.choices = choicesOf(services);
+    for (const group of ['setting', 'privacy'] as const) {
+      this.choices.follow(group, (name, isOn) => this.show(group, { [name]: isOn }));
+    }
     this.endings = [
-      autorun(() => {
-        for (const name of userSwitches) this.switches.get(name)!.settle(currentUser.userSetting[name]);
-      }),
-      autorun(() => {
-        for (const name of privacySwitches) this.switches.get(name)!.settle(currentUser.privacy[name]);
-      }),
-      // A phone may end an app that was left, and a switch that shows as turned must be.
-      device.lifecycle.listen(() => void this.flush()),
+      ...[...this.states.keys()].map((name) =>
+        onBecomeObserved(this.states, name, () => void this.refresh()),
+      ),
+      reaction(
+        () => services.im.syncs,
+        () => void this.refresh(),
+      ),
     ];
+    void this.restore();
   }
 
-  async end(): Promise<void> {
+  end(): void {
     for (const end of this.endings) end();
-    await this.flush();
   }
 
-  isOn(name: SwitchName): boolean {
-    return this.switches.get(name)!.isOn;
+  /** Undefined as long as nobody knows. */
+  isOn(name: SwitchName): boolean | undefined {
+    return this.states.get(name);
   }
 
-  /** Who isn't a member is offered a membership in place of a switch that is for members. */
+  /**
+   * Who isn't a member is offered a membership in place of a switch that is for members. What protects somebody
+   * doesn't wait until he has made up his mind.
+   */
   turn(name: SwitchName, isOn: boolean): void {
-    if (isOn && membersOnly.has(name) && !this.services.currentUser.isVip) void openNamedRoute('/me_vip_pop');
-    else this.switches.get(name)!.turn(isOn);
+    if (isOn && membersOnly.has(name) && !this.services.currentUser.isVip)
+      return void openNamedRoute('/me_vip_pop');
+    const delay = name.startsWith('push') ? COMMIT_DELAY : 0;
+    void this.choices.choose(groupOf(name), name, isOn, this.isOn(name), delay);
+    const notices = noticeChannels[name];
+    if (notices) void this.choices.choose('mute', notices, !isOn, isOn, delay);
   }
 
-  /** Several at once, without a wait. False when the server refuses: then all stay as they were. */
+  /** Several at once. False unless they are on for the server, too. */
   async turnOn(names: readonly UserSwitch[]): Promise<boolean> {
-    const off = names.filter((name) => !this.isOn(name));
-    return off.length === 0 || this.saveUser(Object.fromEntries(off.map((name) => [name, true])));
+    const { choices } = this;
+    const off = names.filter((name) => !this.isOn(name) || !choices.isHeard('setting', name));
+    await Promise.all(off.map((name) => choices.choose('setting', name, true, this.isOn(name))));
+    return names.every((name) => this.isOn(name) && choices.isHeard('setting', name));
   }
 
-  private async flush(): Promise<void> {
-    await Promise.all([...this.switches.values()].map((one) => one.flush()));
+  refresh(): Promise<void> {
+    return this.refreshing.run();
   }
 
-  private async saveUser(changes: { [Name in UserSwitch]?: boolean }): Promise<boolean> {
-    if (!(await UserSetting.updateUserSetting(changes))) return false;
-    const { cache, currentUser } = this.services;
-    runInAction(() => Object.assign(currentUser.userSetting, changes));
-    void cache.cacheReplyJson(
-      'user_setting',
-      messageToJsonMap(GetUserSettingRespSchema, currentUser.userSetting),
+  private async ask(): Promise<void> {
+    const asked = nextTimestamp();
+    await Promise.all(
+      Object.entries(groups).map(async ([group, { names, ask }]) => {
+        const reply: Partial<Record<SwitchName, boolean>> | undefined = await ask();
+        if (!reply) return;
+        const latest = names.map((name) => [
+          name,
+          this.choices.latest(group as Group, name, reply[name], asked),
+        ]);
+        this.show(group as Group, Object.fromEntries(latest));
+      }),
     );
-    for (const name of Object.keys(changes) as UserSwitch[]) void this.muteNotices(name, !changes[name]);
-    return true;
   }
 
-  private async savePrivacy(
-    changes: Parameters<typeof SnsSetting.updateUserPrivacySetting>[0],
-  ): Promise<boolean> {
-    const isSaved = await SnsSetting.updateUserPrivacySetting(changes);
-    if (isSaved) runInAction(() => Object.assign(this.services.currentUser.privacy, changes));
-    return isSaved;
+  /** What the phone remembers shows until the server has answered. */
+  private async restore(): Promise<void> {
+    for (const group of ['setting', 'privacy'] as const) {
+      const { names, ask } = groups[group];
+      const kept: Partial<Record<SwitchName, boolean>> | undefined = await keptReply<object | undefined>(ask);
+      runInAction(() => {
+        for (const name of names) if (this.isOn(name) === undefined) this.states.set(name, kept?.[name]);
+      });
+    }
   }
 
-  private async muteNotices(name: UserSwitch, mute: boolean): Promise<void> {
-    const channelId = noticeChannels[name];
-    if (!channelId || !(await ImUser.setMute(mute, channelId))) return;
-    const { imOf } = await import('@/im/service/imOf');
-    await imOf(this.services).channels.saveChannel({ channelId, channelType: ChannelType.person, mute });
+  private show(group: Group, states: Partial<Record<SwitchName, boolean>>): void {
+    runInAction(() => {
+      for (const [name, isOn] of Object.entries(states)) this.states.set(name as SwitchName, isOn);
+    });
+    const known = groups[group].names.map((name) => [name, this.isOn(name)]);
+    if (known.some(([, isOn]) => isOn === undefined)) return;
+    const { cache, currentUser } = this.services;
+    const key = group === 'setting' ? 'user_setting' : currentUser.userKey('_sns_setting');
+    void cache.cacheReplyJson(key, Object.fromEntries(known));
   }
 }
 

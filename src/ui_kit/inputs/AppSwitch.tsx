@@ -2,7 +2,8 @@ import { Pressable } from '../buttons/Pressable';
 import styles from './AppSwitch.module.css';
 
 interface AppSwitchProps {
-  value: boolean;
+  /** Undefined while nobody knows: then there is nothing to turn. */
+  value: boolean | undefined;
   onChange: (value: boolean) => void;
   /** The name for screen readers. */
   label: string;
@@ -19,9 +20,10 @@ export function AppSwitch({ value, onChange, label, disabled, id }: AppSwitchPro
       className={styles.track}
       press="none"
       role="switch"
-      aria-checked={value}
+      aria-checked={value ?? false}
       label={label}
-      disabled={disabled}
+      disabled={disabled || value === undefined}
+      data-unknown={value === undefined}
       onClick={() => onChange(!value)}
     >
       <span className={styles.knob} />

@@ -75,7 +75,7 @@ export function Row({ value, onClick, checked, warns, testId, ...words }: RowPro
 }
 
 interface SwitchRowProps extends Pick<RowProps, 'title' | 'note' | 'isForMembers'> {
-  value: boolean;
+  value: boolean | undefined;
   onChange: (value: boolean) => void;
 }
 

@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { FeedPost } from '@/api/client/feed';
+import { ImChannel } from '@/api/client/im';
+import type { Trouble } from '@/api/client/TestLine';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { choicesOf } from '@/app/choices/Choices';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { peopleOf } from '@/people/People';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
+
+/** Ann does something, and Ben is her partner in it. */
+interface Scene {
+  world: AppWorld;
+  ann: Person;
+  ben: Person;
+  /** By Ben. */
+  postId: number;
+}
+
+/**
+ * What a user does, holds: on his phone, on his next one, and for others, whether the app was killed right then, the
+ * phone had no network, the answer was lost, or an older answer came after it. Each row says how it is done, how a
+ * phone learns of it (it asks the back end, and tells what it then shows), and what it must show.
+ */
+interface Deed {
+  act(app: TestApp, scene: Scene): unknown;
+  look(app: TestApp, scene: Scene): Promise<unknown>;
+  shows: unknown;
+  /** What Ben's phone learns, where that is anything. */
+  partner?: { look: Deed['look']; shows: unknown };
+}
+
+const deeds: Record<string, Deed> = {
+  'likes a post': {
+    act: ({ services }, { postId }) => postStoreOf(services).like(postId, true),
+    look: async ({ services }, { postId }) => {
+      const posts = postStoreOf(services);
+      await posts.loadDetail(FeedPost.getDetail(postId));
+      const { like, likeCount } = posts.post(postId)!;
+      return [like, likeCount];
+    },
+    shows: [true, 1],
+    partner: {
+      look: async (_, { postId }) => (await FeedPost.getDetail(postId))?.likeCount,
+      shows: 1,
+    },
+  },
+  'blocks somebody': {
+    act: ({ services }, { ben }) => peopleOf(services).block(ben.id),
+    look: async ({ services }, { ben }) => {
+      const people = peopleOf(services);
+      await people.learnAll(ImChannel.getInfo(ben.uid), ({ user }) => [{ ...user, imUid: ben.uid }]);
+      return people.ofUid(ben.uid).isBlocking;
+    },
+    shows: true,
+  },
+  'hides from the map': {
+    act: ({ services }) => switchesOf(services).turn('hiddenMap', true),
+    look: async ({ services }) => {
+      await switchesOf(services).refresh();
+      return switchesOf(services).isOn('hiddenMap');
+    },
+    shows: true,
+  },
+  'puts a chat on top': {
+    act: ({ services }, { ben }) => choicesOf(services).choose('top', ben.uid, true, false),
+    look: async ({ im }, { ben }) => {
+      await im.conversations.syncConversations(() => {});
+      return (await im.channels.getChannel({ channelId: ben.uid, channelType: 1 }))?.top;
+    },
+    shows: true,
+  },
+};
+
+vi.setConfig({ testTimeout: 30_000 });
+
+let scene: Scene;
+
+beforeEach(async () => {
+  const world = await AppWorld.start();
+  const [ann, ben] = [world.person('安'), world.person('本')];
+  const { postId } = await world.call(Post, ben).publish({ content: '早上好' });
+  world.backend.reviews.decide('post', postId, true);
+  world.say(ben, ann, 'hello');
+  scene = { world, ann, ben, postId };
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await scene.world.end();
+});
+
+/** All that an app has begun ends with it: in one process, its timers would go on. */
+function killable() {
+  const begin = globalThis.setTimeout;
+  const timers: NodeJS.Timeout[] = [];
+  const spy = vi.spyOn(globalThis, 'setTimeout').mockImplementation(((...args: Parameters<typeof begin>) => {
+    const timer = begin(...args);
+    timers.push(timer);
+    return timer;
+  }) as typeof begin);
+  return () => {
+    spy.mockRestore();
+    for (const timer of timers) clearTimeout(timer);
+  };
+}
+
+async function actIn(trouble: Trouble, { act, look, shows }: Deed): Promise<TestApp> {
+  const { world, ann } = scene;
+  const kept = new KeptOnPhone();
+  const app = await world.startApp(ann, { kept });
+  await look(app, scene);
+  app.line.trouble = trouble;
+  if (trouble === 'answers late') {
+    const looking = look(app, scene);
+    await eventually(() => expect(app.line.hasLate).toBe(true));
+    app.line.trouble = undefined;
+    void act(app, scene);
+    await choicesOf(app.services).flush();
+    app.line.mend();
+    expect(await looking).toEqual(shows);
+    return app;
+  }
+  if (trouble === 'killed') {
+    const kill = killable();
+    void act(app, scene);
+    await new Promise(setImmediate);
+    kill();
+    await app.im.connection.disconnect(false);
+    const next = await world.startApp(ann, { kept });
+    await choicesOf(next.services).flush();
+    return next;
+  }
+  void act(app, scene);
+  await choicesOf(app.services).flush();
+  app.line.mend();
+  await choicesOf(app.services).flush();
+  return app;
+}
+
+describe.each(Object.entries(deeds))('whoever %s', (_, deed) => {
+  it.each<Trouble>(['killed', 'offline', 'answers lost', 'answers late'])(
+    'has done it: %s',
+    async (trouble) => {
+      const app = await actIn(trouble, deed);
+      expect(await deed.look(app, scene)).toEqual(deed.shows);
+      const { world, ann, ben } = scene;
+      await app.im.connection.disconnect(false);
+      const second = await world.startApp(ann);
+      expect(await deed.look(second, scene)).toEqual(deed.shows);
+      const { partner } = deed;
+      if (partner) expect(await partner.look(await world.startApp(ben), scene)).toEqual(partner.shows);
+    },
+  );
+});
