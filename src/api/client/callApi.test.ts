@@ -88,19 +88,20 @@ describe('a call', () => {
 
   it('finds out after a silence whether it went through, and tells whoever waits when time runs out', async () => {
     const silence = () => new Promise<object>(() => {});
-    const modifyVisible = vi.fn(() => ({})).mockImplementationOnce(silence as () => object);
-    const app = fakeApi(({ service }) =>
-      service(Post, { modifyVisible, modifyReplyPerm: silence, getDetail: silence }),
-    );
+    const initPwd = vi.fn(() => ({})).mockImplementationOnce(silence as () => object);
+    const app = fakeApi(({ service }) => {
+      service(UserService, { initPwd });
+      service(Post, { publish: silence, getDetail: silence });
+    });
     const afterDeadlines = async <T>(call: Promise<T>) => {
       await vi.advanceTimersByTimeAsync(20_000);
       return call;
     };
-    expect(await afterDeadlines(FeedPost.modifyVisible(1, 1))).toBe(true);
-    expect(modifyVisible).toHaveBeenCalledTimes(2);
+    expect(await afterDeadlines(User.initPwd('secret'))).toMatchObject({ status: 0 });
+    expect(initPwd).toHaveBeenCalledTimes(2);
     expect(await afterDeadlines(FeedPost.getDetail(1))).toBeUndefined();
     expect(app.toasts).toEqual([]);
-    expect(await afterDeadlines(FeedPost.modifyReplyPerm(1, 1))).toBe(false);
+    expect(await afterDeadlines(FeedPost.publish({ content: '早' }))).toBeUndefined();
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 

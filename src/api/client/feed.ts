@@ -62,11 +62,11 @@ export const FeedPost = {
   dislikePost: (postId: number) =>
     callApi(post.dislikePost, { postId }, { guard: checkPostId(postId), insist: true }),
   modifyVisible: (postId: number, visible: schema.PostVisible) =>
-    callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId), findOut: true }),
+    callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId), insist: true }),
   modifyReplyPerm: (postId: number, replyPerm: schema.PostReplyPerm) =>
-    callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId), findOut: true }),
+    callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId), insist: true }),
   modifyFreeDownload: (freeDownload: boolean, postId: number) =>
-    callApi(post.modifyFreeDownload, { postId, freeDownload }, { guard: checkPostId(postId), findOut: true }),
+    callApi(post.modifyFreeDownload, { postId, freeDownload }, { guard: checkPostId(postId), insist: true }),
   deletePost: (postId: number) => callApi(post.deletePost, { postId }, { guard: checkPostId(postId) }),
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
     callApi(post.reportPost, report, { guard: checkPostId(report.postId) }),

@@ -16,7 +16,7 @@ export const Product = {
   getShadowList: () => callApi(product.getShadowList, {}, { cache: userKey('_my_shadow') }),
   /** Moves a map pin; 0, 0 takes it off the map. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>
-    callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }),
+    callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { insist: true }),
   updateShadowValid: (shadowNumber: number, valid: boolean) =>
-    callApi(product.updateShadowValid, { shadowNumber, valid }),
+    callApi(product.updateShadowValid, { shadowNumber, valid }, { insist: true }),
 };

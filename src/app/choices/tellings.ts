@@ -1,9 +1,12 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { ImChannel, ImConversation, ImMessage, ImUser } from '@/api/client/im';
+import { Product } from '@/api/client/product';
 import { SnsBlacklist, SnsRelation, SnsSetting } from '@/api/client/sns';
 import { UserSetting } from '@/api/client/user';
+import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
+import type { Position } from '@/device/positioning';
 
 /**
  * How the server hears of a choice, also in a later run of the app. Names, subjects and values are stored formats.
@@ -11,6 +14,9 @@ import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
  */
 export const tellings = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
+  visible: (postId: number, visible: PostVisible) => FeedPost.modifyVisible(postId, visible),
+  replyPerm: (postId: number, replyPerm: PostReplyPerm) => FeedPost.modifyReplyPerm(postId, replyPerm),
+  freeDownload: (postId: number, isFree: boolean) => FeedPost.modifyFreeDownload(isFree, postId),
   commentLike: (commentId: number, like: boolean) =>
     like ? FeedComment.likeComment(commentId) : FeedComment.dislikeComment(commentId),
 
@@ -32,6 +38,11 @@ export const tellings = {
   /** Whether a chat stands above the others, and whether it is silent. */
   top: (channelId: string, isOn: boolean) => ImUser.setTop(channelId, isOn),
   mute: (channelId: string, isOn: boolean) => ImUser.setMute(isOn, channelId),
+
+  /** At 0, 0 a pin isn't on the map. */
+  pinPlace: (pin: number, { latitude, longitude }: Position) =>
+    Product.updateShadowLocation(pin, latitude, longitude),
+  pinPower: (pin: number, isOn: boolean) => Product.updateShadowValid(pin, isOn),
 
   /** Takes a conversation away up to this message. The server can only take away all: not if somebody has written since. */
   deletion: async (channelId: string, newestSeq: number) => {

@@ -1,15 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import type { ComponentType } from 'react';
-import { FeedPost } from '@/api/client/feed';
-import { usePageController } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { ChoiceSheet } from '@/ui_kit/dialogs/ChoiceSheet';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import type { Post } from '../store/Post';
+import type { PostSetting } from '../store/PostStore';
 import { replyPermissions, visibilities } from '../store/postChoices';
-import { postStoreOf } from '../store/postStoreOf';
-import { PostSetting, type SettingName } from './PostSetting';
+import { usePostStore } from '../store/postStoreOf';
 import styles from './settingSheets.module.css';
 
 interface SettingSheetProps {
@@ -17,19 +15,17 @@ interface SettingSheetProps {
 }
 
 const VisibilitySheet = observer(function VisibilitySheet({ postId }: SettingSheetProps) {
-  const setting = usePostSetting(postId, 'visible', FeedPost.modifyVisible);
+  const setting = usePostSetting(postId, 'visible');
   return <ChoiceSheet choices={visibilities} setting={setting} />;
 });
 
 const ReplyPermissionSheet = observer(function ReplyPermissionSheet({ postId }: SettingSheetProps) {
-  const setting = usePostSetting(postId, 'replyPerm', FeedPost.modifyReplyPerm);
+  const setting = usePostSetting(postId, 'replyPerm');
   return <ChoiceSheet choices={replyPermissions} setting={setting} />;
 });
 
 const PhotoSaveSheet = observer(function PhotoSaveSheet({ postId }: SettingSheetProps) {
-  const setting = usePostSetting(postId, 'freeDownload', (id, value) =>
-    FeedPost.modifyFreeDownload(value, id),
-  );
+  const setting = usePostSetting(postId, 'freeDownload');
   return (
     <ActionSheet isSetting>
       <div className={styles.switch}>
@@ -54,10 +50,10 @@ export const settingSheets: readonly { title: TextKey; Sheet: ComponentType<Sett
   { title: 'imageSavingSettings', Sheet: PhotoSaveSheet },
 ];
 
-function usePostSetting<Name extends SettingName>(
-  postId: number,
-  name: Name,
-  send: (postId: number, value: Post[Name]) => Promise<boolean>,
-) {
-  return usePageController((services) => new PostSetting(postStoreOf(services), postId, name, send));
+function usePostSetting<Name extends PostSetting>(postId: number, name: Name) {
+  const posts = usePostStore();
+  return {
+    value: posts.post(postId)![name],
+    choose: (value: Post[Name]) => posts.set(postId, name, value),
+  };
 }

@@ -3,10 +3,14 @@ import { FeedPost } from '@/api/client/feed';
 import { type GetDetailReply, type PostPublicInfo, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Choices, COMMIT_DELAY } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-
+import type { Value } from '@/app/choices/tellings';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';
+
+/** What an author can set about his post, also later. */
+const settings = ['visible', 'replyPerm', 'freeDownload'] as const;
+export type PostSetting = (typeof settings)[number];
 
 /** What a list shows under one id. */
 export interface PostEntry {
@@ -44,6 +48,8 @@ export class PostStore implements PostStateBroadcaster {
     private readonly choices = new Choices(),
   ) {
     choices.follow('like', (postId, like) => this.syncPostLike(postId, like));
+    for (const name of settings)
+      choices.follow(name, (postId, value) => this.change(postId, { [name]: value }));
   }
 
   /** The post itself: for a forward, ask with the id of what it forwards. */
@@ -114,6 +120,11 @@ export class PostStore implements PostStateBroadcaster {
   /** A tap: the like shows everywhere at once, the server hears of it when the user has made up his mind. */
   like(postId: number, like: boolean, delay = COMMIT_DELAY): void {
     void this.choices.choose('like', postId, like, !like, delay);
+  }
+
+  /** The user has set up his own post. */
+  set<Name extends PostSetting>(postId: number, name: Name, value: Post[Name]): void {
+    void this.choices.choose(name, postId, value as Value<Name>, this.post(postId)?.[name] as Value<Name>);
   }
 
   syncPostLike(postId: number, like: boolean | undefined, likeCount?: number): void {
@@ -188,6 +199,9 @@ export class PostStore implements PostStateBroadcaster {
     // Of a deleted post the server may say no more than that: lists still show whose it was.
     const isGone = fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
     const told = known && isGone ? { ...known, status: fresh.status } : { ...fresh, like, likeCount };
+    for (const name of settings) {
+      Object.assign(told, { [name]: this.choices.latest(name, postId, told[name], asked) });
+    }
     this.put(this.posts, postId, { releaseTime: '', ...known, ...told, ...Object.fromEntries(kept) });
   }
 

@@ -60,7 +60,6 @@ export class HomeController implements PageController {
     const { location, device } = this.services;
     if (this.isExplained) void location.check();
     const follow = (state: AppState) => {
-      if (state === 'hidden') void this.pins.flush();
       // Whoever comes back from the phone's settings may have changed his mind there.
       if (state === 'resumed' && this.access === 'refused') void location.check({ mayAsk: false });
     };

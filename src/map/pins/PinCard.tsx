@@ -37,7 +37,7 @@ export const PinCard = observer(function PinCard({ pins, pin, title, onPlace, on
         <PinPicture />
         <PinPlace pin={pin} />
         {position ? (
-          <AppSwitch value={isOn} onChange={(next) => pin.turn(next)} label={t('myQuonPin')} />
+          <AppSwitch value={isOn} onChange={(next) => pins.turn(pin, next)} label={t('myQuonPin')} />
         ) : (
           <span className={styles.off}>{t('pinIsOff')}</span>
         )}

@@ -58,7 +58,7 @@ test('what the server refuses is taken back', async () => {
   expect(await pins.remove(placed)).toBe(false);
   expect(placed.position).toBeDefined();
 
-  placed.turn(false);
+  pins.turn(placed, false);
   expect(placed.isOn).toBe(false);
   await vi.advanceTimersByTimeAsync(3000);
   expect(placed.isOn).toBe(true);
@@ -66,14 +66,14 @@ test('what the server refuses is taken back', async () => {
 
 test('a switch is sent once, and never again after the pin has got another place', async () => {
   const { pins, placed, spare, server } = await openPins();
-  placed.turn(false);
-  placed.turn(true);
-  placed.turn(false);
+  pins.turn(placed, false);
+  pins.turn(placed, true);
+  pins.turn(placed, false);
   await vi.advanceTimersByTimeAsync(3000);
   expect(server.asked).toEqual(['701 false']);
   await pins.remove(placed);
   await pins.place(placed, { latitude: 31.23, longitude: 121.47 });
-  spare.turn(true);
+  pins.turn(spare, true);
   await vi.advanceTimersByTimeAsync(3000);
   expect(server.asked.at(-1)).toBe('702 true');
   expect(placed.isOn).toBe(true);

@@ -1,8 +1,9 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ShadowInfo } from '@/api/schema/gen/product/v1/product_pb';
-import { DebouncedSwitch } from '@/app/commits/DebouncedSwitch';
+import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
 import { distanceBetween } from '../distances';
@@ -12,53 +13,24 @@ export const MAX_PINS = 5;
 const APART = 500;
 
 /** A second place on the map that the user has bought. */
-export class Pin {
+export interface Pin {
+  readonly number: number;
   /** Missing while it isn't on the map. */
   position?: Position;
-  city = '';
-  private readonly power: DebouncedSwitch;
-
-  constructor(readonly number: number) {
-    this.power = new DebouncedSwitch((isOn) => Product.updateShadowValid(number, isOn));
-    makeAutoObservable(this, {}, { autoBind: true, deep: false });
-  }
-
-  get isOn(): boolean {
-    return this.power.isOn;
-  }
-
-  turn(isOn: boolean): void {
-    this.power.turn(isOn);
-  }
-
-  /** What the server has. */
-  settle({ valid, latitude, longitude, city }: ShadowInfo): void {
-    this.power.settle(valid);
-    this.position = latitude && longitude ? { latitude, longitude } : undefined;
-    this.city = city;
-  }
-
-  /** A switch that still waits goes first, or it would undo what comes after it. */
-  flush(): Promise<void> {
-    return this.power.flush();
-  }
+  city: string;
+  isOn: boolean;
 }
 
 /** The signed-in user's pins, in the order in which he bought them. */
 export class Pins {
   list: readonly Pin[] = [];
+  private readonly choices: Choices;
 
-  constructor(private readonly services: Pick<Services, 'cache' | 'currentUser'>) {
+  constructor(private readonly services: Services) {
+    this.choices = choicesOf(services);
+    this.choices.follow('pinPlace', (number, place) => this.change(number, { position: positionAt(place) }));
+    this.choices.follow('pinPower', (number, isOn) => this.change(number, { isOn }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-  }
-
-  /** The account leaves: what was switched last still counts. */
-  end(): Promise<void> {
-    return this.flush();
-  }
-
-  async flush(): Promise<void> {
-    await Promise.all(this.list.map((pin) => pin.flush()));
   }
 
   get spare(): Pin | undefined {
@@ -69,45 +41,62 @@ export class Pins {
   async load(): Promise<void> {
     const { currentUser } = this.services;
     if (currentUser.profile.shadowCount === 0) return;
+    const asked = nextTimestamp();
     const loading = Product.getShadowList();
     const kept = await keptReply(Product.getShadowList);
-    if (kept && this.list.length === 0) this.show(kept.list);
+    if (kept && this.list.length === 0) this.show(kept.list, KEPT);
     const reply = await loading;
-    if (reply) this.show(reply.list);
+    if (reply) this.show(reply.list, asked);
   }
 
   isTaken(position: Position): boolean {
     return this.list.some((pin) => pin.position && distanceBetween(pin.position, position) <= APART);
   }
 
+  turn({ number }: Pin, isOn: boolean): void {
+    void this.choices.choose('pinPower', number, isOn, !isOn, COMMIT_DELAY);
+  }
+
   /** Puts a pin on the map and turns it on. False when the server refused; the user has been told. */
-  async place(pin: Pin, { latitude, longitude }: Position): Promise<boolean> {
-    await pin.flush();
-    const { number } = pin;
-    const isPlaced =
-      (await Product.updateShadowLocation(number, latitude, longitude)) &&
-      (await Product.updateShadowValid(number, true));
-    await this.load();
-    return isPlaced;
+  place(pin: Pin, { latitude, longitude }: Position): Promise<boolean> {
+    return this.put(pin, { latitude, longitude }, true);
   }
 
   /** Takes it off the map; it can be placed again. */
-  async remove(pin: Pin): Promise<boolean> {
-    await pin.flush();
-    const isRemoved = await Product.updateShadowLocation(pin.number, 0, 0);
-    if (isRemoved && pin.isOn) await Product.updateShadowValid(pin.number, false);
-    await this.load();
-    return isRemoved;
+  remove(pin: Pin): Promise<boolean> {
+    return this.put(pin, NOWHERE, false);
   }
 
-  private show(infos: readonly ShadowInfo[]): void {
+  private async put({ number, position = NOWHERE, isOn }: Pin, place: Position, turnsOn: boolean) {
+    const answers = await Promise.all([
+      this.choices.choose('pinPlace', number, place, position),
+      this.choices.choose('pinPower', number, turnsOn, isOn),
+    ]);
+    await this.load();
+    return !answers.includes(false);
+  }
+
+  private change(number: number, changes: Partial<Pin>): void {
+    const pin = this.list.find((one) => one.number === number);
+    runInAction(() => pin && Object.assign(pin, changes));
+  }
+
+  private show(infos: readonly ShadowInfo[], asked: number): void {
     runInAction(() => {
-      this.list = infos.map((info) => {
+      this.list = infos.map(({ shadowNumber: number, valid, city, ...place }) => {
         const pin =
-          this.list.find(({ number }) => number === info.shadowNumber) ?? new Pin(info.shadowNumber);
-        pin.settle(info);
-        return pin;
+          this.list.find((one) => one.number === number) ??
+          observable<Pin>({ number, city: '', isOn: false }, {}, SHALLOW);
+        const position = positionAt(this.choices.latest('pinPlace', number, place, asked));
+        const isOn = this.choices.latest('pinPower', number, valid, asked);
+        return Object.assign(pin, { position, isOn, city });
       });
     });
   }
 }
+
+const SHALLOW = { deep: false };
+const NOWHERE = { latitude: 0, longitude: 0 };
+
+const positionAt = ({ latitude, longitude }: Position) =>
+  latitude && longitude ? { latitude, longitude } : undefined;
