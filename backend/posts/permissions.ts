@@ -1,5 +1,5 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { notFound } from '../gateway/errors';
+import { notFound, permissionDenied } from '../gateway/errors';
 import { isReachable } from '../people/personCard';
 import type { Stores } from '../stores';
 import { isThere, type Post } from './posts';
@@ -42,6 +42,14 @@ export function seenPost(backend: Stores, viewer: number, postId: number): Post 
 export function findPost(backend: Stores, viewer: number, postId: number): Post {
   const post = seenPost(backend, viewer, postId);
   if (!post) throw notFound('该动态已删除或不可见', 'This post is gone or hidden');
+  return post;
+}
+
+/** The same for whoever hands it on: what an author shows to some doesn't reach others through them. */
+export function findSharable(backend: Stores, viewer: number, postId: number): Post {
+  const post = findPost(backend, viewer, postId);
+  if (post.visible !== PostVisible.PUBLIC)
+    throw permissionDenied('该动态未公开，不能分享', 'Only public posts can be shared');
   return post;
 }
 

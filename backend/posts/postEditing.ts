@@ -11,7 +11,7 @@ import { invalidArgument, permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
 import { positionOf } from '../people/personCard';
 import { cityAt, isPosition, positionIn } from '../places/regions';
-import { findPost } from './permissions';
+import { findSharable } from './permissions';
 import type { Post } from './posts';
 
 /** Writing, forwarding, changing and removing posts. */
@@ -85,7 +85,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     forward({ originalPostId }, context) {
       const caller = callerOf(context);
       checkMayPost(caller);
-      const source = findPost(backend, caller.userId, originalPostId);
+      const source = findSharable(backend, caller.userId, originalPostId);
       const forward = posts.publish({
         author: caller.userId,
         ...{ content: '', mentions: {}, images: [], address: '', lat: 0, lng: 0, clubId: 0, adminCode: '' },

@@ -5,7 +5,7 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { feedPageOf, pageOf } from '../gateway/pagination';
 import { webAddress } from '../settings';
 import { likePost } from './likePost';
-import { findPost, isKeptFrom, maySee, sourceOf } from './permissions';
+import { findPost, findSharable, isKeptFrom, maySee, sourceOf } from './permissions';
 import { postCard } from './postCard';
 import { postEditing } from './postEditing';
 import type { Post } from './posts';
@@ -113,7 +113,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
 
     sharePost({ postId }, context) {
       const caller = callerOf(context);
-      const post = findPost(backend, caller.userId, postId);
+      const post = findSharable(backend, caller.userId, postId);
       const { nickname } = users.get(post.author)!.profile;
       const picture =
         post.images[0]?.path ?? post.video?.cover.path ?? users.get(post.author)!.profile.avatar;

@@ -131,6 +131,9 @@ describe('who sees what', () => {
       [true, false, false],
       [true, false, false],
     ]);
+    // A fan doesn't hand on what is for fans.
+    await expect(postsOf(fan).sharePost({ postId: forFans })).rejects.toThrow('不能分享');
+    await expect(postsOf(fan).forward({ originalPostId: forFans })).rejects.toThrow('不能分享');
     // Whoever meets a hidden post is told why, and nothing else.
     await commentsOf(anna).publish({ postId: forNobody, content: 'A note to myself' });
     expect(await postsOf(fan).getDetail({ postId: forNobody })).toMatchObject({

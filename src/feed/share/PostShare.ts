@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { deedsOf } from '@/app/choices/Deeds';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -29,7 +29,7 @@ export class PostShare implements PageController {
     this.share = new ShareController(services, {
       card: cardOf(this.post, this.posts),
       askLink: () => FeedPost.sharePost(postId),
-      mayLeave: ({ image }) => this.isApproved && !isUnderReview(image),
+      mayLeave: ({ image }) => this.isForAll && !isUnderReview(image),
       explain: (link) => this.explain(link),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -38,16 +38,16 @@ export class PostShare implements PageController {
   ready(): void {
     this.share.ready();
     // It may have been approved since the phone heard of it.
-    if (!this.isApproved) void this.posts.loadDetail(FeedPost.getDetail(this.postId));
+    if (!this.isForAll) void this.posts.loadDetail(FeedPost.getDetail(this.postId));
   }
 
   get post(): Post {
     return this.posts.post(this.postId)!;
   }
 
-  /** Before that it goes nowhere. */
-  get isApproved(): boolean {
-    return this.post.status === PostStatus.NORMAL;
+  /** What isn't approved, or not meant for everybody, goes nowhere. */
+  get isForAll(): boolean {
+    return this.post.status === PostStatus.NORMAL && this.post.visible === PostVisible.PUBLIC;
   }
 
   /** True once it stands among the user's own posts. */

@@ -9,7 +9,7 @@ import { PostShare } from './PostShare';
 export const openPostShare = (postId: number) => showRoundedBottomSheet(<PostShareSheet postId={postId} />);
 
 const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: number }) {
-  const { share, isApproved, forward } = usePageController((services) => new PostShare(services, postId));
+  const { share, isForAll, forward } = usePageController((services) => new PostShare(services, postId));
   const close = useClose();
   const onForward = async () => {
     if (await forward()) close();
@@ -18,7 +18,7 @@ const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: nu
     <ShareSheet>
       <ShareRow>
         <ShareTile icon="trans" label={t('forwardPost')} dimmed={!share.mayLeave} onClick={onForward} />
-        {isApproved && <ChatTiles share={share} />}
+        {isForAll && <ChatTiles share={share} />}
       </ShareRow>
       <ShareRow>
         <AppTiles share={share} />
