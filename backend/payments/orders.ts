@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { day } from '../clock';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import type { Collection, Group } from '../storage/store';
 import type { WithMessenger } from '../stores';
@@ -22,6 +23,9 @@ interface Product {
 
 /** For newcomers, once in a lifetime. */
 export const newcomerOffer = 'Quon_vip_disc_1';
+const newcomerFor = 7 * day;
+
+const coinPacks = [1, 6, 49, 74, 130, 222];
 
 const member = (months: number, level: number, coins: number): Product => ({
   titles: { zh: `开通会员${months}个月`, en: `${months} months of VIP` },
@@ -38,7 +42,7 @@ const memberships: Record<string, Product> = {
 
 /** The name of a product alone says what it brings. */
 function findProduct(name: string): Product | undefined {
-  const coins = Number(name.match(/^quon_coin_(\d{1,4})$/)?.[1] ?? 0);
+  const coins = coinPacks.find((pack) => name === `quon_coin_${pack}`);
   if (coins) return { titles: { zh: '充值火花', en: 'Sparks bought' }, coins };
   if (name === 'quon_shadow') return { titles: { zh: '购买分身', en: 'Map pin' }, pin: true };
   return Object.hasOwn(memberships, name) ? memberships[name] : undefined;
@@ -61,9 +65,11 @@ export class Orders {
     return this.orders.put(num, { num, userId, product, at: now() });
   }
 
-  /** Whether the offer for newcomers holds for this person: no member, and never bought anything. */
-  isNewcomer(userId: number): boolean {
-    return !this.backend.memberships.of(userId) && !this.byUser.of(userId).some(({ paidAt }) => paidAt);
+  /** How long the offer for newcomers still holds for this person: no member, and never bought anything. */
+  newcomerTimeLeft(userId: number): number {
+    const { memberships, users, now } = this.backend;
+    if (memberships.of(userId) || this.byUser.of(userId).some(({ paidAt }) => paidAt)) return 0;
+    return Math.max(users.get(userId)!.registeredAt + newcomerFor - now(), 0);
   }
 
   isPaid(userId: number, num: string): boolean {
@@ -89,7 +95,7 @@ export class Orders {
   private check(userId: number, product: string): void {
     const goods = findProduct(product);
     if (!goods) throw invalidArgument('商品不存在', 'There is no such product');
-    if (product === newcomerOffer && !this.isNewcomer(userId))
+    if (product === newcomerOffer && !this.newcomerTimeLeft(userId))
       throw failedPrecondition('该优惠仅限新人购买一次', 'This offer is for newcomers, once');
     if (goods.pin && this.backend.pins.countOf(userId) >= mostPins)
       throw failedPrecondition(`最多拥有${mostPins}个分身`, `${mostPins} pins at most`);

@@ -44,7 +44,15 @@ test('what is paid for arrives once', async () => {
   await expect(world.call(Ali, token).appPay({ productIdentity: 'quon_coin_free' })).rejects.toThrow();
 });
 
-test('the offer for newcomers can be bought once', async () => {
+test('only what the app lists is sold', async () => {
+  const { token } = world.person();
+  await expect(buy(token, 'quon_coin_9999')).rejects.toMatchObject({ code: Code.InvalidArgument });
+});
+
+test('the offer for newcomers can be bought once, in their first week', async () => {
+  const old = world.person({ registeredAt: world.backend.now() - 8 * 24 * hour });
+  expect((await world.call(Product, old.token).getActivityList({})).list).toEqual([]);
+  await expect(buy(old.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
   const { token } = world.person();
   const [offer] = (await world.call(Product, token).getActivityList({})).list;
   expect(offer).toMatchObject({ productIdentity: 'Quon_vip_disc_1', hasPurchased: false });
@@ -132,6 +140,17 @@ test('a pin puts its owner on another part of the map; a sixth one is refused', 
   expect((await world.call(Search, viewer.token).queryMapHome(turned)).userList).toHaveLength(1);
 });
 
+test('the Sparkle that takes a day stands out, whether or not its owner is a member', async () => {
+  const [member, other, viewer] = [world.person(), world.person(), world.person()];
+  world.backend.memberships.extend(member.id, 1, 1, '');
+  for (const { id } of [member, other]) world.backend.balances.move(id, 18, { zh: '', en: '' });
+  await world.call(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });
+  await world.call(Call, other.token).startCall({ type: CallDuration.TwentyFourHours, bizId: 'b' });
+  const { list } = await world.call(Search, viewer.token).getCallingTop5({});
+  const highlighted = list.filter(({ isHighlighted }) => isHighlighted).map(({ userId }) => userId);
+  expect(highlighted).toEqual([other.id]);
+});
+
 test('a Sparkle is charged once, runs, and ends', async () => {
   const { id, token } = world.person();
   const call = world.call(Call, token);
@@ -148,5 +167,5 @@ test('a Sparkle is charged once, runs, and ends', async () => {
   expect(hasCalling).toBe(true);
   world.ahead += hour;
   expect((await call.getCallInfoByUser({})).hasCalling).toBe(false);
-  expect(await call.getCallResult({ callId })).toMatchObject({ profileViews: 1 });
+  expect(await call.getCallResult({ callId })).toMatchObject({ homepageViews: 1, profileViews: 91 });
 });

@@ -1,7 +1,7 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Product } from '@/api/schema/gen/product/v1/product_pb';
 import type { Backend } from '../backend';
-import { day, second } from '../clock';
+import { second } from '../clock';
 import { dateText, dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { notFound } from '../gateway/errors';
@@ -12,7 +12,7 @@ const unknownPin = () => notFound('分身不存在', 'There is no such pin');
 
 /** What somebody has bought: membership, Sparks and pins, and what is on offer. */
 export function productService(backend: Backend): Partial<ServiceImpl<typeof Product>> {
-  const { memberships, balances, pins, orders, now } = backend;
+  const { memberships, balances, pins, orders } = backend;
   return {
     getMemberInfo(_, context) {
       const membership = memberships.of(callerOf(context).userId);
@@ -25,13 +25,14 @@ export function productService(backend: Backend): Partial<ServiceImpl<typeof Pro
 
     getActivityList(_, context) {
       const { userId, language } = callerOf(context);
-      if (!orders.isNewcomer(userId)) return { list: [] };
+      const timeLeft = orders.newcomerTimeLeft(userId);
+      if (!timeLeft) return { list: [] };
       const zh = language === 'zh';
       const offer = {
         productIdentity: newcomerOffer,
         productName: zh ? '一个月会员' : 'One month of VIP',
         activityName: zh ? '新人专享' : 'Newbie deal',
-        remainingSeconds: BigInt(Math.ceil((endOfWeek(now()) - now()) / second)),
+        remainingSeconds: BigInt(Math.ceil(timeLeft / second)),
       };
       return { list: [offer] };
     },
@@ -60,11 +61,4 @@ export function productService(backend: Backend): Partial<ServiceImpl<typeof Pro
       return {};
     },
   };
-}
-
-/** The next midnight between Sunday and Monday. */
-function endOfWeek(at: number): number {
-  const date = new Date(at + day);
-  date.setHours(0, 0, 0, 0);
-  return date.getTime() + ((8 - date.getDay()) % 7) * day;
 }

@@ -7,7 +7,7 @@ import { hour, minute } from '../clock';
 import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, notFound } from '../gateway/errors';
-import type { Visit } from '../people/visits';
+import { facelessAddress, type Visit } from '../people/visits';
 import { type Sparkle, sparkleOffers } from './sparkles';
 
 /** Sparkles: being shown to more people for a while. */
@@ -16,17 +16,15 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
 
   const results = ({ id, userId, startedAt, endsAt }: Sparkle, viewer: number) => {
     const visitors = visits.of(userId).filter(({ at }) => at >= startedAt && at < endsAt);
-    const faceOf = ({ visitor, hidden }: Visit) => {
-      const { avatar } = users.get(visitor)!.profile;
-      return hidden ? media.blurredAddress(avatar) : media.address(avatar, viewer, 150);
-    };
+    const faceOf = ({ visitor, alias }: Visit) =>
+      alias ? facelessAddress(alias) : media.address(users.get(visitor)!.profile.avatar, viewer, 150);
     const minutes = (Math.min(now(), endsAt) - startedAt) / minute;
     return {
       callId: id,
       userId,
+      homepageViews: visitors.length,
       // Nobody counts how often a face scrolls by: some three times a minute, and whoever came to look.
-      homepageViews: Math.floor(minutes * 3) + visitors.length,
-      profileViews: visitors.length,
+      profileViews: Math.floor(minutes * 3) + visitors.length,
       topVisitorAvatars: visitors.slice(0, 3).map(faceOf),
     };
   };

@@ -28,6 +28,9 @@ export const sparkleOffers: Record<CallDuration, SparkleOffer> = [
   { length: 24 * hour, price: 18, titles: { zh: '呼唤 24小时', en: 'Sparkle, 24 hours' } },
 ];
 
+/** The longest one also stands out among the others. */
+export const isHighlighted = ({ startedAt, endsAt }: Sparkle) => endsAt - startedAt >= 24 * hour;
+
 export class Sparkles {
   private readonly sparkles: Collection<Sparkle>;
   private readonly byUser: Group<Sparkle>;

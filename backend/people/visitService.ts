@@ -8,35 +8,31 @@ import { pageOf } from '../gateway/pagination';
 import { distanceKm } from '../places/regions';
 import { personCard, positionOf } from './personCard';
 import { visiblePosition } from './visiblePosition';
-import type { Visit } from './visits';
+import { facelessAddress, type Visit } from './visits';
 
 const nearbyKm = 50;
 
 /** Who looked at one's homepage. */
 export function visitService(backend: Backend): Partial<ServiceImpl<typeof VisitService>> {
-  const { users, visits, relations, now } = backend;
+  const { users, visits, now } = backend;
 
-  const visitsOf = ({ userId }: Caller) =>
-    visits.of(userId).filter(({ visitor }) => users.get(visitor) && !relations.eitherBlocks(userId, visitor));
-
-  const card = (caller: Caller, { visitor, at, unread, byPin, hidden }: Visit) => {
+  const card = (caller: Caller, { visitor, at, unread, byPin, alias }: Visit) => {
     const person = personCard(backend, caller, users.get(visitor)!);
     const visit = {
       lastVisitTime: timeLabel(at, now(), caller.language),
       isUnread: unread,
       isByShadow: byPin,
     };
-    if (!hidden) return { ...person, ...visit };
-    // Incognito visitors stay nameless here: what is only blurred on the phone could be read there.
-    const { avatar } = users.get(visitor)!.profile;
+    if (!alias) return { ...person, ...visit };
+    // Not even blurred: next to the faces of those who are near, a blurred one is soon found.
     const nickname = caller.language === 'zh' ? '隐身访客' : 'Incognito';
-    return { ...visit, nickname, avatar: backend.media.blurredAddress(avatar), stealthMode: true };
+    return { ...visit, nickname, avatar: facelessAddress(alias), stealthMode: true };
   };
 
   return {
     getStatistics(_, context) {
       const caller = callerOf(context);
-      const recent = visitsOf(caller).filter(({ at }) => at > now() - 30 * day);
+      const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * day);
       const here = positionOf(backend, caller);
       const near = recent.filter(({ visitor }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
@@ -47,7 +43,7 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
 
     getVisitorList({ last, size }, context) {
       const caller = callerOf(context);
-      const page = pageOf(visitsOf(caller), ({ at }) => at, last, size);
+      const page = pageOf(visits.of(caller.userId), ({ at }) => at, last, size);
       const list = page.list.map((visit) => card(caller, visit));
       visits.markRead(page.list);
       return { last: page.last, list };

@@ -1,7 +1,10 @@
+import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { isOn } from '../accounts/switches';
+import { webAddress } from '../settings';
 import type { Collection, Group } from '../storage/store';
 import type { WithMessenger } from '../stores';
+import { hasEnded } from './personCard';
 
 export interface Visit {
   visitor: number;
@@ -10,11 +13,17 @@ export interface Visit {
   unread: boolean;
   /** Seen at one of the host's paid pins instead of the host's own place. */
   byPin: boolean;
-  /** The visitor was incognito, which takes a membership. */
-  hidden: boolean;
+  /** The visitor was incognito: the name under which the visit shows. It is the visit's own and tells nothing of him. */
+  alias?: string;
 }
 
-/** Who looked at whose homepage. Each visitor counts once, with the last visit. */
+/** The face of an incognito visitor, for which the app draws its neutral one. Clients tell such visits apart by it. */
+export const facelessAddress = (alias: string) => `${webAddress.approved}/${alias}/avatar.jpg`;
+
+/**
+ * Who looked at whose homepage. Each visitor counts once, with the last visit; and once more incognito, or his name would
+ * leave the list as the nameless one appears.
+ */
 export class Visits {
   private readonly visits: Collection<Visit>;
   private readonly byHost: Group<Visit>;
@@ -34,13 +43,20 @@ export class Visits {
   }
 
   add(visitor: number, host: number, at: number, byPin = false): void {
-    const hidden = isOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
-    this.visits.put(keyOf({ visitor, host }), { visitor, host, at, byPin, hidden, unread: true });
+    const isIncognito = isOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
+    const visit = { visitor, host, at, byPin, unread: true, ...(isIncognito && { alias: randomUUID() }) };
+    this.visits.put(keyOf(visit), visit);
   }
 
-  /** Newest first. */
+  /** Newest first, but for people who have left or are blocked. */
   of(host: number): Visit[] {
-    return this.byHost.of(host).sort((a, b) => b.at - a.at);
+    const { users, relations } = this.backend;
+    const isShown = ({ visitor }: Visit) =>
+      !hasEnded(users.get(visitor)!) && !relations.eitherBlocks(host, visitor);
+    return this.byHost
+      .of(host)
+      .filter(isShown)
+      .sort((a, b) => b.at - a.at);
   }
 
   markRead(visits: Visit[]): void {
@@ -48,4 +64,4 @@ export class Visits {
   }
 }
 
-const keyOf = ({ visitor, host }: Pick<Visit, 'visitor' | 'host'>) => `${visitor}>${host}`;
+const keyOf = ({ visitor, host, alias }: Visit) => `${visitor}>${host}${alias ? ' incognito' : ''}`;

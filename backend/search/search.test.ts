@@ -132,9 +132,25 @@ test('looking at a homepage is a visit; a member can look without a name', async
   world.backend.users.patch(hidden.id, { privacy: { ...privacy, StealthMode: true } });
   for (const { token } of [open, hidden, host])
     await world.call(User, token).getHomepage({ sourceId: host.id });
-  const { list } = await world.call(Visit, host.token).getVisitorList({ size: 20 });
+  const visitorsOf = async ({ token }: { token: string }) =>
+    (await world.call(Visit, token).getVisitorList({ size: 20 })).list;
+  const list = await visitorsOf(host);
   expect(list).toHaveLength(2);
   expect(list).toContainEqual(expect.objectContaining({ userId: open.id, nickname: 'Open', isUnread: true }));
   expect(list).toContainEqual(expect.objectContaining({ userId: 0, stealthMode: true }));
   expect(JSON.stringify(list)).not.toContain('Hidden');
+
+  // No two of his visits have anything in common, nor does his name leave the list as the nameless visit appears.
+  world.backend.users.patch(open.id, { privacy: { ...privacy, StealthMode: true } });
+  world.backend.memberships.extend(open.id, 1, 1, '');
+  await world.call(User, open.token).getHomepage({ sourceId: host.id });
+  await world.call(User, hidden.token).getHomepage({ sourceId: open.id });
+  const faces = [...(await visitorsOf(host)), ...(await visitorsOf(open))].filter(
+    (visit) => visit.stealthMode,
+  );
+  expect(new Set(faces.map(({ avatar }) => avatar)).size).toBe(3);
+  expect((await visitorsOf(host)).map(({ userId }) => userId)).toContain(open.id);
+
+  await world.call(User, open.token).deregister({});
+  expect(JSON.stringify(await visitorsOf(host))).not.toContain('Open');
 });

@@ -7,6 +7,7 @@ import type { Backend } from '../backend';
 import { dateTimeText, distanceLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
+import { isHighlighted } from '../payments/sparkles';
 import { isReachable, personCard, positionOf } from '../people/personCard';
 import { nearestVisible } from '../people/visiblePosition';
 import { cityAt, distanceKm, isPosition } from '../places/regions';
@@ -42,13 +43,12 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
   const cards = (caller: Caller, found: User[]) => found.map((user) => personCard(backend, caller, user));
 
   const callers = (caller: Caller, roles: number[]) =>
-    sparkles.running().flatMap(({ userId }) => {
+    sparkles.running().flatMap((sparkle) => {
+      const { userId } = sparkle;
       const user = users.get(userId);
       const fitting = user && isReachable(backend, user) && !relations.eitherBlocks(caller.userId, userId);
       if (!fitting || (roles.length > 0 && !roles.includes(user.profile.role))) return [];
-      return [
-        { ...personCard(backend, caller, user), isHighlighted: backend.memberships.levelOf(userId) > 0 },
-      ];
+      return [{ ...personCard(backend, caller, user), isHighlighted: isHighlighted(sparkle) }];
     });
 
   return {

@@ -1,11 +1,14 @@
 import { imUidOf, type User } from '../accounts/users';
 import type { Backend } from '../backend';
-import { minute, second } from '../clock';
+import { day, minute, second } from '../clock';
+import { isHighlighted } from '../payments/sparkles';
 import { Random } from './random';
 
 const changeEvery = 4 * minute;
 const visitEvery = 20 * second;
 const runningSparkles = 26;
+/** Of these so many take a day, and stand out. */
+const longSparkles = 6;
 
 /** Lets the seed people come and go, look around and shine, so that the community lives however old it is. */
 export function live(backend: Backend): void {
@@ -22,7 +25,9 @@ function changeShift(backend: Backend, random: Random): void {
     users.seen(id, now() - random.below(3 * minute), 0, 0);
   }
   for (const { id } of random.some(people, runningSparkles - sparkles.running().length)) {
-    if (!sparkles.runningOf(id)) sparkles.start(id, '', (30 + random.below(90)) * minute);
+    const hasEnoughLong = sparkles.running().filter(isHighlighted).length >= longSparkles;
+    const length = hasEnoughLong ? (30 + random.below(90)) * minute : day;
+    if (!sparkles.runningOf(id)) sparkles.start(id, '', length);
   }
 }
 

@@ -25,7 +25,7 @@ function spendSparks(backend: Backend, id: number): void {
     { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
     { coins: 49, zh: '充值火花', en: 'Sparks bought' },
     { coins: 18, zh: '退回：呼唤未开始', en: 'Returned: Sparkle not begun' },
-    { coins: 99, zh: '充值火花', en: 'Sparks bought' },
+    { coins: 130, zh: '充值火花', en: 'Sparks bought' },
   ];
   const spent = [0, 0, 1, 0, 2, 0, 1, 0, 0, 1, 2, 0, 1, 0, 0, 2, 1, 0, 0, 1] as CallDuration[];
   for (const [n, type] of spent.entries()) {

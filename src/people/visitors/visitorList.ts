@@ -17,6 +17,6 @@ export function visitorList(services: Services): PagedList<SdVisit> {
   return new PagedList({ ...pages, key: visitKey });
 }
 
-/** Those who came incognito have no name: what tells them apart is when, and their blurred faces. */
+/** Those who came incognito have neither name nor face: each visit has an address of its own for the neutral one. */
 export const visitKey = ({ userId, avatar, lastVisitTime }: SdVisit) =>
   userId || `${avatar} ${lastVisitTime}`;
