@@ -27,6 +27,7 @@ it('serves the built app, compressed, and its index for every page', async () =>
   const page = await get('/convo_message_main?id=1');
   expect(page).toMatchObject({ status: 200, text: '<title>Quon</title>' });
   expect(page.headers.get('cache-control')).toBe('no-cache');
+  expect(page.headers.get('cross-origin-opener-policy')).toBe('same-origin');
   expect((await get('/', { 'if-none-match': page.headers.get('etag')! })).status).toBe(304);
 
   expect((await get('/build/gone.js')).status).toBe(404);

@@ -38,6 +38,8 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
       serveWebFrame(response);
     } else {
       response.setHeader('content-security-policy', policy(request.headers.host!));
+      // A site that opens the app in a window of its own can't lead it from page to page.
+      response.setHeader('cross-origin-opener-policy', 'same-origin');
       serveApp(request, response);
     }
   };

@@ -6,6 +6,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import { openScreen } from '@/app/navigation/openScreen';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission, requestPermission } from '@/ui_kit/permissions/askPermission';
 
@@ -20,8 +21,11 @@ export class FaceVerifyController implements PageController {
   /** The server's word on the avatar, asked for once. */
   private cachedIsFace?: boolean;
   private isStarting = false;
+  private isClosed = false;
+  private readonly work: ButtonWork;
 
-  constructor(private readonly services: Pick<Services, 'currentUser' | 'store'>) {
+  constructor(private readonly services: Pick<Services, 'currentUser' | 'store' | 'reportError'>) {
+    this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -29,6 +33,10 @@ export class FaceVerifyController implements PageController {
     void this.loadStatus();
     // The reviewers may agree while their user looks on.
     return [reaction(() => this.services.currentUser.profile.isVerified, this.loadStatus)];
+  }
+
+  close(): void {
+    this.isClosed = true;
   }
 
   setConsent(given: boolean): void {
@@ -46,7 +54,8 @@ export class FaceVerifyController implements PageController {
     if (this.isStarting) return;
     this.isStarting = true;
     try {
-      if (await this.mayStart()) await this.openVerifyCamera();
+      const mayStart = await this.work.run(() => this.mayStart());
+      if (mayStart && !this.isClosed) await this.openVerifyCamera();
     } finally {
       this.isStarting = false;
     }

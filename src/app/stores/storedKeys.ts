@@ -27,6 +27,11 @@ interface StoredKeys {
   chat_font_size: 'double';
   teenage_mode: 'bool';
   go_teenage_pwd: 'string';
+  /** Who turned teen mode on. */
+  teenage_user: 'int';
+  /** How many wrong PINs there were since, and until when (ms since 1970) no other is looked at. */
+  teenage_wrong_pins: 'int';
+  teenage_pause_end: 'int';
 
   app_version: 'string';
   /** The version that the user declined. */

@@ -10,6 +10,10 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { hashPin, isPin } from './pin';
 
 export const PIN_LENGTH = 4;
+/** All ten thousand would be tried in a day: each further wrong one brings a pause, twice as long as the last. */
+const FREE_TRIES = 4;
+const MINUTE = 60_000;
+const LONGEST_PAUSE = 64;
 
 /** What the page shows: what the mode does, a new PIN, the PIN that ends it, or the way out without that PIN. */
 type Step = 'explanation' | 'newPin' | 'pin' | 'forgotten';
@@ -21,7 +25,7 @@ export class TeenModeController {
   readonly password = new PasswordInput();
   private readonly work: ButtonWork;
 
-  constructor(private readonly services: Pick<Services, 'store' | 'reportError' | 'root'>) {
+  constructor(private readonly services: Pick<Services, 'currentUser' | 'store' | 'reportError' | 'root'>) {
     this.work = new ButtonWork(services.reportError);
     this.step = services.store.getBool('teenage_mode') ? 'pin' : 'explanation';
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -44,9 +48,11 @@ export class TeenModeController {
     await this.work.run(() => (this.step === 'newPin' ? this.enable() : this.disable()));
   }
 
-  /** Whoever knows the account's password may choose a new PIN. */
+  /** Whoever knows the password of the account that turned it on may choose a new PIN. */
   async disableByPassword(): Promise<void> {
     const { password, services } = this;
+    const owner = services.store.getInt('teenage_user');
+    if (owner && owner !== services.currentUser.userId) return showToast(t('teenModeOtherAccount'));
     if (!password.isLongEnough) return password.markWrong();
     await this.work.run(async () => {
       const encrypted = await encryptPasswordRsa(services.store, password.text);
@@ -58,13 +64,24 @@ export class TeenModeController {
   }
 
   private async enable(): Promise<void> {
-    await this.services.store.setString('go_teenage_pwd', await hashPin(this.pin));
+    const { store, currentUser } = this.services;
+    await store.setString('go_teenage_pwd', await hashPin(this.pin));
+    await store.setInt('teenage_user', currentUser.userId);
+    await store.setInt('teenage_wrong_pins', 0);
     await this.turn(true);
   }
 
   private async disable(): Promise<void> {
-    if (await isPin(this.pin, this.services.store.getString('go_teenage_pwd'))) await this.turn(false);
-    else showToast(t('teenModeWrongPassword'));
+    const { store } = this.services;
+    const pause = store.getInt('teenage_pause_end') - Date.now();
+    if (pause > 0) return showToast(t('teenModePause', { x: Math.ceil(pause / MINUTE) }));
+    if (await isPin(this.pin, store.getString('go_teenage_pwd'))) return this.turn(false);
+    showToast(t('teenModeWrongPassword'));
+    const wrong = store.getInt('teenage_wrong_pins') + 1;
+    await store.setInt('teenage_wrong_pins', wrong);
+    if (wrong <= FREE_TRIES) return;
+    const minutes = Math.min(2 ** (wrong - FREE_TRIES - 1), LONGEST_PAUSE);
+    await store.setInt('teenage_pause_end', Date.now() + minutes * MINUTE);
   }
 
   /** What was open may be closed to teenagers, or was closed: everybody begins on the first tab. */

@@ -77,3 +77,22 @@ it('lets whoever forgot the PIN out with the password of the account', async () 
   await teenMode.disableByPassword();
   expect(isOn()).toBe(false);
 });
+
+it('a PIN cannot be guessed by trying, nor can another account turn the mode off', async () => {
+  const { enter, isOn, services, toast } = await start();
+  services.currentUser.profile.userId = 7;
+  await enter('7391').submit();
+  for (let pin = 1000; pin < 1005; pin++) await enter(String(pin)).submit();
+  await enter('7391').submit();
+  expect([isOn(), toast()]).toEqual([true, '密码错误次数过多，请1分钟后再试']);
+
+  services.currentUser.profile.userId = 8;
+  const teenMode = enter('');
+  teenMode.password.setText('secret-1');
+  await teenMode.disableByPassword();
+  expect(isOn()).toBe(true);
+
+  await services.store.setInt('teenage_pause_end', Date.now());
+  await enter('7391').submit();
+  expect(isOn()).toBe(false);
+});
