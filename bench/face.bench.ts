@@ -20,7 +20,7 @@ export async function measure(): Promise<Measurement[]> {
     method: 'POST',
     body: JSON.stringify({ kind: 'face', id: userId, approved: false }),
   });
-  const context = await (await openBrowser(await filmFace('bench', 100))).newContext({
+  const context = await (await openBrowser(await filmFace('bench', { nod: 15 }))).newContext({
     viewport: { width: 375, height: 812 },
     hasTouch: true,
     locale: 'zh-CN',

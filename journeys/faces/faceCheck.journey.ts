@@ -1,14 +1,13 @@
 import { expect, it } from 'vitest';
 import { control, newUser } from '../support/backEnd';
+import { openLink } from '../support/openLink';
 import { signedInPhone } from '../support/signIn';
 import { filmFace } from './film';
 
 async function startCheck(film: string) {
   const user = await newUser({ isFace: true });
   const { page } = await signedInPhone({ language: 'en', permissions: ['camera'], film }, user);
-  await page.evaluate(() => {
-    location.hash = '/me_verify_face';
-  });
+  await openLink(page, '/me_verify_face');
   const start = page.getByRole('button', { name: 'I am ready' });
   await start.click();
   await page.getByText('Agree to Terms First').waitFor();
@@ -19,7 +18,7 @@ async function startCheck(film: string) {
 }
 
 it('verifies whoever nods, once the reviewers agree', async () => {
-  const { page, user } = await startCheck(await filmFace('nod', 100));
+  const { page, user } = await startCheck(await filmFace('nod', { nod: 15 }));
   await page.getByText('Keep Face in Frame').waitFor();
   await page.getByRole('button', { name: 'Submit' }).click();
   await page.getByText('Under Review').waitFor();
@@ -29,10 +28,11 @@ it('verifies whoever nods, once the reviewers agree', async () => {
 });
 
 it.each([
-  ['a face that holds still: it may be a picture', 0, 1],
-  ['two people, who can’t both be the one', 100, 2],
-])('refuses %s', async (_case, nod, people) => {
-  const { page } = await startCheck(await filmFace(`refused-${people}`, nod, people));
+  ['a face that holds still', {}],
+  ['a photo that is moved up and down', { move: 100 }],
+  ['two people, who can’t both be the one', { nod: 15, people: 2 }],
+])('refuses %s', async (_case, acting) => {
+  const { page } = await startCheck(await filmFace(`refused-${Object.keys(acting)}`, acting));
   await page.getByText('Face not Detected').waitFor();
   await page.getByRole('button', { name: 'Retry' }).click();
   await page.getByText('Keep Face in Frame').waitFor();

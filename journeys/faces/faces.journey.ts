@@ -15,10 +15,11 @@ it('tells a photo with a face from others, beside the page', async () => {
   const showsFace = (picture: Buffer) =>
     page.evaluate(async (base64) => {
       const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
-      return window.checkAvatarFace(new Blob([bytes]));
+      return window.checkAvatarFace(new Blob([bytes]))();
     }, picture.toString('base64'));
 
-  expect(await showsFace(readFileSync(`${people}/sample1.jpg`))).toBe(true);
+  // The first look brings the models; nobody who saves a picture waits for them.
+  await expect.poll(() => showsFace(readFileSync(`${people}/sample1.jpg`)), { timeout: 20_000 }).toBe(true);
   expect(await showsFace(readFileSync(`${people}/sample5.jpg`))).toBe(true);
   expect(await showsFace(readFileSync(`${things}/fig-bowl.jpg`))).toBe(false);
   expect(await showsFace(Buffer.from('no picture at all'))).toBe(false);

@@ -4,6 +4,6 @@ export interface Face {
   hasEyesAndNose: boolean;
   /** All of it is in the picture, alone, and turned to the camera: outline, eyes, nose, mouth, cheeks and ears. */
   isComplete: boolean;
-  /** How far down the base of the nose is, in the picture's pixels. */
-  noseBase: number;
+  /** Where the tip of the nose is on the way from the eyes to the chin, from 0 to 1. */
+  nose: number;
 }

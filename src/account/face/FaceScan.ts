@@ -1,8 +1,13 @@
 import { camera } from '@/device/camera';
 import { findFace } from './findFace';
 
-/** In the picture's pixels. A head that is held still moves by about two. */
-const NOD = 30;
+/**
+ * A nose stands out from its face: it sinks towards the chin and rises again by a seventh of the way when somebody
+ * nods. In a picture it keeps its place, however that is moved; tilted far, it seems to go by a twentieth.
+ */
+const NOD = 0.06;
+/** Of the looks at either end: the model errs now and then. */
+const OUTLIERS = 0.05;
 /** After fewer looks at the face nobody can tell. */
 const ENOUGH_LOOKS = 6;
 
@@ -17,7 +22,7 @@ export class FaceScan {
       const { value: frame } = await frames.read();
       if (!frame) return;
       const face = await findFace(frame);
-      if (face) this.noses.push(face.noseBase);
+      if (face) this.noses.push(face.nose);
     }
     await frames.cancel();
   }
@@ -33,6 +38,8 @@ export class FaceScan {
 
   get isAlive(): boolean {
     if (this.noses.length < ENOUGH_LOOKS) return true;
-    return Math.max(...this.noses) - Math.min(...this.noses) > NOD;
+    const noses = this.noses.toSorted((one, other) => one - other);
+    const outliers = Math.floor(noses.length * OUTLIERS);
+    return noses.at(-1 - outliers)! - noses[outliers]! > NOD;
   }
 }

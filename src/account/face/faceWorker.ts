@@ -77,10 +77,10 @@ function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {
 }
 
 /** Points of the mesh. */
-const NOSE_BASE = 2;
 const NOSE_TIP = 1;
 const LEFT_EYE = 33;
 const RIGHT_EYE = 263;
+const CHIN = 152;
 
 /** The model places every point, hidden ones too: on a face turned away the nose lies beyond an eye. */
 function describe({ mesh, meshRaw }: FaceResult, isAlone: boolean): Face {
@@ -94,6 +94,14 @@ function describe({ mesh, meshRaw }: FaceResult, isAlone: boolean): Face {
       share > 0.1 &&
       share < 0.9 &&
       meshRaw.every(([x, y]) => x >= 0 && x <= 1 && y >= 0 && y <= 1),
-    noseBase: mesh[NOSE_BASE]![1],
+    nose: noseOf(mesh),
   };
+}
+
+function noseOf(mesh: FaceResult['mesh']): number {
+  const [[leftX, leftY], [rightX, rightY]] = [mesh[LEFT_EYE]!, mesh[RIGHT_EYE]!];
+  const [eyesX, eyesY] = [(leftX + rightX) / 2, (leftY + rightY) / 2];
+  const [downX, downY] = [mesh[CHIN]![0] - eyesX, mesh[CHIN]![1] - eyesY];
+  const [noseX, noseY] = [mesh[NOSE_TIP]![0] - eyesX, mesh[NOSE_TIP]![1] - eyesY];
+  return (noseX * downX + noseY * downY) / (downX ** 2 + downY ** 2);
 }
