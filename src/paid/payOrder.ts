@@ -1,8 +1,10 @@
+import { observable, runInAction } from 'mobx';
 import { PayAli, PayWechat } from '@/api/client/pay';
+import { Product } from '@/api/client/product';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
-import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 
 export type PayWay = 'wechat' | 'alipay';
@@ -117,19 +119,36 @@ const TOLD_AFTER = 2000;
 let telling: ReturnType<typeof setTimeout> | undefined;
 let isTelling = false;
 
+/** The product whose payment was confirmed last: the page that sold it closes, however long that took. */
+export const soldProduct = observable.box<{ product: string }>(undefined, { deep: false });
+
 /** Once for each order. It stays open until the user has seen that: the app may be closed before. */
 function tellPaid(services: Services, order: KeptOrder): void {
+  runInAction(() => soldProduct.set(order));
   clearTimeout(telling);
   telling = setTimeout(async () => {
     if (isTelling || openOrderOf(services)?.number !== order.number) return;
     isTelling = true;
-    const isConfirmed = await showConfirmDialog({
-      title: t('paymentCompleted'),
-      content: t('paymentCompletedHint'),
-      confirmText: t('gotIt'),
-    });
+    const goods = await goodsOf(services, order);
+    await showTipDialog(goods ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
     isTelling = false;
     await forget(services, order);
-    if (isConfirmed) await services.currentUser.refreshMemberInfo();
+    // Perhaps it has come meanwhile.
+    if (!goods) await services.currentUser.refreshMemberInfo();
   }, TOLD_AFTER);
+}
+
+/** What the money has brought; nothing as long as it isn't there. */
+async function goodsOf({ currentUser }: Services, { product }: KeptOrder): Promise<string | undefined> {
+  if (product.startsWith('quon_coin')) {
+    const reply = await Product.getCoin();
+    return reply && `${t('balance')} ${Math.floor(reply.coin)} ${t('sparks')}`;
+  }
+  if (product === 'quon_shadow') {
+    await currentUser.refreshCurrentUserIfSet();
+    const { shadowCount } = currentUser.profile;
+    return shadowCount > 0 ? t('pinsOwned', { x: shadowCount }) : undefined;
+  }
+  const membership = await Product.getMemberInfo();
+  return membership?.valid ? t('vipExpires', { x: membership.expireTime }) : undefined;
 }

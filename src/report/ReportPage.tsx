@@ -4,6 +4,7 @@ import { useBackHandler, useClose, usePageController } from '@/app/navigation/us
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
+import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -45,7 +46,7 @@ interface ReportProps {
 
 const Reasons = observer(function Reasons({ report }: ReportProps) {
   return (
-    <Page testId="report_reasons">
+    <Page start={<NavBackButton closes />} testId="report_reasons">
       <h1 className={styles.question}>{t('reportSelectReason')}</h1>
       {reasonsOf(report.about.kind).map((reason) => (
         <Pressable

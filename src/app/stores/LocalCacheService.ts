@@ -4,7 +4,7 @@ import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { Table } from '@/device/storage/Table';
 
-/** What clearing the cache leaves: it would cost the user a draft, a filter, his footprints or a look at an empty page. */
+/** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
 const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
 const keptUserKeys = [
   '_filter_items',
@@ -13,9 +13,6 @@ const keptUserKeys = [
   '_my_post_list',
   '_security_sso_info',
   '_user_info',
-  '_history_post',
-  '_history_user',
-  '_history_club',
   '_place_draft',
 ];
 

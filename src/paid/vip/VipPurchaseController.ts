@@ -1,11 +1,11 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ActivityItem, GetActivityListReply } from '@/api/schema/gen/product/v1/product_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
-import type { PayWay } from '../payOrder';
+import { type PayWay, soldProduct } from '../payOrder';
 import { newcomerPlan, perkGroups, plans, type VipPerk, type VipPlan } from './plans';
 
 const SECONDS_A_DAY = 86_400;
@@ -25,9 +25,14 @@ export class VipPurchaseController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
+  ready() {
     void this.checkout.ready();
     void this.load();
+    const isPlan = (product = '') => [newcomerPlan, ...plans].some((plan) => plan.product === product);
+    return reaction(
+      () => soldProduct.get(),
+      (sold) => isPlan(sold?.product) && this.leave(),
+    );
   }
 
   get newcomerOfferQualifies(): boolean {
@@ -64,7 +69,7 @@ export class VipPurchaseController implements PageController {
   }
 
   async buyVipPlan(way: PayWay): Promise<void> {
-    if (await this.checkout.pay(way, this.selectedPlan.product)) this.leave();
+    await this.checkout.pay(way, this.selectedPlan.product);
   }
 
   private async load(): Promise<void> {

@@ -65,6 +65,7 @@ const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCar
       <strong>
         <small>¥</small>
         {plan.price}
+        {isForNewcomers && <small>/{duration(plan)}</small>}
       </strong>
       <s>{t('price', { x: plan.listPrice })}</s>
       <u>

@@ -3,8 +3,7 @@ import type { TextKey } from '@/app/texts/texts';
 /** What is sold is decided by the product alone; the rest is what its card says of it. Prices are in yuan. */
 export interface VipPlan {
   product: string;
-  /** None for the newcomers' offer. */
-  months?: number;
+  months: number;
   price: string;
   listPrice: number;
   pricePerMonth?: string;
@@ -12,7 +11,12 @@ export interface VipPlan {
 }
 
 /** Once in a lifetime, and only for a while after the first login. */
-export const newcomerPlan: VipPlan = { product: 'Quon_vip_disc_1', price: '9.9', listPrice: 60 };
+export const newcomerPlan: VipPlan = {
+  product: 'Quon_vip_disc_1',
+  months: 1,
+  price: '9.9',
+  listPrice: 60,
+};
 
 export const plans: readonly VipPlan[] = [
   {

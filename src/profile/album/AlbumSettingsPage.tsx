@@ -104,9 +104,11 @@ const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRow
   const person = usePeople().of(userId);
   const { intro, distance, onlineTime, hiddenOnline } = person;
   const corner = [distance, !hiddenOnline && onlineTime].filter(Boolean).join(' ');
+  // Of these people the server tells only when they were there.
+  const shown = { ...person, isOnline: onlineTime !== '' };
   return (
     <SwipeRow onDelete={onRevoke}>
-      <PersonRow person={person} height={78} corner={corner} testId="allowed_user">
+      <PersonRow person={shown} height={78} corner={corner} testId="allowed_user">
         <PersonFact>{bodyAndRole(person, ' - ')}</PersonFact>
         {intro && <PersonFact>{intro}</PersonFact>}
       </PersonRow>

@@ -13,6 +13,7 @@ import { prefetchPictures } from '@/ui_kit/images/assets';
 import { DEFAULT_AVATAR } from '@/ui_kit/images/avatarSource';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
+import { CopyPopup } from '@/ui_kit/text/CopyPopup';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
 import { openAlbum } from '../album/openAlbum';
@@ -46,11 +47,17 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
         </Pressable>
         <div className={styles.column}>
           <h1 className={styles.name} data-member={vipLevel > 0}>
-            <span>{person.nickname}</span>
+            {isOwn ? (
+              <span>{person.nickname}</span>
+            ) : (
+              <CopyPopup text={person.nickname}>
+                <span>{person.nickname}</span>
+              </CopyPopup>
+            )}
             <VipBadge height={15} level={vipLevel} />
           </h1>
           {homepage && !home.isGone && <p className={styles.facts}>{factsLine(homepage)}</p>}
-          {!isOwn && <Whereabouts home={home} />}
+          {!isOwn && !home.isGone && <Whereabouts home={home} />}
         </div>
       </div>
       {!home.isGone && (
@@ -60,7 +67,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
           <Buttons home={home} />
         </div>
       )}
-      <AlbumStrip home={home} />
+      {!home.isGone && !person.isBlocked && !person.isBlocking && <AlbumStrip home={home} />}
     </>
   );
 });

@@ -10,6 +10,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { askPermission } from '@/ui_kit/permissions/askPermission';
 
 /** As the cover is shown, in twice its size. */
 const MAX_SIZE = { width: 750, height: 898 };
@@ -39,6 +40,7 @@ export async function removeBackground(services: Services): Promise<void> {
 }
 
 export async function saveBackground(services: Services, picture: string): Promise<void> {
+  if (!(await askPermission(services, 'album'))) return;
   showLoading();
   try {
     const file = await services.openMedia(picture);

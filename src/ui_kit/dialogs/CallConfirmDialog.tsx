@@ -11,8 +11,7 @@ import styles from './CallConfirmDialog.module.css';
 export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: { phone: string }) {
   const close = useClose();
   const call = async () => {
-    // Who wrote the number may have put anything there.
-    const number = `tel:${phone.replace(/[^\d+]/g, '')}`;
+    const number = `tel:${firstNumberIn(phone)}`;
     if (outsideApps.canOpen(number)) {
       close();
       outsideApps.open(number);
@@ -33,3 +32,7 @@ export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: 
     </div>
   );
 });
+
+/** Whoever wrote it may have put two numbers there, or words. An extension follows after a pause. */
+const firstNumberIn = (phone: string) =>
+  (phone.match(/[+\d][\d ().,;–-]*/)?.[0] ?? '').replace(/[^\d+,;]|[,; ]+$/g, '');

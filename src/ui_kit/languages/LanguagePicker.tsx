@@ -37,7 +37,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
   const toggle = (id: number) => {
     if (chosen.includes(id)) return onChange(chosen.filter((other) => other !== id));
     setText('');
-    if (chosen.length >= MAX_LANGUAGES) return showToast(t('languageLimit'));
+    if (chosen.length >= MAX_LANGUAGES) return showToast(t(isPage ? 'selectionLimit' : 'languageLimit'));
     onChange([...chosen, id]);
   };
   const found = languages.filter(
