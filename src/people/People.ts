@@ -14,6 +14,9 @@ type Key = number | string;
 const relations = ['follow', 'removeFollower', 'alias', 'block'] as const;
 type Relation = (typeof relations)[number];
 
+/** What hides somebody. */
+const decisive = ['isBlocking', 'isBlocked', 'isInvalid'] as const;
+
 /**
  * Everybody whom the app has heard of, each once. Lists, posts and chats hold ids; a view that reads somebody here
  * is drawn anew when he changes, and only then. What the user does to a relation shows everywhere at once.
@@ -78,14 +81,14 @@ export class People {
 
   /**
    * Takes in what somebody was told to be: a record of any reply, with his user id or his IM uid. `asked` is the
-   * timestamp of the question; what was only `KEPT` on the phone fills gaps, and never says that somebody is gone.
+   * timestamp of the question; what was only `KEPT` on the phone fills gaps, and never says that somebody is gone or blocked.
    */
   learn(told: Told, asked = nextTimestamp()): void {
     const facts = factsOf(told);
     const key = this.keyOf(facts);
     if (!key) return;
+    if (asked === KEPT) for (const field of decisive) delete facts[field];
     for (const name of relations) Object.assign(facts, this.choices.latest(name, key as number, {}, asked));
-    if (asked === KEPT) delete (facts as { isInvalid?: boolean }).isInvalid;
     const before = this.known.get(key) ?? {};
     for (const field of Object.keys(facts) as (keyof Known)[]) {
       if (this.isNewer(key, field, asked)) delete (facts as Record<string, unknown>)[field];

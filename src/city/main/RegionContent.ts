@@ -6,6 +6,7 @@ import type { Services } from '@/app/services';
 import { PostList } from '@/feed/store/PostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
+import { peoplePages } from '@/people/peoplePages';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import type { Region } from '../Region';
 
@@ -37,10 +38,10 @@ export class RegionContent {
         ({ list }) => ({ items: list }),
       ),
     );
-    const people = peopleOf(services);
     this.users = new PagedList(
-      pagesOf(
-        () => people.learnAll(Search.queryActiveUserByCode(adminCode, isHere), ({ list }) => list),
+      peoplePages(
+        peopleOf(services),
+        () => Search.queryActiveUserByCode(adminCode, isHere),
         ({ list }) => ({ items: list.map(({ userId }) => userId) }),
       ),
     );

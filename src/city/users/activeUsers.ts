@@ -3,7 +3,8 @@ import type { Services } from '@/app/services';
 import type { NearbyFilter } from '@/map/NearbyFilter';
 import type { NearbyPerson } from '@/people/nearby/NearbyPeople';
 import { peopleOf } from '@/people/People';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { peoplePages } from '@/people/peoplePages';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 
 const FIRST_PAGE = 30;
 const NEXT_PAGE = 21;
@@ -17,8 +18,9 @@ export function activeUsers(services: Services, adminCode: string, filter: Nearb
     return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...filter.criteria });
   };
   return new PagedList<NearbyPerson, number>({
-    ...pagesOf(
-      (cursor = 0) => people.learnAll(ask(cursor), ({ list }) => list),
+    ...peoplePages(
+      people,
+      (cursor = 0) => ask(cursor),
       ({ list, cursor }) => ({
         items: list.filter((user) => !isDefaultAvatar(user)),
         next: (list.length > 0 && cursor) || undefined,

@@ -3,20 +3,20 @@ import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import type { NearbyPerson } from '@/people/nearby/NearbyPeople';
 import { peopleOf } from '@/people/People';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { peoplePages } from '@/people/peoplePages';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { NearbyFilter } from '../NearbyFilter';
 
 /** The people around the user, as the filter has them, the nearest first. */
 export function makeNearbyList(services: Services, filter: NearbyFilter) {
-  const people = peopleOf(services);
   const shown = (list: UserInfo[]): NearbyPerson[] =>
     list.filter((user) => !isUnderReview(user)).map(({ userId, shadowNumber }) => ({ userId, shadowNumber }));
   return new PagedList<NearbyPerson, number>({
-    ...pagesOf(
+    ...peoplePages(
+      peopleOf(services),
       (page = 1) => {
         const { latitude: lat, longitude: lng } = services.location.position ?? {};
-        const request = Search.queryNearbyUser({ page, lat, lng, ...filter.criteria });
-        return people.learnAll(request, ({ list }) => list);
+        return Search.queryNearbyUser({ page, lat, lng, ...filter.criteria });
       },
       ({ list }, page = 1) => ({ items: shown(list), next: list.length > 0 ? page + 1 : undefined }),
     ),

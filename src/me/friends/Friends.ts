@@ -4,8 +4,9 @@ import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type People, peopleOf } from '@/people/People';
+import { peoplePages } from '@/people/peoplePages';
 import { withoutEnded } from '@/people/withoutEnded';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** Those whom the user follows, and those who follow him. */
 export class Friends implements PageController {
@@ -37,8 +38,9 @@ type Ask = (last: number) => Promise<Pick<GetFollowerReply, 'list' | 'last'> | u
 
 function listOf(people: People, ask: Ask, part: (userId: number) => Promise<boolean>): PagedList<number> {
   return new PagedList<number>({
-    ...pagesOf(
-      (last = 0) => people.learnAll(ask(last), ({ list }) => list),
+    ...peoplePages(
+      people,
+      (last = 0) => ask(last),
       (reply) => ({
         items: withoutEnded(reply, part).map(({ userId }) => userId),
         next: reply.last || undefined,

@@ -36,17 +36,16 @@ export default observer(function FriendsPage({ pageIndex }: PageProps<'/me_frien
 
 const People = observer(function People({ list, empty }: { list: PagedList<number>; empty: string }) {
   const scroller = useRef<HTMLDivElement>(null);
-  const people = usePeople();
-  const shown = list.items.filter((userId) => !people.isBlocking(userId));
   return (
-    <RefreshListView ref={scroller} list={list} skeleton={<PostListSkeleton kind="user" count={10} />}>
-      {shown.length === 0 ? (
-        <EmptyPlaceholder text={empty} />
-      ) : (
-        <LongList rows={shown} scroller={scroller}>
-          {(userId) => <FriendRow key={userId} userId={userId} />}
-        </LongList>
-      )}
+    <RefreshListView
+      ref={scroller}
+      list={list}
+      skeleton={<PostListSkeleton kind="user" count={10} />}
+      placeholder={<EmptyPlaceholder text={empty} />}
+    >
+      <LongList rows={list.items} scroller={scroller}>
+        {(userId) => <FriendRow key={userId} userId={userId} />}
+      </LongList>
     </RefreshListView>
   );
 });

@@ -5,7 +5,7 @@ import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { type AccountSwitches, type SwitchName, switchesOf } from '@/settings/switches/AccountSwitches';
-import { type Page, PagedList, type pagesOf } from '@/ui_kit/lists/PagedList';
+import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
 
 interface NoticeKind {
   /** The conversation that announces them. */
@@ -14,7 +14,7 @@ interface NoticeKind {
   wantedBy: SwitchName;
 }
 
-type Pages<Item> = ReturnType<typeof pagesOf<unknown, Item, number>> & {
+type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
   key: (item: Item) => string | number;
 };
 

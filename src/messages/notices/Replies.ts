@@ -8,8 +8,8 @@ import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { peopleOf } from '@/people/People';
+import { peoplePages } from '@/people/peoplePages';
 import { openFastReply } from '@/post/reply/openFastReply';
-import { pagesOf } from '@/ui_kit/lists/PagedList';
 import { NoticeList } from './NoticeList';
 
 /** What others wrote under the user's posts and comments, or with his name in it. Each can be liked and answered. */
@@ -20,9 +20,9 @@ export class Replies implements PageController {
   private readonly posts: PostStore;
 
   constructor(private readonly services: Services) {
-    const people = peopleOf(services);
-    const pages = pagesOf(
-      (last = 0) => people.learnAll(SnsReply.getReplyList(last), ({ list }) => list),
+    const pages = peoplePages(
+      peopleOf(services),
+      (last = 0) => SnsReply.getReplyList(last),
       ({ list, last }) => ({ items: list, next: last || undefined }),
     );
     const kind = { channelId: systemAccounts.forwards, wantedBy: 'pushReply' } as const;

@@ -3,14 +3,14 @@ import type { SdLike } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { peopleOf } from '@/people/People';
-import { pagesOf } from '@/ui_kit/lists/PagedList';
+import { peoplePages } from '@/people/peoplePages';
 import { NoticeList } from './NoticeList';
 
 /** Who liked a post or a comment of the user. */
 export function likes(services: Services): NoticeList<SdLike> {
-  const people = peopleOf(services);
-  const pages = pagesOf(
-    (last = 0) => people.learnAll(SnsLike.getLikedList(last), ({ list }) => list),
+  const pages = peoplePages(
+    peopleOf(services),
+    (last = 0) => SnsLike.getLikedList(last),
     ({ list, last }) => ({ items: list, next: last || undefined }),
   );
   const kind = { channelId: systemAccounts.likes, wantedBy: 'pushLike' } as const;

@@ -3,14 +3,14 @@ import type { NewUserFollow } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { peopleOf } from '@/people/People';
+import { peoplePages } from '@/people/peoplePages';
 import { withoutEnded } from '@/people/withoutEnded';
-import { pagesOf } from '@/ui_kit/lists/PagedList';
 import { NoticeList } from './NoticeList';
 
 export function newFans(services: Services): NoticeList<NewUserFollow> {
-  const people = peopleOf(services);
-  const pages = pagesOf(
-    (last = 0) => people.learnAll(SnsRelation.getNewFollower(last), ({ list }) => list),
+  const pages = peoplePages(
+    peopleOf(services),
+    (last = 0) => SnsRelation.getNewFollower(last),
     (reply) => ({
       items: withoutEnded(reply, SnsRelation.unfollowReverse),
       next: reply.last || undefined,

@@ -7,7 +7,8 @@ import { ChannelType, type MessageSearchHit } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { peopleOf } from '@/people/People';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { peoplePages } from '@/people/peoplePages';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 
 const DEBOUNCE = 1000;
 /** So many people come at once; fewer are all there are. */
@@ -76,15 +77,15 @@ export class MessageSearch implements PageController {
   }
 
   private async searchPeople(keyword: string): Promise<void> {
-    const store = peopleOf(this.services);
     const results = new PagedList<UserInfo>({
-      load: pagesOf(
-        (page = 1) => store.learnAll(Search.searchUserByKeyword(keyword, page), ({ list }) => list),
+      ...peoplePages(
+        peopleOf(this.services),
+        (page = 1) => Search.searchUserByKeyword(keyword, page),
         ({ list }, page = 1) => ({
           items: list,
           next: list.length > 0 && (page > 1 || list.length >= FULL_PAGE) ? page + 1 : undefined,
         }),
-      ).load,
+      ),
       key: ({ userId }) => userId,
     });
     const isFound = await results.refresh();

@@ -5,21 +5,24 @@ import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { type CallCountdown, callCountdownOf } from '@/paid/sparkle/CallCountdown';
-import { type People, peopleOf } from '@/people/People';
+import { peopleOf } from '@/people/People';
+import { peoplePages } from '@/people/peoplePages';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** Whoever goes to and fro between the tabs asks once. */
 const RETRY_DELAY = 5000;
 
 /** Those whose Sparkles run now, as the head of the conversations shows them: the first few, and how many there are. */
 export class SparkleCallers {
-  callers: readonly CallingUserInfo[] = [];
+  readonly callers: PagedList<CallingUserInfo>;
   count = 0;
-  private readonly people: People;
   private readonly countdown: CallCountdown;
   private askedAt = Number.NEGATIVE_INFINITY;
 
   constructor(services: Services) {
-    this.people = peopleOf(services);
+    this.callers = new PagedList(
+      peoplePages(peopleOf(services), Search.getCallingTop5, ({ list }) => ({ items: list })),
+    );
     this.countdown = callCountdownOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -28,13 +31,12 @@ export class SparkleCallers {
     const now = performance.now();
     if (now - this.askedAt < RETRY_DELAY) return;
     this.askedAt = now;
-    const [top, total] = await Promise.all([
-      this.people.learnAll(Search.getCallingTop5(), ({ list }) => list),
+    const [total] = await Promise.all([
       SnsCall.getCallCount(),
+      this.callers.refresh(),
       this.countdown.load(),
     ]);
     runInAction(() => {
-      if (top) this.callers = top.list;
       if (total) this.count = total.count;
     });
   }

@@ -16,8 +16,9 @@ import styles from './SparkleHeader.module.css';
 /** Who wants to be seen now, and the way to be among them. */
 export const SparkleHeader = observer(function SparkleHeader() {
   const { callers, count } = useSparkleCallers();
+  const { items } = callers;
   const { callInfo: callStatus } = useCallCountdown();
-  const openAll = () => openNamedRoute('/convo_calling', { calledList: [...callers], callStatus });
+  const openAll = () => openNamedRoute('/convo_calling', { calledList: [...items], callStatus });
   return (
     <section className={styles.header} data-testid="call">
       <div className={styles.top}>
@@ -35,7 +36,7 @@ export const SparkleHeader = observer(function SparkleHeader() {
       <div className={styles.strip}>
         <OwnSparkle />
         <div className={styles.callers}>
-          {callers.map(({ userId, isHighlighted }) => (
+          {items.map(({ userId, isHighlighted }) => (
             <Caller key={userId} userId={userId} isHighlighted={isHighlighted} />
           ))}
         </div>

@@ -6,7 +6,8 @@ import type { UserRole } from '@/api/schema/gen/user/v1/user_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { peopleOf } from '@/people/People';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { peoplePages } from '@/people/peoplePages';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 import { callCountdownOf } from './CallCountdown';
 
 /** Everybody whose Sparkle runs now. */
@@ -19,11 +20,10 @@ export class SparkleListController implements PageController {
     private readonly services: Services,
     private readonly callStatus?: GetCallInfoByUserReply,
   ) {
-    const people = peopleOf(services);
     this.callingUsers = new PagedList({
-      ...pagesOf(
-        (page: number = 1) =>
-          people.learnAll(Search.getCallingList(page, [...this.selectedRoles]), ({ list }) => list),
+      ...peoplePages(
+        peopleOf(services),
+        (page: number = 1) => Search.getCallingList(page, [...this.selectedRoles]),
         // Only a page without anybody ends the list.
         ({ list }, page = 1) => ({ items: list, next: list.length > 0 ? page + 1 : undefined }),
       ),

@@ -32,9 +32,7 @@ interface NearbyPeopleProps {
 
 /** People around the user or in a city, as a grid of pictures or as rows; only those in sight are drawn. */
 export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeopleProps) {
-  const { isList, scroller, onLocked, endsWithName } = props;
-  const store = usePeople();
-  const people = props.people.filter(({ userId }) => !store.isBlocking(userId));
+  const { people, isList, scroller, onLocked, endsWithName } = props;
   if (isList) {
     return (
       <div className={styles.rows}>

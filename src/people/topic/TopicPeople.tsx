@@ -4,9 +4,10 @@ import { Search } from '@/api/client/search';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { peoplePages } from '@/people/peoplePages';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { NearbyPeople, NearbyPeopleSkeleton, type NearbyPerson } from '../nearby/NearbyPeople';
@@ -19,10 +20,10 @@ class TopicSearch {
   readonly people: PagedList<NearbyPerson>;
 
   constructor(services: Services, tag: string) {
-    const known = peopleOf(services);
     this.people = new PagedList<NearbyPerson>({
-      ...pagesOf(
-        (page = 1) => known.learnAll(Search.queryUsersByTags(page, tag), ({ list }) => list),
+      ...peoplePages(
+        peopleOf(services),
+        (page = 1) => Search.queryUsersByTags(page, tag),
         ({ list }, page = 1) => ({ items: list, next: list.length < PAGE ? undefined : page + 1 }),
       ),
       key: ({ userId }) => userId,

@@ -26,9 +26,7 @@ interface VisitorRowsProps {
 const LOCKED = 5;
 
 export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps) {
-  const { mostFree, clear, scroller } = props;
-  const people = usePeople();
-  const visits = props.visits.filter(({ userId }) => !people.isBlocking(userId));
+  const { visits, mostFree, clear, scroller } = props;
   const isLocked = !useServices().currentUser.isVip && visits.length > mostFree;
   const shown = isLocked ? visits.slice(0, clear + LOCKED) : visits;
   return (

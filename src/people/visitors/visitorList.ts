@@ -1,18 +1,16 @@
 import { SnsVisit } from '@/api/client/sns';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { peoplePages } from '@/people/peoplePages';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 import { peopleOf } from '../People';
 
 /** Who has looked at the user's page, the newest first. Others than members get the first page only. */
 export function visitorList(services: Services): PagedList<SdVisit> {
-  const people = peopleOf(services);
-  const pages = pagesOf(
-    (last = 0) =>
-      people.learnAll(SnsVisit.getVisitorList(last), ({ list }) =>
-        list.filter((visit) => !visit.stealthMode),
-      ),
-    ({ list, last }) => ({ items: list, next: (services.currentUser.isVip && last) || undefined }),
+  const pages = peoplePages(
+    peopleOf(services),
+    (last = 0) => SnsVisit.getVisitorList(last),
+    ({ list, last }) => ({ items: list, next: last || undefined }),
   );
   return new PagedList({ ...pages, key: visitKey });
 }

@@ -1,18 +1,18 @@
 import { UserAlbumPermission } from '@/api/client/user';
 import type { Services } from '@/app/services';
-import { type People, peopleOf } from '@/people/People';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { peopleOf } from '@/people/People';
+import { peoplePages } from '@/people/peoplePages';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** Who may look into the private album while it isn't open to everybody. */
 export class AllowedPeople {
   readonly list: PagedList<number>;
-  private readonly people: People;
 
   constructor(services: Services) {
-    this.people = peopleOf(services);
     this.list = new PagedList({
-      ...pagesOf(
-        (last = 0) => this.people.learnAll(UserAlbumPermission.getAllowedUserList(last), ({ list }) => list),
+      ...peoplePages(
+        peopleOf(services),
+        (last = 0) => UserAlbumPermission.getAllowedUserList(last),
         ({ list, nextLast }) => ({ items: list.map(({ userId }) => userId), next: nextLast || undefined }),
       ),
       key: (userId) => userId,

@@ -6,7 +6,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { type People, peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 
 /** Whom the user blocks, the newest first. Who is let go anywhere in the app leaves the list at once. */
@@ -17,13 +17,13 @@ export class BlacklistController implements PageController {
   constructor(services: Services) {
     this.people = peopleOf(services);
     this.list = new PagedList({
-      ...pagesOf(
-        (last = 0) =>
-          this.people.learnAll(SnsBlacklist.getList(last), ({ list }) =>
-            list.map((user) => ({ ...user, isBlocking: true })),
-          ),
-        ({ list, last }) => ({ items: list, next: last || undefined }),
-      ),
+      load: async (cursor = 0) => {
+        const reply = await this.people.learnAll(SnsBlacklist.getList(cursor), ({ list }) =>
+          list.map((user) => ({ ...user, isBlocking: true })),
+        );
+        return reply && { items: reply.list, next: reply.last || undefined };
+      },
+      hides: ({ userId }) => !this.people.isBlocking(userId),
       key: ({ userId }) => userId,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -31,10 +31,6 @@ export class BlacklistController implements PageController {
 
   ready(): void {
     void this.list.start();
-  }
-
-  get users(): UserBlacklist[] {
-    return this.list.items.filter(({ userId }) => this.people.of(userId).isBlocking);
   }
 
   /** Of somebody whose account has ended nothing is left but his place in this list. */

@@ -25,13 +25,9 @@ export default observer(function BlacklistPage() {
         skeleton={<PostListSkeleton kind="user" count={10} />}
         placeholder={<EmptyPlaceholder />}
       >
-        {blocked.users.length === 0 ? (
-          <EmptyPlaceholder />
-        ) : (
-          <LongList rows={blocked.users} scroller={scroller}>
-            {(user) => <BlockedRow key={user.userId} user={user} onClick={() => blocked.open(user)} />}
-          </LongList>
-        )}
+        <LongList rows={blocked.list.items} scroller={scroller}>
+          {(user) => <BlockedRow key={user.userId} user={user} onClick={() => blocked.open(user)} />}
+        </LongList>
       </RefreshListView>
     </Page>
   );

@@ -7,7 +7,7 @@ export interface Page<Item, Cursor> {
   next?: Cursor;
 }
 
-interface PagedListOptions<Item, Cursor> {
+export interface PagedListOptions<Item, Cursor> {
   /** The page at a cursor, the first one without it. Nothing when it could not be had: whoever asked has said so. */
   load: (cursor: Cursor | undefined) => Promise<Page<Item, Cursor> | undefined>;
   /** The first page of the last visit, shown until the new one is there. */

@@ -1,0 +1,27 @@
+import { type Page, pagesOf } from '@/ui_kit/lists/PagedList';
+import type { People } from './People';
+import type { Told } from './Person';
+
+/**
+ * Pages of people, or of what people did. Everybody in them is known from then on, and whom the user blocks is out
+ * of sight for as long as he does:
+ * `new PagedList({ ...peoplePages(people, (last = 0) => SnsLike.getLikedList(last), readPage), key })`
+ */
+export function peoplePages<
+  Reply extends { readonly list: readonly Told[] } | { readonly users: readonly Told[] },
+  Item extends number | { readonly userId: number },
+  Cursor = number,
+>(
+  people: People,
+  ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
+  read: (reply: Reply, cursor: Cursor | undefined) => Page<Item, Cursor>,
+) {
+  return {
+    ...pagesOf((cursor: Cursor | undefined) => people.learnAll(ask(cursor), peopleIn), read),
+    hides: (item: number | { readonly userId: number }) =>
+      people.isBlocking(typeof item === 'number' ? item : item.userId),
+  };
+}
+
+const peopleIn = (reply: { list: readonly Told[] } | { users: readonly Told[] }) =>
+  'list' in reply ? reply.list : reply.users;
