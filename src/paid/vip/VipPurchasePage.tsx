@@ -65,9 +65,10 @@ const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCar
       <strong>
         <small>¥</small>
         {plan.price}
-        {isForNewcomers && <small>/{duration(plan)}</small>}
       </strong>
-      <s>{t('price', { x: plan.listPrice })}</s>
+      <span>
+        {isForNewcomers && duration(plan)} <s>{t('price', { x: plan.listPrice })}</s>
+      </span>
       <u>
         {isForNewcomers
           ? t('dealEndsInDays', { x: purchase.daysLeft })

@@ -28,7 +28,7 @@ export const ProfileFacts = observer(function ProfileFacts({ homepage }: { homep
         </section>
       )}
       <dl className={styles.facts}>
-        <Fact name={t('role')} value={personalitySummary(homepage)} />
+        <Fact name={t('iAm')} value={personalitySummary(homepage)} />
         <Fact name={t('job')} value={industryLabel(industry).replace(/ ?\/ ?/g, ' / ')} />
         <Fact name={t('livesIn')} value={regionName(district)} />
         <Fact name={t('hometown')} value={regionName(hometown)} />

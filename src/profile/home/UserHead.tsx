@@ -46,12 +46,12 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
           <UserAvatar avatar={person.avatar} size={70} seal={person.isVerified ? 15 : undefined} />
         </Pressable>
         <div className={styles.column}>
-          <h1 className={styles.name} data-member={vipLevel > 0}>
+          <h1 className={styles.name}>
             {isOwn ? (
-              <span>{person.nickname}</span>
+              <span className={styles.words}>{person.nickname}</span>
             ) : (
               <CopyPopup text={person.nickname}>
-                <span>{person.nickname}</span>
+                <span className={styles.words}>{person.nickname}</span>
               </CopyPopup>
             )}
             <VipBadge height={15} level={vipLevel} />
