@@ -1,10 +1,14 @@
 import { userIdOf } from '../accounts/users';
+import { minute } from '../clock';
 import { removeObject } from '../media/files';
 import { chatBucket } from '../media/media';
 import { webAddress } from '../settings';
 import type { Stores } from '../stores';
 import { type Chats, isMeantFor } from './chats';
 import { FLAME_KIND, type Message, SWAP_KIND } from './messageLog';
+
+/** Long enough to fetch it again when the phone fails to show it. */
+const TIME_TO_SEE = 2 * minute;
 
 const addresses = new RegExp(`${webAddress.chatMedia}/([\\w./@-]+)`, 'g');
 
@@ -25,7 +29,15 @@ export class ChatFiles {
   }
 
   mayOpen(uid: string, path: string): boolean {
-    return this.got(uid, path).some((message) => !this.isGone(message) && !this.isOffer(uid, message));
+    const isOpen = (message: Message) => !this.isGone(message) && !this.isOffer(uid, message);
+    return this.got(uid, path).some(isOpen) && !this.isSpent(path);
+  }
+
+  /** Somebody has all of a file. A picture that is seen once soon opens no more, whether or not his phone tells. */
+  noteFetched(uid: string, path: string): void {
+    const { objects } = this.backend.media;
+    const isSnap = this.got(uid, path).some(({ kind, from }) => kind === FLAME_KIND && from !== uid);
+    if (isSnap && !objects.get(path)?.fetchedAt) objects.patch(path, { fetchedAt: this.backend.now() });
   }
 
   /** A photo that opens to this person as soon as he has given his own for it. */
@@ -60,6 +72,11 @@ export class ChatFiles {
 
   private isOffer(uid: string, { id, kind, from }: Message): boolean {
     return kind === SWAP_KIND && from !== uid && this.chats.log.marksOf(id)?.peerId === undefined;
+  }
+
+  private isSpent(path: string): boolean {
+    const { fetchedAt } = this.backend.media.objects.get(path) ?? {};
+    return fetchedAt !== undefined && this.backend.now() - fetchedAt > TIME_TO_SEE;
   }
 
   private isGone({ id }: Message): boolean {

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { type Clock, day, hour } from '../clock';
+import { type Clock, hour } from '../clock';
 import { invalidArgument } from '../gateway/errors';
 import { webAddress } from '../settings';
 import type { Collection, Store } from '../storage/store';
@@ -12,6 +12,8 @@ export interface StoredObject {
   review: 'waiting' | 'approved' | 'refused';
   /** Readable only with a signature even when approved: photographs of private albums. */
   restricted?: boolean;
+  /** When somebody else had fetched all of a burn-after-reading picture. */
+  fetchedAt?: number;
 }
 
 export interface Credential {
@@ -58,7 +60,7 @@ export class Media {
     const approved = object?.review === 'approved';
     const address = `${approved ? webAddress.approved : webAddress.underReview}/${key}`;
     const open = approved ? object.restricted : object?.owner === viewer;
-    return open ? this.sign(path, width) : withQuery(address, process);
+    return open ? this.sign(path, viewer, width) : withQuery(address, process);
   }
 
   /** The same picture for those who may not see it: blurred here, so that there is nothing to uncover. */
@@ -89,26 +91,26 @@ export class Media {
   }
 
   /**
-   * An address that opens an object to whoever holds it. It stays the same for a day, so that caches work,
-   * and good for a week, so that pages restored from a cache still show their pictures.
+   * An address that opens an object as long as this viewer may see it, and for some two hours at most: he could pass it
+   * on. It stays the same for an hour, so that caches work.
    */
-  sign(path: string, width = 0): string {
+  sign(path: string, viewer: number, width = 0): string {
     const [bucket, key] = splitPath(path);
     const approved = this.objects.get(path)?.review === 'approved';
     const host = approved ? webAddress.approved : webAddress.underReview;
-    const expires = String((Math.floor(this.now() / day) + 7) * day);
+    const expires = String((Math.floor(this.now() / hour) + 3) * hour);
     const process = width > 0 ? `image/resize,w_${width}` : '';
-    const query = new URLSearchParams({ 'x-oss-expires': expires });
+    const query = new URLSearchParams({ 'x-oss-expires': expires, 'x-oss-viewer': String(viewer) });
     if (process) query.set('x-oss-process', process);
-    query.set('x-oss-signature', this.signature(path, expires, process));
+    query.set('x-oss-signature', this.signature(path, query));
     return `${bucket === chatBucket ? webAddress.chatMedia : host}/${key}?${query}`;
   }
 
-  /** Whether an address' query was signed here for this object and hasn't expired. */
-  isSigned(path: string, query: URLSearchParams): boolean {
-    const expires = query.get('x-oss-expires') ?? '';
-    const expected = this.signature(path, expires, query.get('x-oss-process') ?? '');
-    return sameText(expected, query.get('x-oss-signature') ?? '') && Number(expires) > this.now();
+  /** For whom an address' query was signed here; nobody if it wasn't for this object, or has expired. */
+  viewerOf(path: string, query: URLSearchParams): number | undefined {
+    const isSigned = sameText(this.signature(path, query), query.get('x-oss-signature') ?? '');
+    const isOver = Number(query.get('x-oss-expires')) <= this.now();
+    return isSigned && !isOver ? Number(query.get('x-oss-viewer')) : undefined;
   }
 
   /** The object that a client means. It names one by its path or by an address under which it may see it. */
@@ -165,8 +167,9 @@ export class Media {
     return this.hmac(`secret ${accessKeyId}`).toString('base64url');
   }
 
-  private signature(path: string, expires: string, process: string): string {
-    return this.hmac(`read ${path}\n${expires}\n${process}`).toString('base64url');
+  private signature(path: string, query: URLSearchParams): string {
+    const signed = ['x-oss-expires', 'x-oss-viewer', 'x-oss-process'].map((name) => query.get(name) ?? '');
+    return this.hmac(['read', path, ...signed].join('\n')).toString('base64url');
   }
 
   private hmac(text: string): Buffer {

@@ -1,11 +1,13 @@
 import { createHmac } from 'node:crypto';
+import { crc32, deflateSync } from 'node:zlib';
 import { Code } from '@connectrpc/connect';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
-import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { imUidOf } from '../accounts/users';
-import { day, hour } from '../clock';
+import { day, hour, minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
 let world: TestBackend;
@@ -142,6 +144,41 @@ test('signed addresses give ranges and smaller pictures, and end', async () => {
   expect((await get(signedUrl)).status).toBe(403);
 });
 
+test('a small file that becomes a huge picture gets no further than the store', async () => {
+  const side = 16_000;
+  const chunk = (name: string, data: Buffer) => {
+    const [size, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
+    size.writeUInt32BE(data.length);
+    sum.writeUInt32BE(crc32(Buffer.concat([Buffer.from(name), data])));
+    return Buffer.concat([size, Buffer.from(name), data, sum]);
+  };
+  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0]);
+  header.writeUInt32BE(side, 0);
+  header.writeUInt32BE(side, 4);
+  const bomb = Buffer.concat([
+    Buffer.from('89504e470d0a1a0a', 'hex'),
+    chunk('IHDR', header),
+    chunk('IDAT', deflateSync(Buffer.alloc((side / 8 + 1) * side))),
+    chunk('IEND', Buffer.alloc(0)),
+  ]);
+  expect(bomb.length).toBeLessThan(40_000);
+  expect(await put(anna, 'quon-im/media/20260514/bomb.jpg', bomb)).toBe(413);
+});
+
+test('a snap can’t be fetched again and again by a phone that never says it was seen', async () => {
+  const key = 'flame/20260514/kept.jpg';
+  await put(anna, `quon-im/${key}`, await picture());
+  const content = { type: 17, flame: { url: `https://media.quon.test/${key}` } };
+  world.backend.messenger.sendAs(imUidOf(anna.id), imUidOf(ben.id), content);
+  const ask = () => world.call(Oss, ben.token).getSignedURL({ bucketName: 'quon-im', objectKey: key });
+  const { signedUrl } = await ask();
+  // A phone that lost the picture on the way may try again.
+  for (let n = 0; n < 2; n++) expect((await get(signedUrl)).status).toBe(200);
+  world.ahead += 3 * minute;
+  expect((await get(signedUrl)).status).toBe(403);
+  await expect(ask()).rejects.toThrow();
+});
+
 test('a chat’s picture opens for its people only, and for nobody once it is burnt', async () => {
   const path = 'quon-im/flame/20260514/snap.jpg';
   await put(anna, path, await picture());
@@ -236,9 +273,20 @@ test('a private album reaches others blurred, and clear once they are allowed', 
     }
   }
 
-  world.backend.relations.albumGrants.add(anna.id, ben.id);
-  expect((await get(await albumFor(ben))).status).toBe(200);
-  world.backend.relations.blocks.add(anna.id, ben.id);
+  // An address opens as long as its viewer may see the picture, not as long as somebody has kept it.
+  const permission = world.call(AlbumPermission, anna.token);
+  const allow = () => permission.addAllowedUser({ allowedUserId: ben.id });
+  await allow();
+  const address = await albumFor(ben);
+  expect((await get(address)).status).toBe(200);
+  expect((await get(address.replace(`viewer=${ben.id}`, `viewer=${anna.id}`))).status).toBe(403);
+  await permission.deleteAllowedUser({ allowedUserId: ben.id });
+  expect((await get(address)).status).toBe(403);
+  await allow();
+  const blacklist = world.call(Blacklist, anna.token);
+  await blacklist.add({ sourceId: ben.id });
+  expect((await get(address)).status).toBe(403);
+  await blacklist.delete({ sourceId: ben.id });
   expect(await albumFor(ben)).toBe(veiled);
   // Saving the album with the addresses that were shown keeps the photographs.
   await mine.updateAlbum({ privateAlbum: [await albumFor(anna)] });

@@ -4,14 +4,17 @@ import { mkdir, rename, rm, stat } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import sharp from 'sharp';
+import sharp, { type Metadata } from 'sharp';
+import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { minute } from '../clock';
 import { HttpError, type HttpRequest } from '../web/http';
 import { fileOf, renditionsOf } from './files';
 import { chatBucket, isSeedFile, type Media, sameText, seedBucket, uploadBucket } from './media';
+import { mayOpen } from './permissions';
 
 const largestUpload = 500 * 1024 * 1024;
+const mostPixels = 64_000_000;
 const clocksDiffer = 15 * minute;
 
 /** Takes one file that a phone signed with its credential. */
@@ -35,6 +38,7 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
   try {
     await pipeline(request, createWriteStream(unfinished));
     if ((await stat(unfinished)).size !== size) throw new HttpError(400, 'The file is incomplete');
+    await checkDimensions(unfinished);
     await rename(unfinished, file);
   } finally {
     await rm(unfinished, { force: true });
@@ -45,6 +49,14 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
   media.objects.put(path, { owner, contentType, size, review: forChat ? 'approved' : 'waiting' });
   if (!forChat) reviews.submit('picture', path);
   response.writeHead(200).end();
+}
+
+/** A few kilobytes can hold a picture that takes a gigabyte once it is drawn. */
+async function checkDimensions(file: string): Promise<void> {
+  const { width = 0, height = 0 } = await sharp(file)
+    .metadata()
+    .catch(() => ({}) as Partial<Metadata>);
+  if (width * height > mostPixels) throw new HttpError(413, 'This picture is too large to be drawn');
 }
 
 /** Whose credential signed the request. The string to sign is that of the object store's header signature. */
@@ -65,6 +77,13 @@ function checkSignature(media: Media, headers: IncomingHttpHeaders, path: string
   return credential.userId;
 }
 
+interface Wanted {
+  path: string;
+  blurred?: boolean;
+  /** Whoever the address was signed for. */
+  viewer?: number;
+}
+
 /** Hands out a file: approved ones to everybody, the others to whoever holds a signed address. */
 export async function download(web: HttpRequest) {
   const { backend, request, response, query } = web;
@@ -82,15 +101,20 @@ export async function download(web: HttpRequest) {
     'content-length': end - start + 1,
     'accept-ranges': 'bytes',
     ...(request.headers.range && { 'content-range': `bytes ${start}-${end}/${size}` }),
-    'cache-control': 'public, max-age=604800',
+    'cache-control': wanted.viewer === undefined ? 'public, max-age=604800' : 'private, max-age=3600',
     // Opened as a page, what somebody uploaded runs nothing: the levers lie under the same address.
     'content-security-policy': "default-src 'none'; sandbox",
   });
   if (request.method === 'HEAD' || size === 0) response.end();
-  else await pipeline(createReadStream(file, { start, end }), response).catch(ignoreAbort);
+  else {
+    await pipeline(createReadStream(file, { start, end }), response).catch(ignoreAbort);
+    if (wanted.viewer !== undefined && response.writableFinished && end === size - 1)
+      backend.messenger.files.noteFetched(imUidOf(wanted.viewer), wanted.path);
+  }
 }
 
-function findObject({ backend: { media }, request, path: key, query }: HttpRequest) {
+function findObject({ backend, request, path: key, query }: HttpRequest): Wanted {
+  const { media } = backend;
   const host = request.url?.split('/')[1];
   if (key.startsWith('blurred/')) {
     const path = media.pathOfBlurred(key.slice('blurred/'.length, -'.jpg'.length));
@@ -102,16 +126,20 @@ function findObject({ backend: { media }, request, path: key, query }: HttpReque
   const object = media.objects.get(path);
   if (!object || object.review === 'refused') throw new HttpError(404, 'No such file');
   const open = host === 'cdn' && object.review === 'approved' && !object.restricted;
-  if (!open && !media.isSigned(path, query))
+  if (open) return { path };
+  const viewer = media.viewerOf(path, query);
+  if (viewer === undefined || !mayOpen(backend, viewer, path))
     throw new HttpError(403, 'This address is not signed, or has expired');
-  return { path };
+  return { path, viewer };
 }
 
 /** The file itself, or a smaller or blurred rendition of a picture, made once and kept. */
 async function processed(backend: Backend, path: string, process: string): Promise<string> {
   const original = fileOf(backend, path);
+  if (!process || !existsSync(original)) return original;
   const width = Math.min(Number(process.match(/^image\/resize,w_(\d+)$/)?.[1] ?? 0), 4000);
-  if ((!width && process !== 'blur') || !existsSync(original)) return original;
+  // The whole picture in place of one that was to be small could be more than a phone can draw.
+  if (!width && process !== 'blur') throw new HttpError(400, 'Pictures are only made smaller here');
   const rendition = join(renditionsOf(backend, path), `${width || process}.jpg`);
   if (existsSync(rendition)) return rendition;
   const picture = sharp(original).rotate();

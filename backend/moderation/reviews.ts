@@ -8,6 +8,7 @@ import type { Language } from '../formatting';
 import { announceClub, announcePost, announceUser } from '../notices/announcements';
 import type { WithNotices } from '../notices/notices';
 import type { Club } from '../places/clubs';
+import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
 /** What the reviewers decide about: uploaded pictures, faces (whether it is the same person), posts, places. */
@@ -93,8 +94,7 @@ export class Reviews {
     const isNew = post.status === PostStatus.INIT;
     posts.all.patch(postId, { status: approved ? PostStatus.NORMAL : PostStatus.SENSITIVE });
     if (approved && isNew) announcePost(this.backend, posts.all.get(postId)!);
-    const files = [...post.images.map(({ path }) => path), post.video?.path, post.video?.cover.path];
-    if (approved) this.approvePictures(files);
+    if (approved) this.approvePictures(filesOf(post));
     else {
       this.tell(post.author, {
         zh: '你的动态未通过审核，目前仅自己可见。',

@@ -1,12 +1,21 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { AlbumPermission } from '@/api/schema/gen/user/v1/user_pb';
+import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
+import type { Stores } from '../stores';
 import { personCard } from './personCard';
 
 const mostGrants = 200;
+
+/** Whether somebody sees another's private album as it is, and not blurred. */
+export function mayOpenAlbum({ relations }: Stores, viewer: number, { id, settings }: User): boolean {
+  if (viewer === id) return true;
+  const isAllowed = settings.openPrivateAlbum || relations.albumGrants.has(id, viewer);
+  return isAllowed && !relations.eitherBlocks(id, viewer);
+}
 
 /** Who may open one's private album. */
 export function albumPermissionService(backend: Backend): Partial<ServiceImpl<typeof AlbumPermission>> {

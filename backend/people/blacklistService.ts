@@ -11,9 +11,9 @@ import { personCard } from './personCard';
 /** Members may block more people. */
 const mostBlocked = { member: 200, other: 50 };
 
-/** Takes two people apart: neither follows the other any more. */
+/** Takes two people apart for good: neither follows the other any more, nor opens his album. */
 export function block({ users, relations, memberships }: Backend, userId: number, other: number): void {
-  const { blocks, follows } = relations;
+  const { blocks, follows, albumGrants } = relations;
   const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
   if (!blocks.has(userId, other) && blocks.countFrom(userId) >= limit) {
     throw resourceExhausted(`最多拉黑${limit}人`, `You can block ${limit} people at most`);
@@ -22,6 +22,8 @@ export function block({ users, relations, memberships }: Backend, userId: number
   blocks.add(userId, other);
   follows.remove(userId, other);
   follows.remove(other, userId);
+  albumGrants.remove(userId, other);
+  albumGrants.remove(other, userId);
 }
 
 export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof Blacklist>> {

@@ -13,6 +13,7 @@ import { presentFields } from '../gateway/presentFields';
 import { systemNames } from '../im/systemNames';
 import { cityAt } from '../places/regions';
 import { webAddress } from '../settings';
+import { mayOpenAlbum } from './albumPermissionService';
 import { contactCards, isContactKind } from './contactCards';
 import { ageOn, hasEnded, isVerified, personCard, zodiacOf } from './personCard';
 
@@ -159,10 +160,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       if (!user || hasEnded(user)) throw unknownUser();
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
-      const mayOpenAlbum =
-        user.id === caller.userId ||
-        ((settings.openPrivateAlbum || relations.albumGrants.has(user.id, caller.userId)) &&
-          !relations.blocks.has(user.id, caller.userId));
+      const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);
       const seen = users.presence(user.id);
       return {
         ...personCard(backend, caller, user),
@@ -170,7 +168,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         avatar: media.address(profile.avatar, caller.userId),
         backgroundImage: media.address(profile.backgroundImage, caller.userId),
         privateAlbum: profile.privateAlbum.map((path) =>
-          mayOpenAlbum ? media.address(path, caller.userId) : media.blurredAddress(path),
+          isAlbumOpen ? media.address(path, caller.userId) : media.blurredAddress(path),
         ),
         openPrivateAlbum: settings.openPrivateAlbum,
         albumPermission: relations.albumGrants.has(user.id, caller.userId),

@@ -12,7 +12,7 @@ import { presentFields } from '../gateway/presentFields';
 import { positionOf } from '../people/personCard';
 import { cityAt, isPosition, positionIn } from '../places/regions';
 import { findSharable } from './permissions';
-import type { Post } from './posts';
+import { filesOf, type Post } from './posts';
 
 /** Writing, forwarding, changing and removing posts. */
 export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
@@ -33,10 +33,8 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
   };
 
   /** What isn't for everybody can't be had by its address alone. */
-  const guardFiles = ({ visible, images, video }: Post) => {
-    if (visible === PostVisible.PUBLIC) return;
-    const pictures = video ? [...images, video.cover, video] : images;
-    media.restrict(pictures.map(({ path }) => path));
+  const guardFiles = (post: Post) => {
+    if (post.visible !== PostVisible.PUBLIC) media.restrict(filesOf(post));
   };
 
   return {

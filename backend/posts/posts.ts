@@ -127,6 +127,12 @@ export class Posts {
   }
 }
 
+/** The paths of its pictures and its video. */
+export const filesOf = ({ images, video }: Post): string[] => [
+  ...images.map(({ path }) => path),
+  ...(video ? [video.cover.path, video.path] : []),
+];
+
 export const typeOf = (post: Post) => (post.video ? PostType.VIDEO : PostType.PICTURE);
 
 export const isThere = ({ status }: Post) =>

@@ -1,0 +1,23 @@
+import { imUidOf } from '../accounts/users';
+import type { Backend } from '../backend';
+import { mayOpenAlbum } from '../people/albumPermissionService';
+import { maySee } from '../posts/permissions';
+import { filesOf } from '../posts/posts';
+import { chatBucket } from './media';
+
+/** Whether somebody may open a file at this moment. An address that was signed for him opens it no longer than that. */
+export function mayOpen(backend: Backend, viewer: number, path: string): boolean {
+  const { media, messenger, users, posts } = backend;
+  const object = media.objects.get(path);
+  if (!object || object.owner === viewer) return object !== undefined;
+  // A chat's files belong to its people; others open up once they are approved.
+  if (path.startsWith(`${chatBucket}/`)) return messenger.files.mayOpen(imUidOf(viewer), path);
+  if (object.review !== 'approved' || !object.restricted) return object.review === 'approved';
+  const owner = users.get(object.owner)!;
+  const { avatar, backgroundImage, privateAlbum } = owner.profile;
+  return (
+    [avatar, backgroundImage].includes(path) ||
+    (privateAlbum.includes(path) && mayOpenAlbum(backend, viewer, owner)) ||
+    posts.of(owner.id).some((post) => filesOf(post).includes(path) && maySee(backend, viewer, post))
+  );
+}
