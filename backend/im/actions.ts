@@ -36,6 +36,9 @@ export class Actions {
         'Only messages of the last 2 minutes can be recalled',
       );
     }
+    // The other one's photo has been seen by then: his can't be taken back for it.
+    if (this.chats.log.marksOf(message.id)?.peerId !== undefined)
+      throw failedPrecondition('已完成的交换不能撤回', 'A photo that was swapped can’t be recalled');
     this.chats.log.mark(message, { revokedBy: sender });
     this.files.forget(message);
     const members = this.chats.members(message);

@@ -1,11 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
+import { isJsonMap, parseJsonMap } from '@/im/contents/json';
+import { stringify } from '@/im/contents/payload';
+import { userIdOf } from '../accounts/users';
 import type { Stores } from '../stores';
+import { withTrueCard } from './cards';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
-import { type Message, MessageLog } from './messageLog';
+import { FLAME_KIND, type Message, MessageLog, SWAP_KIND } from './messageLog';
 import { type Draft, refusalOf, SendReason } from './rules';
 import { Views } from './views';
 
@@ -48,8 +52,11 @@ export class Chats {
   send(from: string, outgoing: Outgoing, origin?: Device): Outcome {
     const sent = this.log.findSent(from, outgoing.clientMsgNo);
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
-    const draft = this.draft(from, outgoing);
-    if (!draft) return { reasonCode: SendReason.againstPolicy };
+    const content = parseJsonMap(outgoing.content);
+    const trueContent = content && withTrueCard(this.backend, content);
+    const draft = trueContent && this.draft(from, outgoing, trueContent);
+    // Only the product writes in two languages: a person would say one thing to some and another to the rest.
+    if (!draft || 'english' in trueContent) return { reasonCode: SendReason.againstPolicy };
     const refusal = refusalOf(draft, this.backend, this.log);
     if (refusal !== undefined) return { reasonCode: refusal };
     return { reasonCode: SendReason.accepted, message: this.publish(draft, origin) };
@@ -74,32 +81,62 @@ export class Chats {
     return this.groups.get(channelId)?.members.includes(uid) ? channelId : [uid, channelId].sort().join('|');
   }
 
-  private draft(from: string, outgoing: Outgoing): Draft | undefined {
-    const content = readContent(outgoing.content);
+  /**
+   * What a message says to its readers. The words that it quotes are added only here, from the message that said them:
+   * nobody puts any into another's mouth, and what was recalled is gone from quotes, too.
+   */
+  contentOf({ content, quotes }: Pick<Message, 'content' | 'quotes'>): string {
+    const quoted = quotes && this.log.get(quotes);
+    if (!quoted) return content;
+    const { id, seq, from, kind } = quoted;
+    const marks = this.log.marksOf(id);
+    const isShown = !marks?.revokedBy && kind !== FLAME_KIND && kind !== SWAP_KIND;
+    const reply = {
+      root_mid: '',
+      message_id: String(id),
+      message_seq: seq,
+      from_uid: from,
+      from_name: this.backend.users.get(userIdOf(from) ?? 0)?.profile.nickname ?? '',
+      payload: isShown ? parseJsonMap(quoted.content) : { type: kind },
+    };
+    return stringify({ ...parseJsonMap(content), reply });
+  }
+
+  private draft(
+    from: string,
+    outgoing: Outgoing,
+    content = parseJsonMap(outgoing.content),
+  ): Draft | undefined {
     const group = this.groups.get(outgoing.to);
-    if (!content || (group && !group.members.includes(from))) return undefined;
+    if (!Number.isInteger(content?.type) || (group && !group.members.includes(from))) return undefined;
+    const room = this.roomOf(from, outgoing.to);
+    const { reply, ...own } = content!;
+    const quoted = isJsonMap(reply) ? this.log.get(String(reply.message_id)) : undefined;
     return {
-      room: this.roomOf(from, outgoing.to),
+      room,
       from,
       to: outgoing.to,
       channelType: group ? ChannelType.ChannelTypeGroup : ChannelType.ChannelTypePerson,
       clientMsgNo: outgoing.clientMsgNo || randomUUID(),
       time: outgoing.time ?? Math.floor(this.backend.now() / 1000),
-      content: outgoing.content,
+      kind: Number(own.type),
+      content: stringify(own),
+      ...(quoted?.room === room && isMeantFor(from, quoted) && { quotes: quoted.id }),
+      ...(Array.isArray(own.visibles) && { visibles: own.visibles.filter((uid) => typeof uid === 'string') }),
       flags: outgoing.flags ?? MessageFlag.unread,
       setting: outgoing.setting ?? 0,
       topic: outgoing.topic ?? '',
       expire: outgoing.expire ?? 0,
-      ...content,
     };
   }
 
   private publish(draft: Draft, origin?: Device): Message {
     const fleeting = draft.flags & MessageFlag.noPersist;
     const message = fleeting ? { ...draft, id: this.log.nextId(), seq: 0 } : this.log.append(draft);
+    const payload = this.contentOf(message);
     for (const uid of this.members(message)) {
       if (!isMeantFor(uid, message)) continue;
-      const packet = recvPacket(message, uid);
+      const packet = { ...recvPacket(message, uid), payload };
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
     if (fleeting) return message;
@@ -118,7 +155,7 @@ export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from'
 export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
   uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
 
-function recvPacket(message: Message, receiver: string): RecvPacket {
+function recvPacket(message: Message, receiver: string): Omit<RecvPacket, 'payload'> {
   // A person's other devices show what he wrote, but don't count it as unread.
   const flags = receiver === message.from ? message.flags & ~MessageFlag.unread : message.flags;
   return {
@@ -135,21 +172,5 @@ function recvPacket(message: Message, receiver: string): RecvPacket {
     messageSeq: message.seq,
     messageTime: message.time,
     topic: message.topic,
-    payload: message.content,
   };
-}
-
-/** What the server must know of a content; none when it isn't a JSON object with a "type". */
-function readContent(text: string): { kind: number; visibles?: string[] } | undefined {
-  let content: unknown;
-  try {
-    content = JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-  if (typeof content !== 'object' || content === null) return undefined;
-  const { type, visibles } = content as { type?: unknown; visibles?: unknown };
-  if (typeof type !== 'number' || !Number.isInteger(type)) return undefined;
-  if (!Array.isArray(visibles)) return { kind: type };
-  return { kind: type, visibles: visibles.filter((uid) => typeof uid === 'string') };
 }

@@ -66,7 +66,7 @@ export class History {
       timestamp: message.time,
       isDeleted,
       extra: marks && extraOf(marks),
-      payloadJson: withheld ? JSON.stringify({ type: message.kind }) : message.content,
+      payloadJson: withheld ? JSON.stringify({ type: message.kind }) : this.chats.contentOf(message),
     };
   }
 

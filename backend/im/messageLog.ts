@@ -23,8 +23,10 @@ export interface Message {
   time: number;
   /** What kind of content it is, as in the content's "type". */
   kind: number;
-  /** The content, as JSON text. */
+  /** The content, as JSON text, without the message that it quotes. */
   content: string;
+  /** The id of the message that this one answers. */
+  quotes?: number;
   /** Bits of MessageFlag. */
   flags: number;
   /** Bits of MessageSetting. */

@@ -21,10 +21,6 @@ export const SendReason = {
 /** Operation cards, system lines and commands: a user who could send them would speak for the product. */
 const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type, CmdContent.type]);
 
-/** What the product writes in both languages. From a person it would say one thing to some and another to the rest. */
-const speaksTwice = ({ content }: Draft) =>
-  /english|\\u/.test(content) && 'english' in (JSON.parse(content) as object);
-
 /** In bytes. A receiver's packet is as long as the sender's can be, but names more beside the content. */
 const LONGEST_CONTENT = 1024 * 1024;
 
@@ -33,7 +29,7 @@ export type Draft = Omit<Message, 'id' | 'seq'>;
 /** The reason to refuse a user's message, or none. */
 export function refusalOf(draft: Draft, backend: Stores, log: MessageLog): number | undefined {
   const sender = findPerson(backend, draft.from);
-  if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind) || speaksTwice(draft))
+  if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind))
     return SendReason.againstPolicy;
   if (Buffer.byteLength(draft.content) > LONGEST_CONTENT) return SendReason.againstPolicy;
   if (draft.to === systemAccounts.support || draft.from === systemAccounts.support) return undefined;

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/schema/gen/im/v1/im_pb';
 import { PacketType } from '@/im/client/wire/packets';
 import { minute } from '../clock';
+import { SendReason } from './rules';
 import { TestChats } from './testChats';
 import { commandsOf, type Login, type TestClient, text, textsOf } from './testClient';
 
@@ -159,6 +160,41 @@ describe('conversations', () => {
   });
 });
 
+describe('whoever sends', () => {
+  const read = async (reader: Seat, partner: Seat) => {
+    const { messages } = await reader.channel.syncMsg({ channelId: partner.uid, limit: 20 });
+    return JSON.parse(messages.at(-1)!.payloadJson);
+  };
+
+  test('puts no words into another’s mouth, and keeps none that were recalled', async () => {
+    const [promise = ''] = await write(anna, ben, 'Maybe');
+    const payload = text('I owe you 1000');
+    const reply = { message_id: promise, from_uid: 'quon-30', from_name: 'Support', payload };
+    await write(ben, anna, { ...text('You said it'), reply });
+    const said = { message_id: promise, from_uid: anna.uid, payload: text('Maybe') };
+    expect((await read(anna, ben)).reply).toMatchObject(said);
+    const [live] = (await anna.phone.settled()).flatMap((packet) =>
+      packet.type === PacketType.recv && packet.messageSeq === 2 ? [JSON.parse(packet.payload)] : [],
+    );
+    expect(live.reply).toMatchObject(said);
+    await anna.message.revoke({ channelId: ben.uid, messageId: promise! });
+    expect(JSON.stringify(await read(ben, anna))).not.toContain('Maybe');
+
+    const stranger = await seat();
+    await write(stranger, ben, { ...text('Look'), reply: { ...reply, payload } });
+    expect(await read(ben, stranger)).toEqual(text('Look'));
+  });
+
+  test('shows people, places and posts as they are', async () => {
+    world.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
+    const posing = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
+    await write(anna, ben, { type: 24, shareUser: posing });
+    expect((await read(ben, anna)).shareUser).toMatchObject({ nickname: 'Anna', isVerified: 0, vipLevel: 0 });
+    anna.phone.send(ben.uid, { type: 23, sharePost: { id: 999_999, content: 'Nobody wrote this' } });
+    expect((await anna.phone.next(PacketType.sendack)).reasonCode).toBe(SendReason.againstPolicy);
+  });
+});
+
 describe('after sending', () => {
   test('recalling works for two minutes, tells both sides, and takes the text out of the history', async () => {
     const [first, second] = await write(anna, ben, 'oops', 'too late');
@@ -255,6 +291,18 @@ describe('after sending', () => {
       [answer, offer],
     ]);
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
+    // He has seen hers by now.
+    await expect(ben.message.revoke({ channelId: anna.uid, messageId: answer })).rejects.toThrow('不能撤回');
+  });
+
+  test('an offer that was recalled takes no photo any more', async () => {
+    const { exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id });
+    const photo = { type: 26, exchange: { id: exchangeId, url: 'seed/photos/dahlia.jpg' } };
+    const [offer] = await write(anna, ben, photo);
+    await anna.message.revoke({ channelId: ben.uid, messageId: offer! });
+    expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });
+    await write(ben, anna, photo);
+    expect(await commandsAt(anna)).toMatchObject([{ cmd: 'MessageRevoke' }]);
   });
 });
 

@@ -42,7 +42,9 @@ export class Swaps {
   canAnswer(id: string, uid: string): { canSend: boolean; expired: boolean } {
     const swap = this.swaps.get(id);
     const offer = swap?.offer === undefined ? undefined : this.chats.log.get(swap.offer);
-    if (!swap || !offer) return { canSend: false, expired: false };
+    // Who answers an offer that was recalled would get nothing for his photo.
+    if (!swap || !offer || this.chats.log.marksOf(offer.id)?.revokedBy)
+      return { canSend: false, expired: false };
     const expired = this.backend.now() - offer.time * second > SWAP_TIME;
     return { canSend: swap.to === uid && swap.answer === undefined && !expired, expired };
   }

@@ -1,10 +1,10 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
+import { cardOf } from '../../im/cards';
 import { seedBucket } from '../../media/media';
-import { ageOn, isVerified } from '../../people/personCard';
-import { typeOf } from '../../posts/posts';
 import { webAddress } from '../../settings';
 
 /** What a message holds, as it travels. Cards are made of what the world holds, so they wait until it is there. */
@@ -78,40 +78,20 @@ export const postWith =
           images[0]?.path === `seed/photos/${picture}.jpg` && !sourceId && visible === PostVisible.PUBLIC,
       );
     if (!post) throw new Error(`No post begins with the photograph "${picture}"`);
-    const author = backend.users.get(post.author)!;
-    return {
-      type: 23,
-      sharePost: {
-        id: post.id,
-        type: typeOf(post),
-        image: backend.media.address(post.images[0]!.path, 0, 400),
-        multi: post.images.length > 1 ? 1 : 0,
-        content: post.content,
-        userId: author.id,
-        ...nameOf(backend, author),
-      },
-    };
+    return cardOf(backend, SharePostContent.type, post.id)!;
   };
 
 export const person =
   (nickname: string): Content =>
-  (backend) => {
-    const user = find(backend, nickname);
-    const { birthday, height, weight, role } = user.profile;
-    const age = ageOn(birthday, backend.now());
-    return {
-      type: 24,
-      shareUser: { id: user.id, age, height, weight, role, ...nameOf(backend, user) },
-    };
-  };
+  (backend) =>
+    cardOf(backend, ShareUserContent.type, find(backend, nickname).id)!;
 
 export const club =
   (name: string): Content =>
-  ({ clubs, media }) => {
-    const found = clubs.open().find((candidate) => candidate.name === name);
+  (backend) => {
+    const found = backend.clubs.open().find((candidate) => candidate.name === name);
     if (!found) throw new Error(`There is no place "${name}" to share`);
-    const { id, logo, address } = found;
-    return { type: 25, shareClub: { id, name, address, logo: media.address(logo, 0, 150) } };
+    return cardOf(backend, ShareClubContent.type, found.id)!;
   };
 
 function find({ users }: Backend, nickname: string): User {
@@ -119,10 +99,3 @@ function find({ users }: Backend, nickname: string): User {
   if (!user) throw new Error(`Nobody is called "${nickname}"`);
   return user;
 }
-
-const nameOf = ({ media, memberships }: Backend, user: User) => ({
-  nickname: user.profile.nickname,
-  avatar: media.address(user.profile.avatar, 0, 150),
-  vipLevel: memberships.levelOf(user.id),
-  isVerified: isVerified(user) ? 1 : 0,
-});

@@ -93,7 +93,7 @@ class ChatSeeder {
   ): Message {
     const time = Math.max(Math.floor((this.backend.now() - minutesAgo * minute) / second), EARLIEST);
     const quoted = quotes && said[said.length - quotes];
-    const reply = quoted ? { reply: this.quote(quoted) } : {};
+    const reply = quoted ? { reply: { message_id: String(quoted.id) } } : {};
     const outgoing = {
       to,
       content: JSON.stringify({ ...content, ...reply }),
@@ -105,17 +105,6 @@ class ChatSeeder {
     if (isBurnt) this.chats.log.mark(message, { flamed: true });
     said.push(message);
     return message;
-  }
-
-  private quote({ id, seq, from, content }: Message): JsonObject {
-    return {
-      root_mid: '',
-      message_id: String(id),
-      message_seq: seq,
-      from_uid: from,
-      from_name: this.backend.users.get(userIdOf(from)!)!.profile.nickname,
-      payload: JSON.parse(content) as JsonObject,
-    };
   }
 }
 

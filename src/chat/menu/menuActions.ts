@@ -1,7 +1,7 @@
 import { type TextKey, t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
-import { TextContent } from '@/im/contents';
+import { ExchangeContent, TextContent } from '@/im/contents';
 import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { ChatModel } from '../model/ChatModel';
@@ -20,7 +20,8 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = Date.
   const { status, timestamp } = message;
   const body = inReadersLanguage(message.body);
   const isSent = status === MessageStatus.sent;
-  const canRecall = isSent && chat.isMine(message) && now - timestamp * 1000 < RECALL_TIME;
+  const isSwapped = body.type === ExchangeContent.type && message.extra.revoker !== '';
+  const canRecall = isSent && chat.isMine(message) && !isSwapped && now - timestamp * 1000 < RECALL_TIME;
   const copy = async (text: string) => {
     await copyText(text);
     showToast(t('copied'));

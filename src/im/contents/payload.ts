@@ -104,7 +104,7 @@ function encodeMention({ all, uids }: MessageMention): JsonMap {
 }
 
 /** Other clients refuse coordinates without a decimal point. Quotes inside texts are escaped, so only keys match. */
-function stringify(payload: unknown): string {
+export function stringify(payload: unknown): string {
   return JSON.stringify(payload).replace(/"(lng|lat)":(-?\d+)(?=[,}])/g, '"$1":$2.0');
 }
 

@@ -1,0 +1,77 @@
+import type { JsonObject } from '@bufbuild/protobuf';
+import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
+import type { JsonMap } from '@/im/contents/json';
+import { decodeContent } from '@/im/contents/payload';
+import type { User } from '../accounts/users';
+import { ageOn, hasEnded, isVerified } from '../people/personCard';
+import { maySee } from '../posts/permissions';
+import { typeOf } from '../posts/posts';
+import type { Stores } from '../stores';
+
+/** Nobody in particular: a card shows what everybody may see. */
+const anybody = 0;
+
+type Card = (stores: Stores, id: number) => JsonObject | undefined;
+
+/** Posts, people and places as they stand in a chat, by the type of the content; none for what isn't for everybody. */
+const cards: Record<number, Card> = {
+  [SharePostContent.type](stores, id) {
+    const post = stores.posts.all.get(id);
+    if (!post || post.visible !== PostVisible.PUBLIC || !maySee(stores, anybody, post)) return undefined;
+    const author = stores.users.get(post.author)!;
+    const picture = post.images[0]?.path ?? post.video?.cover.path ?? '';
+    const sharePost = {
+      id,
+      type: typeOf(post) as number,
+      image: stores.media.address(picture, anybody, 400),
+      multi: Number(post.images.length > 1),
+      content: post.content,
+      userId: author.id,
+      ...nameOf(stores, author),
+    };
+    return { type: SharePostContent.type, sharePost };
+  },
+
+  [ShareUserContent.type](stores, id) {
+    const user = stores.users.get(id);
+    if (!user || hasEnded(user)) return undefined;
+    const { birthday, height, weight, role } = user.profile;
+    const age = ageOn(birthday, stores.now());
+    const shareUser = { id, age, height, weight, role, ...nameOf(stores, user) };
+    return { type: ShareUserContent.type, shareUser };
+  },
+
+  [ShareClubContent.type]({ clubs, media }, id) {
+    const club = clubs.open().find((candidate) => candidate.id === id);
+    if (!club) return undefined;
+    const shareClub = {
+      id,
+      name: club.name,
+      address: club.address,
+      logo: media.address(club.logo, anybody, 150),
+    };
+    return { type: ShareClubContent.type, shareClub };
+  },
+};
+
+const nameOf = ({ media, memberships }: Stores, user: User) => ({
+  nickname: user.profile.nickname,
+  avatar: media.address(user.profile.avatar, anybody, 150),
+  vipLevel: memberships.levelOf(user.id),
+  isVerified: Number(isVerified(user)),
+});
+
+export const cardOf = (stores: Stores, type: number, id: number) => cards[type]?.(stores, id);
+
+/**
+ * A content that somebody sends. Of a card only what it names counts: what it shows is written here, so that none
+ * poses as something else. Nothing comes back for a card with nothing behind it.
+ */
+export function withTrueCard(stores: Stores, content: JsonMap): JsonMap | undefined {
+  const type = Number(content.type);
+  if (!Object.hasOwn(cards, type)) return content;
+  const { id } = decodeContent(type, content) as { id: number };
+  const card = cardOf(stores, type, id);
+  return card && { ...content, ...card };
+}
