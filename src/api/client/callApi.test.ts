@@ -91,7 +91,8 @@ describe('a call', () => {
     const initPwd = vi.fn(() => ({})).mockImplementationOnce(silence as () => object);
     const app = fakeApi(({ service }) => {
       service(UserService, { initPwd });
-      service(Post, { publish: silence, getDetail: silence });
+      service(Post, { getDetail: silence });
+      service(Call, { startCall: silence });
     });
     const afterDeadlines = async <T>(call: Promise<T>) => {
       await vi.advanceTimersByTimeAsync(20_000);
@@ -101,7 +102,7 @@ describe('a call', () => {
     expect(initPwd).toHaveBeenCalledTimes(2);
     expect(await afterDeadlines(FeedPost.getDetail(1))).toBeUndefined();
     expect(app.toasts).toEqual([]);
-    expect(await afterDeadlines(FeedPost.publish({ content: '早' }))).toBeUndefined();
+    expect(await afterDeadlines(SnsCall.startCall('7_1', 0, () => {}))).toBeFalsy();
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
