@@ -76,7 +76,10 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
         return texts.language;
       },
       get isWaiting() {
-        return overlay.isWorking || hasJustTapped();
+        return overlay.isWorking;
+      },
+      get isTouched() {
+        return hasJustTapped();
       },
     },
   });

@@ -11,7 +11,7 @@ import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { apiEnvironment } from './environment';
 import { messageToJsonMap } from './protoJson';
-import { isRefusal, isTimeout, isUnanswered, reportRpcError } from './reportRpcError';
+import { isRefusal, isTimeout, isUnanswered, noteAnswer, reportRpcError } from './reportRpcError';
 import { runWithRetry } from './runWithRetry';
 
 export interface ApiCallOptions<Reply> {
@@ -106,6 +106,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     if (isRefusal(error)) options.onRefused?.(error.code);
     return failed;
   }
+  noteAnswer();
   // A reply that outlived its session must leave nothing of the old account to the next one.
   if (session.token === token) keep(method.output, reply, options);
   return (answersNothing ? true : reply) as Answer<Output>;

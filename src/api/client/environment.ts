@@ -45,8 +45,10 @@ export interface ApiUi {
   toast(text: string, options?: { duration?: number; modal?: boolean }): unknown;
   /** The text of a key in the current language. */
   text(key: string): string;
-  /** The user waits for something: behind the loading sign, or because he has just tapped. */
+  /** The user sees the loading sign, and nothing else until it goes. */
   readonly isWaiting: boolean;
+  /** The user has tapped something within the last few seconds. */
+  readonly isTouched: boolean;
   /** The language in force: "zh" or "en". */
   readonly language: string;
 }

@@ -27,6 +27,7 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
     text: (key: string) => key,
     language: 'zh',
     isWaiting: false,
+    isTouched: false,
   };
   configureApi({
     transport: createRouterTransport(routes, {

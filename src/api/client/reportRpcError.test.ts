@@ -1,7 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { fakeApi } from './fakeApi';
-import { reportRpcError } from './reportRpcError';
+import { noteAnswer, reportRpcError } from './reportRpcError';
 
 const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
 
@@ -32,6 +32,18 @@ it('tells whoever waits that no answer came', () => {
   report('x', Code.Unavailable);
   report('Deadline exceeded', Code.DeadlineExceeded);
   expect(app.toasts).toEqual(['serviceUnavailable', 'requestTimedOut']);
+});
+
+it('speaks of an outage once, to whoever uses the app', () => {
+  const app = fakeApi(() => {});
+  report('x', Code.Unavailable);
+  app.ui.isTouched = true;
+  report('x', Code.Unavailable);
+  report('x', Code.Unavailable);
+  expect(app.toasts).toEqual(['serviceUnavailable']);
+  noteAnswer();
+  report('x', Code.Unavailable);
+  expect(app.toasts).toHaveLength(2);
 });
 
 it('ends an expired session once, and the next one too', () => {

@@ -11,6 +11,13 @@ const TEXT_KEYS: Partial<Record<Code, string>> = {
   [Code.Unauthenticated]: 'loginExpired',
 };
 
+/** Pages say themselves that they lack something: one word about the whole is enough, until the server answers. */
+let isOutageTold = false;
+
+export function noteAnswer(): void {
+  isOutageTold = false;
+}
+
 /**
  * Tells the user about a call that failed for good, and ends the session when the server says it is over. That no
  * answer came is news only to somebody who waits: behind the loading sign, or for what he has just changed.
@@ -19,7 +26,11 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const { session, ui } = apiEnvironment();
   if (session.loggingOut || isProxyTalk(error)) return;
   const isUnreached = error.code === Code.Unavailable;
-  if ((isUnreached || isGivenUp(error)) && !isAwaited && !ui.isWaiting) return;
+  if (!isAwaited && !ui.isWaiting) {
+    if (isGivenUp(error)) return;
+    if (isUnreached && (isOutageTold || !ui.isTouched)) return;
+  }
+  isOutageTold = isUnreached;
 
   const key = TEXT_KEYS[error.code];
   const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
