@@ -30,6 +30,8 @@ const EDGE = 50;
 const LEAST_BUSY = 2000;
 const FIXES = 5;
 const FIX_PAUSE = 2000;
+/** Indoors a phone may look for long and find nothing: people wait for the map. */
+const LONGEST_SEARCH = 15_000;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -148,9 +150,11 @@ export class HomeMap {
   }
 
   private async findMe(): Promise<Position | undefined> {
+    const begun = Date.now();
     for (let tried = 1; tried <= FIXES; tried++) {
       const position = await this.services.location.locate();
       if (position) return position;
+      if (Date.now() - begun >= LONGEST_SEARCH) break;
       if (tried < FIXES) await wait(FIX_PAUSE);
     }
     return undefined;
