@@ -14,7 +14,7 @@ export function peoplePages<
 >(
   people: People,
   ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
-  read: (reply: Reply, cursor: Cursor | undefined) => Page<Item, Cursor>,
+  read: (reply: Reply, cursor: Cursor | undefined, asked: number) => Page<Item, Cursor>,
 ) {
   return {
     ...pagesOf((cursor: Cursor | undefined) => people.learnAll(ask(cursor), peopleIn), read),

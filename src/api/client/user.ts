@@ -111,8 +111,10 @@ export const UserAlbumPermission = {
       { last, size: 20 },
       { cache: userKey('_user_album_permission_list'), cacheIf: filledFirstPage(last) },
     ),
-  addAllowedUser: (allowedUserId: number) => callApi(album.addAllowedUser, { allowedUserId }),
-  deleteAllowedUser: (allowedUserId: number) => callApi(album.deleteAllowedUser, { allowedUserId }),
+  addAllowedUser: (allowedUserId: number) =>
+    callApi(album.addAllowedUser, { allowedUserId }, { insist: true }),
+  deleteAllowedUser: (allowedUserId: number) =>
+    callApi(album.deleteAllowedUser, { allowedUserId }, { insist: true }),
 };
 
 export const UserSetting = {

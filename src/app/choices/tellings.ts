@@ -3,7 +3,7 @@ import { FeedComment, FeedPost } from '@/api/client/feed';
 import { ImChannel, ImConversation, ImMessage, ImUser } from '@/api/client/im';
 import { Product } from '@/api/client/product';
 import { SnsBlacklist, SnsRelation, SnsSetting } from '@/api/client/sns';
-import { UserSetting } from '@/api/client/user';
+import { UserAlbumPermission, UserSetting } from '@/api/client/user';
 import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import type { Position } from '@/device/positioning';
@@ -30,6 +30,10 @@ export const tellings = {
     isBlocking
       ? (await SnsBlacklist.add(userId)) && (!imUid || ImUser.addBlacklist(imUid))
       : (await SnsBlacklist.delete(userId)) && (!imUid || ImUser.removeBlacklist(imUid)),
+
+  /** Whether somebody may look into the private album. */
+  albumAccess: (userId: number, isAllowed: boolean) =>
+    isAllowed ? UserAlbumPermission.addAllowedUser(userId) : UserAlbumPermission.deleteAllowedUser(userId),
 
   /** The account's switches, by the names that the back end gives them. */
   setting: (name: string, isOn: boolean) => UserSetting.updateUserSetting({ [name]: isOn }),

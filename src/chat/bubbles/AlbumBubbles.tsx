@@ -20,10 +20,11 @@ const primary = { ...outlined, borderColor: 'var(--primary)', labelColor: 'var(-
 export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: BubbleProps<18>) {
   const { chat, message, content, isMine } = props;
   if (isMine) return <p className={plate.plate}>{t('wantsToSeeAlbum')}</p>;
+  const status = chat.actions.hasOpenedAlbumSince(message) ? AlbumAnswer.agreed : content.status;
   return (
     <div className={`${styles.card} ${styles.request}`}>
       <p>{t('wantsToSeeAlbum')}</p>
-      {content.status === AlbumAnswer.none ? (
+      {status === AlbumAnswer.none ? (
         <div className={styles.answers}>
           <AppButton
             {...primary}
@@ -41,9 +42,7 @@ export const AlbumRequestBubble = observer(function AlbumRequestBubble(props: Bu
           </AppButton>
         </div>
       ) : (
-        <div className={styles.answered}>
-          {t(content.status === AlbumAnswer.agreed ? 'agreed' : 'ignored')}
-        </div>
+        <div className={styles.answered}>{t(status === AlbumAnswer.agreed ? 'agreed' : 'ignored')}</div>
       )}
     </div>
   );

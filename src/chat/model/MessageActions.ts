@@ -1,5 +1,5 @@
 import { ImChannel, ImMessage } from '@/api/client/im';
-import { UserAlbumPermission } from '@/api/client/user';
+import { choicesOf } from '@/app/choices/Choices';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
@@ -47,12 +47,21 @@ export class MessageActions {
     const userId = this.chat.partner?.userId;
     if (!userId || body.type !== AlbumApplyContent.type) return;
     const isAnswered = await this.answerOnce(async () => {
-      if (isAgreed && !(await UserAlbumPermission.addAllowedUser(userId))) return false;
+      const choices = choicesOf(this.context.services);
+      if (isAgreed && !(await choices.choose('albumAccess', userId, true, false))) return false;
       const status = isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored;
       await this.context.im.messages.updateContent(clientMsgNo, { ...body, status }, true);
       return true;
     });
     if (isAnswered && isAgreed) await this.chat.composer.sendContent(AlbumUnlockedContent.create());
+  }
+
+  /** Also when he did so on another phone, which alone knows that he answered. */
+  hasOpenedAlbumSince({ orderSeq }: MessageRecord): boolean {
+    const { imUid } = this.context.services.currentUser.profile;
+    const isOpening = ({ body, fromUid }: MessageRecord) =>
+      body.type === AlbumUnlockedContent.type && fromUid === imUid;
+    return (this.chat.messages.findLast(isOpening)?.orderSeq ?? 0) > orderSeq;
   }
 
   /** The user is looking at a picture that is seen once. */

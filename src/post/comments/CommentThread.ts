@@ -1,7 +1,9 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
-import { type Comment, commentOf, replyOf } from './Comment';
+import type { Choices } from '@/app/choices/Choices';
+import { nextTimestamp } from '@/app/choices/logicalClock';
+import { type Comment, commentOf, replyOf, showLike } from './Comment';
 
 /** A comment on the post with the replies under it. The first of them come along, the others page by page. */
 export class CommentThread {
@@ -16,9 +18,11 @@ export class CommentThread {
   constructor(
     private readonly postId: number,
     info: CommentInfo,
+    asked: number,
+    private readonly choices: Choices,
   ) {
-    this.comment = commentOf(info);
-    this.replies = info.subList.map(replyOf);
+    this.comment = this.asLiked(commentOf(info), asked);
+    this.replies = info.subList.map((reply) => this.asLiked(replyOf(reply), asked));
     this.replyCount = info.subCount;
     makeAutoObservable(this, { replies: observable }, { autoBind: true, deep: false });
   }
@@ -32,11 +36,13 @@ export class CommentThread {
     if (this.loading || !this.hasMore) return;
     this.loading = true;
     try {
+      const asked = nextTimestamp();
       const page = await FeedComment.getCommentSubList(this.comment.id, this.postId, this.next!);
       runInAction(() => {
         if (!page) return;
         const known = new Set(this.replies.map(({ id }) => id));
-        this.replies.push(...page.list.map(replyOf).filter(({ id }) => !known.has(id)));
+        const replies = page.list.map((reply) => this.asLiked(replyOf(reply), asked));
+        this.replies.push(...replies.filter(({ id }) => !known.has(id)));
         this.next = page.last || undefined;
       });
     } finally {
@@ -55,5 +61,11 @@ export class CommentThread {
   remove(reply: Comment): void {
     this.replies = this.replies.filter(({ id }) => id !== reply.id);
     this.replyCount--;
+  }
+
+  /** The user may have liked it since the server was asked. */
+  private asLiked(comment: Comment, asked: number): Comment {
+    showLike(comment, this.choices.latest('commentLike', comment.id, comment.like, asked));
+    return comment;
   }
 }

@@ -39,9 +39,9 @@ export class PostComments {
     this.pages = new PagedList({
       ...pagesOf(
         (last = 0) => FeedComment.getCommentList(postId, last),
-        ({ list, last }, cursor) => {
+        ({ list, last }, cursor, asked) => {
           const hasNext = last !== 0 && list.length >= (cursor ? 1 : FULL_PAGE);
-          return { items: list.map(this.threadOf), next: hasNext ? last : undefined };
+          return { items: list.map((info) => this.threadOf(info, asked)), next: hasNext ? last : undefined };
         },
       ),
       key: ({ comment }) => comment.id,
@@ -141,13 +141,8 @@ export class PostComments {
     this.stopFollowing();
   }
 
-  /** The fresh list may take the place of a kept one in which the user has just liked something. */
-  private threadOf(info: CommentInfo): CommentThread {
-    const thread = new CommentThread(this.postId, info);
-    for (const comment of [thread.comment, ...thread.replies]) {
-      showLike(comment, this.choices.latest('commentLike', comment.id, comment.like, nextTimestamp()));
-    }
-    return thread;
+  private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
+    return new CommentThread(this.postId, info, asked, this.choices);
   }
 
   private bringCommentToTop(commentId: number): boolean {

@@ -2,6 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
 import { readFootprints } from '@/app/stores/footprints';
 import { imOf } from '@/im/service/imOf';
 import { peopleOf } from '@/people/People';
@@ -34,7 +35,7 @@ async function openHome(userId: number, distance?: string) {
       router.service(AlbumPermission, { addAllowedUser: refuse, deleteAllowedUser: refuse });
     },
   });
-  const home = new UserHomeController(services, { userId, distance });
+  const { controller: home } = openController(() => new UserHomeController(services, { userId, distance }));
   return { services, home, server, people: peopleOf(services) };
 }
 

@@ -2,9 +2,10 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
 import { SnsRelation } from '@/api/client/sns';
-import { User, UserAlbumPermission } from '@/api/client/user';
+import { User } from '@/api/client/user';
 import type { GetRdStatisticsReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
@@ -42,6 +43,7 @@ export class UserHomeController {
   readonly postList: PostList;
   readonly posts: PostStore;
   private readonly people: People;
+  private readonly choices: Choices;
 
   constructor(
     private readonly services: Services,
@@ -49,6 +51,7 @@ export class UserHomeController {
   ) {
     const { userId } = opened;
     this.people = peopleOf(services);
+    this.choices = choicesOf(services);
     this.posts = postStoreOf(services);
     this.postList = new PostList(this.posts, {
       load: (last) => (this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
@@ -84,6 +87,10 @@ export class UserHomeController {
     void this.restore();
     void this.load();
     return [
+      this.choices.follow('albumAccess', (userId, allowedAlbumPermission) => {
+        if (userId === this.userId && this.homepage)
+          this.homepage = { ...this.homepage, allowedAlbumPermission };
+      }),
       reaction(
         () => this.person.backgroundImage,
         (picture) => this.findTint(picture),
@@ -143,19 +150,17 @@ export class UserHomeController {
 
   /** Lets him see the user's own album, or no longer. */
   async toggleAlbumAccess(): Promise<void> {
-    const { userId, homepage } = this;
+    const { userId, homepage, choices } = this;
     if (!homepage) return;
-    const { allowedAlbumPermission: isAllowed } = homepage;
-    const { addAllowedUser, deleteAllowedUser } = UserAlbumPermission;
-    if (!(await (isAllowed ? deleteAllowedUser(userId) : addAllowedUser(userId)))) return;
-    runInAction(() => {
-      this.homepage = { ...homepage, allowedAlbumPermission: !isAllowed };
-    });
-    showToast(t(isAllowed ? 'albumAccessEnded' : 'albumAccessGiven'));
+    const isAllowed = !homepage.allowedAlbumPermission;
+    if (await choices.choose('albumAccess', userId, isAllowed, !isAllowed))
+      showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
   }
 
   private async askHomepage(): Promise<GetHomepageReply | undefined> {
-    const { userId, opened } = this;
+    const { userId, opened, choices } = this;
+    // Whoever has just turned incognito leaves no trace here.
+    await choices.flush('privacy');
     const asked = nextTimestamp();
     const onMissing = () => this.people.note({ userId, isInvalid: true });
     const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
@@ -164,7 +169,9 @@ export class UserHomeController {
   }
 
   private show(homepage: GetHomepageReply, asked: number): void {
-    this.homepage = homepage;
+    const { userId, allowedAlbumPermission: isAllowed } = homepage;
+    const allowedAlbumPermission = this.choices.latest('albumAccess', userId, isAllowed, asked);
+    this.homepage = { ...homepage, allowedAlbumPermission };
     const isInvalid = homepage.status > UserStatus.FrozenUser;
     this.people.learn({ ...homepage, isInvalid }, asked);
   }

@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 
 export interface Page<Item, Cursor> {
   items: readonly Item[];
@@ -25,16 +26,17 @@ export interface PagedListOptions<Item, Cursor> {
  */
 export function pagesOf<Reply, Item, Cursor = number>(
   ask: (cursor: Cursor | undefined) => Promise<Reply | undefined>,
-  read: (reply: Reply, cursor: Cursor | undefined) => Page<Item, Cursor>,
+  read: (reply: Reply, cursor: Cursor | undefined, asked: number) => Page<Item, Cursor>,
 ): Pick<PagedListOptions<Item, Cursor>, 'load' | 'cached'> {
   return {
     async load(cursor) {
+      const asked = nextTimestamp();
       const reply = await ask(cursor);
-      return reply && read(reply, cursor);
+      return reply && read(reply, cursor, asked);
     },
     async cached() {
       const kept = await keptReply(() => ask(undefined));
-      return kept && read(kept, undefined).items;
+      return kept && read(kept, undefined, KEPT).items;
     },
   };
 }
