@@ -15,7 +15,7 @@ interface StartTask {
 
 /** What begins once the signed-in user reaches the root screen, in this order. */
 const tasks: StartTask[] = [
-  { run: (services) => choicesOf(services).flush() },
+  { run: tellChoices },
   // Most starts have nothing to go on with, and needn't load the code for it.
   {
     run: async (services) => {
@@ -35,6 +35,15 @@ const tasks: StartTask[] = [
   },
   { run: ({ device }) => device.gallery.tidy() },
 ];
+
+/** Of a profile that an earlier run saved, this one has started with the old one. */
+async function tellChoices(services: Services): Promise<void> {
+  const { currentUser } = services;
+  const choices = choicesOf(services);
+  const hasNewProfile = choices.unheard('profile', currentUser.userId) !== undefined;
+  await choices.flush();
+  if (hasNewProfile) await currentUser.refreshCurrentUserIfSet();
+}
 
 /** One task that fails leaves the others as they are. */
 export async function runStartTasks(services: Services): Promise<void> {

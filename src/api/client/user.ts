@@ -30,20 +30,21 @@ export const User = {
 
   getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
   /** The signed-in user's own information, as the profile editor shows it. */
-  getInfo: () =>
+  getInfo: ({ insist = false } = {}) =>
     callApi(
       user.getInfo,
       {},
       {
+        insist,
         cache: userKey('_user_info'),
         onReply: ({ mbti }) => apiEnvironment().store.setInt('my_mbti', mbti),
       },
     ),
   /** Replaces the whole profile except the private album, which only `updateAlbum` changes. */
   updateInfo: (info: MessageInitShape<typeof schema.UpdateInfoReqSchema>) =>
-    callApi(user.updateInfo, { ...info, privateAlbum: [] }),
+    callApi(user.updateInfo, { ...info, ...withoutHidden(info), privateAlbum: [] }, { insist: true }),
   updateBackground: (backgroundImage: string) => callApi(user.updateBackground, { backgroundImage }),
-  updateAlbum: (privateAlbum: string[]) => callApi(user.updateAlbum, { privateAlbum }),
+  updateAlbum: (privateAlbum: string[]) => callApi(user.updateAlbum, { privateAlbum }, { insist: true }),
 
   getHomepage: (sourceId: number, shadowNumber?: number, onMissing?: () => void) =>
     callApi(user.getHomepage, { sourceId, shadowNumber }, { cache: `userhome_${sourceId}`, onMissing }),
@@ -123,6 +124,17 @@ export const UserSetting = {
   updateUserSetting: (switches: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
     callApi(setting.updateUserSetting, switches, { insist: true }),
 };
+
+/** Values that an older app could choose. */
+const withoutHidden = ({
+  friendshipPurpose = [],
+  likeBodyType = [],
+}: MessageInitShape<typeof schema.UpdateInfoReqSchema>) => ({
+  friendshipPurpose: friendshipPurpose.filter(
+    (purpose) => purpose !== schema.FriendshipPurpose.FriendPurposeHidden,
+  ),
+  likeBodyType: likeBodyType.filter((type) => type !== schema.BodyType.HiddenBodyType),
+});
 
 /** Some positions were stored with their numbers exchanged; a latitude beyond 90 gives them away. */
 function initCompleteReq(): MessageInitShape<typeof schema.InitCompleteReqSchema> {

@@ -2,7 +2,7 @@ import { ConnectError } from '@connectrpc/connect';
 import { untilReachable } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
 import { nextTimestamp } from './logicalClock';
-import { type ChoiceName, lasting, type Subject, tellings, type Value } from './tellings';
+import { type ChoiceName, laneOf, lasting, type Subject, tellings, type Value } from './tellings';
 
 interface Choice {
   readonly name: ChoiceName;
@@ -84,9 +84,9 @@ export class Choices {
     return held && held.since > asked ? (held.value as Value<Name>) : told;
   }
 
-  /** Whether the server has answered to all that was chosen here. */
-  isHeard<Name extends ChoiceName>(name: Name, subject: Subject<Name>): boolean {
-    return !this.open.has(keyOf(name, subject));
+  /** What was chosen as long as the server hasn't answered. */
+  unheard<Name extends ChoiceName>(name: Name, subject: Subject<Name>): Value<Name> | undefined {
+    return this.open.get(keyOf(name, subject))?.value as Value<Name> | undefined;
   }
 
   /** Shows each choice as it is made, what was before when the server refuses, and now what an earlier run left. */
@@ -120,8 +120,9 @@ export class Choices {
     clearTimeout(choice.timer);
     choice.timer = undefined;
     const tell = () => this.tellLatest(key);
-    const telling = (this.telling.get(choice.subject) ?? Promise.resolve()).then(tell, tell);
-    this.telling.set(choice.subject, telling);
+    const lane = laneOf(choice.name, choice.subject);
+    const telling = (this.telling.get(lane) ?? Promise.resolve()).then(tell, tell);
+    this.telling.set(lane, telling);
     return telling;
   }
 

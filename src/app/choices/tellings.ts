@@ -1,12 +1,13 @@
-import { Code, ConnectError } from '@connectrpc/connect';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { ImChannel, ImConversation, ImMessage, ImUser } from '@/api/client/im';
 import { Product } from '@/api/client/product';
 import { SnsBlacklist, SnsRelation, SnsSetting } from '@/api/client/sns';
-import { UserAlbumPermission, UserSetting } from '@/api/client/user';
+import { User, UserAlbumPermission, UserSetting } from '@/api/client/user';
 import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
+import type { GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Position } from '@/device/positioning';
+import { answered } from './Deeds';
 
 /**
  * How the server hears of a choice, also in a later run of the app. Names, subjects and values are stored formats.
@@ -31,6 +32,18 @@ export const tellings = {
       ? (await SnsBlacklist.add(userId)) && (!imUid || ImUser.addBlacklist(imUid))
       : (await SnsBlacklist.delete(userId)) && (!imUid || ImUser.removeBlacklist(imUid)),
 
+  /** The back end takes the profile as a whole: what another phone has saved meanwhile stays. */
+  profile: async (_userId: number, changes: ProfileChanges) => {
+    const { $typeName, $unknown, ...profile } = answered(await User.getInfo({ insist: true }));
+    return User.updateInfo({ ...profile, ...changes });
+  },
+  /** The same goes for the private album: a photo is there under its address, or without one it isn't. */
+  albumPhoto: async (name: string, address: string) => {
+    const { privateAlbum } = answered(await User.getInfo({ insist: true }));
+    const others = privateAlbum.filter((photo) => nameOfPhoto(photo) !== name);
+    const isThere = others.length < privateAlbum.length;
+    return isThere === (address !== '') || User.updateAlbum(address ? [...others, address] : others);
+  },
   /** Whether somebody may look into the private album. */
   albumAccess: (userId: number, isAllowed: boolean) =>
     isAllowed ? UserAlbumPermission.addAllowedUser(userId) : UserAlbumPermission.deleteAllowedUser(userId),
@@ -57,14 +70,21 @@ export const tellings = {
       limit: 1,
       pullMode: PullMode.PullModeUp,
     };
-    const later = await ImChannel.syncMsg({ channelId, ...range });
-    if (!later) throw new ConnectError('Nobody knows of later messages', Code.Unavailable);
+    const later = answered(await ImChannel.syncMsg({ channelId, ...range }));
     return later.messages.length > 0 || ImConversation.delete(channelId);
   },
 } satisfies Record<string, (subject: never, value: never) => Promise<boolean>>;
 
+/** What stays the same of a photo's address: it is signed anew for every answer. */
+export const nameOfPhoto = (address: string) => address.split('?', 1)[0]!.split('/').at(-1)!;
+
+/** What changes one and the same thing is told one by one. */
+export const laneOf = (name: ChoiceName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
+
 /** What no other phone can have said otherwise, or what somebody must be able to rely on, is told however old it is. */
 export const lasting: ReadonlySet<string> = new Set<ChoiceName>(['block', 'deletion']);
+
+export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;
 
 interface Block {
   isBlocking: boolean;

@@ -49,4 +49,5 @@ export const phoneKeys = new Set<string>([
 export const waitsFor = (userId: number) => (key: string) =>
   key.startsWith(`${userId}_`) && begun.test(key.slice(`${userId}`.length));
 
-const begun = /^_(choices|deeds|post_drafts|comment_draft_\d+|place_draft|history_(user|post|club))$/;
+const begun =
+  /^_(choices|deeds|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|history_(user|post|club))$/;

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { User } from '@/api/client/user';
-import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import { type Choices, choicesOf } from '@/app/choices/Choices';
+import { nameOfPhoto } from '@/app/choices/tellings';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import type { LocalFile } from '@/device/files';
@@ -14,22 +14,17 @@ interface Photo {
   hasFailed?: boolean;
 }
 
-/** Its address without the signature, which is another one at every answer. */
-const fileOf = (address: string) => address.split('?', 1)[0];
-
 /**
- * The private album of the signed-in user. Each change is saved by itself, in the order in which it was made, also
- * after the page has closed. A photo that can't be uploaded waits for another try and costs no other photo.
+ * The private album of the signed-in user. Each photo is saved by itself, also after the page has closed. One that
+ * can't be uploaded waits for another try and costs no other photo.
  */
 export class PrivateAlbum {
   photos: readonly Photo[] = [];
-  /** As the back end has it; the phone may remember an album that has changed since. */
-  private stored?: readonly string[];
-  private saving: Promise<unknown> = Promise.resolve();
   private unsaved = 0;
-  private savedAt = 0;
+  private readonly choices: Choices;
 
-  constructor(private readonly services: Pick<Services, 'reportError'>) {
+  constructor(private readonly services: Services) {
+    this.choices = choicesOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -37,12 +32,16 @@ export class PrivateAlbum {
     return this.unsaved > 0;
   }
 
-  /** What the back end told to whom asked at that moment. What waits for another try stays. */
+  /** What the back end told to whom asked at that moment. What it doesn't know yet stays. */
   show(stored: readonly string[], asked: number): void {
-    if (this.isSaving || asked < this.savedAt) return;
-    if (asked !== KEPT) this.stored = stored;
-    const waiting = this.photos.filter(({ hasFailed }) => hasFailed);
-    this.photos = [...stored.map((picture) => ({ picture, stored: picture })), ...waiting];
+    const isIn = (photo: string, told: string) =>
+      this.choices.latest('albumPhoto', nameOfPhoto(photo), told, asked) !== '';
+    const told = stored.filter((photo) => isIn(photo, photo));
+    const names = new Set(told.map(nameOfPhoto));
+    const waiting = this.photos.filter(
+      ({ stored: own }) => !own || (!names.has(nameOfPhoto(own)) && isIn(own, '')),
+    );
+    this.photos = [...told.map((picture) => ({ picture, stored: picture })), ...waiting];
   }
 
   add({ path, file }: LocalFile): Promise<void> {
@@ -63,8 +62,7 @@ export class PrivateAlbum {
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
     const { stored } = removed;
-    if (!stored || (await this.save((all) => all.filter((photo) => fileOf(photo) !== fileOf(stored)))))
-      return;
+    if (!stored || (await this.save(stored, false))) return;
     runInAction(() => {
       const place = photos.indexOf(removed);
       this.photos = [...this.photos.slice(0, place), removed, ...this.photos.slice(place)];
@@ -77,7 +75,7 @@ export class PrivateAlbum {
       const stored = await uploadImage(file, 'profile');
       if (!this.photos.some((photo) => photo.picture === picture)) return;
       this.patch(picture, { stored });
-      const isSaved = await this.save((all) => [...all, stored]);
+      const isSaved = await this.save(stored, true);
       if (!isSaved) this.patch(picture, { stored: undefined, hasFailed: true });
     } catch (error) {
       this.patch(picture, { hasFailed: true });
@@ -91,24 +89,12 @@ export class PrivateAlbum {
     this.photos = this.photos.map((photo) => (photo.picture === picture ? { ...photo, ...changes } : photo));
   }
 
-  /** The back end takes the album as a whole: what another phone has put there stays. */
-  private async save(change: (all: readonly string[]) => readonly string[]): Promise<boolean> {
+  private async save(photo: string, isIn: boolean): Promise<boolean> {
     this.unsaved++;
-    const save = async () => {
-      const all = this.stored ?? (await User.getInfo())?.privateAlbum;
-      const changed = all && change(all);
-      if (!changed || !(await User.updateAlbum([...changed]))) return false;
-      this.stored = changed;
-      return true;
-    };
-    const saving = this.saving.then(save);
-    this.saving = saving.catch(() => {});
-    try {
-      return await saving;
-    } finally {
-      this.savedAt = nextTimestamp();
-      runInAction(() => this.unsaved--);
-    }
+    const [now, before] = isIn ? [photo, ''] : ['', photo];
+    const isSaved = await this.choices.choose('albumPhoto', nameOfPhoto(photo), now, before);
+    runInAction(() => this.unsaved--);
+    return isSaved;
   }
 }
 

@@ -1,36 +1,31 @@
-import { create, equals } from '@bufbuild/protobuf';
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { create, equals, type JsonObject } from '@bufbuild/protobuf';
+import { action, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace } from '@/account/face/findFace';
 import { keptReply } from '@/api/client/callApi';
 import { isUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
-import {
-  BodyType,
-  FriendshipPurpose,
-  type GetInfoReply,
-  GetInfoReplySchema,
-  Mbti,
-} from '@/api/schema/gen/user/v1/user_pb';
+import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
+import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import type { ProfileChanges } from '@/app/choices/tellings';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { keepDraft } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalFile, type LocalPath } from '@/device/files';
 import { signUrlIfNeeded, webAddressOf } from '@/media/signedUrls';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
+import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type PrivateAlbum, privateAlbumOf } from '../album/PrivateAlbum';
-import { mayLeave } from './mayLeave';
 import { profileCompletion } from './profileCompletion';
 
 export const MIN_NICKNAME_LENGTH = 2;
 /** The back end needs a moment before it tells the new profile. */
 const REFRESH_AFTER = 1000;
-
-export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;
 
 /** The signed-in user's profile while he edits it. Nothing reaches the back end before he saves. */
 export class ProfileEditController {
@@ -44,6 +39,7 @@ export class ProfileEditController {
   /** Looking for a face takes a while: it begins while the user still edits. */
   private isFace = async () => false;
   private readonly album: PrivateAlbum;
+  private readonly choices: Choices;
   private readonly work: ButtonWork;
 
   constructor(
@@ -51,8 +47,13 @@ export class ProfileEditController {
     private readonly leave: () => void,
   ) {
     this.album = privateAlbumOf(services);
+    this.choices = choicesOf(services);
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  private get userId(): number {
+    return this.services.currentUser.userId;
   }
 
   get profile(): GetInfoReply | undefined {
@@ -64,15 +65,28 @@ export class ProfileEditController {
     return saved !== undefined && profile !== undefined && !equals(GetInfoReplySchema, saved, profile);
   }
 
+  /** Without pictures: they leave the phone with this page. */
+  private get draft(): JsonObject | undefined {
+    const isPicture = (value: unknown) => typeof value === 'string' && isLocalPath(value);
+    const typed = Object.entries(this.changes).filter(([, value]) => !isPicture(value));
+    return typed.length > 0 ? (Object.fromEntries(typed) as JsonObject) : undefined;
+  }
+
   get completion(): number {
     return this.profile ? profileCompletion(this.profile, this.album.photos.length) : 0;
   }
 
   ready(): Ending[] {
-    const { currentUser } = this.services;
+    const { currentUser, cache } = this.services;
     void this.restore();
     void this.load();
     return [
+      keepDraft(cache, currentUser.userKey('_profile_draft'), {
+        read: () => this.draft,
+        restore: action((draft: ProfileChanges) => {
+          this.changes = { ...draft, ...this.changes };
+        }),
+      }),
       // Somebody has looked at the new face: it is shown to all, or gone.
       reaction(
         () => currentUser.profile.avatar,
@@ -130,7 +144,9 @@ export class ProfileEditController {
 
   /** Back asks first when something would be lost. */
   async askToLeave(): Promise<void> {
-    if (!this.hasChanges || (await mayLeave())) this.leave();
+    if (this.hasChanges && !(await mayLeave())) return;
+    this.forget();
+    this.leave();
   }
 
   async save(): Promise<void> {
@@ -139,13 +155,18 @@ export class ProfileEditController {
     if (profile.nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('nicknameTooShort'));
     if (!(await this.mayEdit())) return;
     await this.work.run(async () => {
-      // The back end takes the profile as a whole: what another phone has saved meanwhile stays.
-      if (!(await this.uploadPictures()) || !(await this.load())) return;
-      const sent = withoutHidden(this.profile!);
-      if (!(await User.updateInfo(sent))) return;
-      await this.showSaved(sent);
+      if (!(await this.uploadPictures())) return;
+      const { choices, userId } = this;
+      const changes = { ...choices.unheard('profile', userId), ...this.changes };
+      if (!(await choices.choose('profile', userId, changes, undefined))) return;
+      await this.showSaved(this.profile!);
+      this.forget();
       this.leave();
     });
+  }
+
+  private forget(): void {
+    this.changes = {};
   }
 
   private async restore(): Promise<void> {
@@ -156,7 +177,8 @@ export class ProfileEditController {
   }
 
   private show(profile: GetInfoReply, asked: number): void {
-    this.saved = profile;
+    const saved = this.choices.latest('profile', this.userId, {}, asked);
+    this.saved = create(GetInfoReplySchema, { ...profile, ...saved });
     this.album.show(profile.privateAlbum, asked);
   }
 
@@ -182,7 +204,7 @@ export class ProfileEditController {
   }
 
   /** The user sees himself as he is now, before the back end says it. */
-  private async showSaved(saved: ReturnType<typeof withoutHidden>): Promise<void> {
+  private async showSaved(saved: GetInfoReply): Promise<void> {
     const { nickname, avatar, backgroundImage, intro, mbti } = saved;
     const { currentUser, store } = this.services;
     const face = await signUrlIfNeeded(webAddressOf(avatar)).catch(() => undefined);
@@ -196,11 +218,3 @@ export class ProfileEditController {
     void User.getInfo();
   }
 }
-
-const withoutHidden = ({ $typeName, $unknown, ...profile }: GetInfoReply) => ({
-  ...profile,
-  friendshipPurpose: profile.friendshipPurpose.filter(
-    (purpose) => purpose !== FriendshipPurpose.FriendPurposeHidden,
-  ),
-  likeBodyType: profile.likeBodyType.filter((type) => type !== BodyType.HiddenBodyType),
-});

@@ -8,6 +8,7 @@ import {
   Relationship,
   UserRole,
 } from '@/api/schema/gen/user/v1/user_pb';
+import type { ProfileChanges } from '@/app/choices/tellings';
 import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t, texts } from '@/app/texts/texts';
 import { calendarDay } from '@/app/timeLabels';
@@ -22,7 +23,7 @@ import {
   relationshipLabel,
 } from '@/ui_kit/users/profileLabels';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
-import type { ProfileChanges, ProfileEditController } from './ProfileEditController';
+import type { ProfileEditController } from './ProfileEditController';
 import type { ChoiceQuestion } from './pickers/ChoicePage';
 import type { LanguagesQuestion } from './pickers/LanguagesPage';
 import { pickBirthday } from './pickers/pickBirthday';

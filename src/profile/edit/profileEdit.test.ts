@@ -10,6 +10,7 @@ import {
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import { openController } from '@/app/navigation/testPage';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
@@ -48,7 +49,12 @@ async function startEditor() {
         getBanInfoList: () => ({}),
         getProfile: () => ({ userId: 7, imUid: 'quon-7', nickname: '浩然' }),
         updateInfo: (request) => refuse() && saves.push(request) > 0 && {},
-        updateAlbum: (request) => refuse() && albums.push(request) > 0 && {},
+        updateAlbum(request) {
+          refuse();
+          albums.push(request);
+          server.info = Promise.resolve({ ...stored, privateAlbum: request.privateAlbum });
+          return {};
+        },
       }),
   });
   const leave = vi.fn();
@@ -84,6 +90,27 @@ it('what was edited before the profile arrives stays, and a refused save keeps i
     language: [143],
     friendshipPurpose: [FriendshipPurpose.Friends],
   });
+});
+
+it('what was typed waits for the next visit until it is saved or given up', async () => {
+  const { services, server } = await startEditor();
+  const visit = async () => {
+    const { controller, end } = openController(() => new ProfileEditController(services, vi.fn()));
+    await vi.waitFor(() => expect(controller.profile).toBeDefined());
+    return { editor: controller, end };
+  };
+  const first = await visit();
+  first.editor.change({ intro: '周末徒步', avatar: 'local:1' });
+  first.end();
+  const second = await visit();
+  await vi.waitFor(() => expect(second.editor.profile!.intro).toBe('周末徒步'));
+  expect(second.editor.profile!.avatar).toBe(stored.avatar);
+  await second.editor.save();
+  second.end();
+  server.info = Promise.resolve({ ...stored, intro: '想去海边' });
+  const third = await visit();
+  await vi.waitFor(() => expect(third.editor.profile!.intro).toBe('想去海边'));
+  expect(third.editor.hasChanges).toBe(false);
 });
 
 it('a save takes nothing back that another phone has saved meanwhile', async () => {
@@ -139,8 +166,8 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   const asked = nextTimestamp();
   await album.retry('local:1', new Blob(['one']));
   expect(albums.at(-1)!.privateAlbum).toEqual([second, added]);
-  album.show(stored.privateAlbum, asked);
-  expect(shown()).toEqual(['local:1']);
+  album.show([second], asked);
+  expect(shown()).toEqual([second, 'local:1']);
   album.show([second, added], nextTimestamp());
   server.refuses = true;
   await album.remove(second);

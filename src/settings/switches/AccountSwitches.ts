@@ -111,9 +111,10 @@ export class AccountSwitches {
   /** Several at once. False unless they are on for the server, too. */
   async turnOn(names: readonly UserSwitch[]): Promise<boolean> {
     const { choices } = this;
-    const off = names.filter((name) => !this.isOn(name) || !choices.isHeard('setting', name));
-    await Promise.all(off.map((name) => choices.choose('setting', name, true, this.isOn(name))));
-    return names.every((name) => this.isOn(name) && choices.isHeard('setting', name));
+    const isTrue = (name: UserSwitch) => this.isOn(name) && !choices.unheard('setting', name);
+    const others = names.filter((name) => !isTrue(name));
+    await Promise.all(others.map((name) => choices.choose('setting', name, true, this.isOn(name))));
+    return names.every(isTrue);
   }
 
   refresh(): Promise<void> {

@@ -1,8 +1,11 @@
-import { compareStructural, makeAutoObservable } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { ClubClub } from '@/api/client/club';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { keepDraft } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
+import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PlaceForm } from './PlaceForm';
 import { PlaceWork } from './PlaceWork';
@@ -10,34 +13,46 @@ import { PlaceWork } from './PlaceWork';
 /** A user corrects what the app tells of a place. */
 export class PlaceEditController {
   readonly form: PlaceForm;
-  private readonly before: unknown;
+  private isSaved = false;
   private readonly work: PlaceWork;
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     private readonly place: GetClubDetailReply,
-    private readonly finish: () => void,
+    /** Whether its type and name are still to be told. */
+    isCreate: boolean,
+    private readonly leave: (result?: { edit: true }) => void,
   ) {
-    this.form = new PlaceForm(services, fieldsOf(place));
-    this.before = this.form.json;
+    this.form = new PlaceForm(services, fieldsOf(place), !isCreate);
     this.work = new PlaceWork(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  get isChanged(): boolean {
-    return !compareStructural(this.before, this.form.json);
+  ready(): Ending[] {
+    const { form, services, place } = this;
+    const { cache, currentUser } = services;
+    const read = () => (form.isChanged && !this.isSaved ? form.json : undefined);
+    return [
+      keepDraft(cache, currentUser.userKey(`_place_draft_${place.clubId}`), { read, restore: form.restore }),
+    ];
   }
 
-  close(): void {
-    this.form.removeFiles();
+  /** Back asks first when something would be lost. */
+  async askToLeave(): Promise<void> {
+    if (!(await mayLeave())) return;
+    this.form.reset();
+    this.leave();
   }
 
   async save(): Promise<void> {
     const { missing } = this.form;
     if (missing) return showToast(t(missing));
-    if (!this.isChanged) return;
+    if (!this.form.isChanged) return;
     await this.work.send(this.form, async ({ $typeName, ...place }) => {
-      if (await ClubClub.updateClub({ ...place, clubId: this.place.clubId })) this.finish();
+      if (!(await ClubClub.updateClub({ ...place, clubId: this.place.clubId }))) return;
+      this.isSaved = true;
+      this.form.removeFiles();
+      this.leave({ edit: true });
     });
   }
 }

@@ -1,6 +1,6 @@
-import { create, type MessageInitShape } from '@bufbuild/protobuf';
-import { makeAutoObservable, observable, runInAction } from 'mobx';
-import { messageToJsonMap } from '@/api/client/protoJson';
+import { create, type JsonObject, type MessageInitShape } from '@bufbuild/protobuf';
+import { compareStructural, makeAutoObservable, observable, runInAction } from 'mobx';
+import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import {
   type ApplyClubReq,
   ApplyClubReqSchema,
@@ -31,15 +31,23 @@ export class PlaceForm {
   place: ApplyClubReq;
   /** The point that was chosen has no address: the user must write it himself. */
   isAddressUnknown = false;
+  private readonly before: JsonObject;
   /** What has arrived already needn't go again when the rest was refused. */
   private readonly uploaded = new Map<LocalPath, string>();
 
   constructor(
     private readonly services: Services,
-    filled: MessageInitShape<typeof ApplyClubReqSchema> = {},
+    private readonly original: MessageInitShape<typeof ApplyClubReqSchema> = {},
+    /** Its type and its name stand already, and can't be changed here. */
+    readonly isNamed = false,
   ) {
-    this.place = withRow(filled);
+    this.place = withRow(original);
+    this.before = this.json;
     makeAutoObservable(this, { place: observable }, { autoBind: true, deep: false });
+  }
+
+  get isChanged(): boolean {
+    return !compareStructural(this.json, this.before);
   }
 
   /** Without the rows that hold nothing. */
@@ -60,8 +68,8 @@ export class PlaceForm {
   /** What to ask for first before it can be sent. */
   get missing(): TextKey | undefined {
     const { placeCategory, name, logoUrl, description, locationAddress } = this.place;
-    if (placeCategory === PlaceCategory.UNSPECIFIED) return 'placeTypeMissing';
-    if (!name.trim()) return 'placeNameMissing';
+    if (!this.isNamed && placeCategory === PlaceCategory.UNSPECIFIED) return 'placeTypeMissing';
+    if (!this.isNamed && !name.trim()) return 'placeNameMissing';
     if (!logoUrl) return 'placeLogoMissing';
     if (!description.trim()) return 'placeDescriptionMissing';
     return locationAddress.trim() && this.hasPosition ? undefined : 'placeLocationMissing';
@@ -71,8 +79,23 @@ export class PlaceForm {
     return this.place.contactExtra.length < MAX_CONTACTS;
   }
 
-  fill(filled: MessageInitShape<typeof ApplyClubReqSchema>): void {
-    this.place = withRow(filled);
+  /** Whoever was quicker than the phone's storage has the last word. A draft may be older than its pictures. */
+  async restore(draft: JsonObject): Promise<void> {
+    if (this.isChanged) return;
+    this.place = withRow(
+      mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), draft, { ignoreUnknownFields: true }),
+    );
+    for (const picture of ['logoUrl', 'coverUrl'] as const) {
+      const path = this.place[picture];
+      if (!isLocalPath(path) || (await this.services.device.files.find(path))) continue;
+      runInAction(() => this.change({ [picture]: this.original[picture] ?? '' }));
+    }
+  }
+
+  /** The user doesn't want what he has written. */
+  reset(): void {
+    this.removeFiles();
+    this.place = withRow(this.original);
   }
 
   change(values: Partial<ApplyClubReq>): void {
@@ -128,15 +151,6 @@ export class PlaceForm {
   /** It has been sent, or given up: the phone needn't keep its pictures. */
   removeFiles(): void {
     void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
-  }
-
-  /** A draft may be older than its pictures. */
-  async dropLostPictures(): Promise<void> {
-    for (const picture of ['logoUrl', 'coverUrl'] as const) {
-      const path = this.place[picture];
-      if (!isLocalPath(path) || (await this.services.device.files.find(path))) continue;
-      runInAction(() => this.change({ [picture]: '' }));
-    }
   }
 
   private get position() {

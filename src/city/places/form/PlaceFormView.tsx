@@ -16,8 +16,6 @@ import styles from './PlaceFormView.module.css';
 
 interface PlaceFormViewProps {
   form: PlaceForm;
-  /** Its name and kind stay as they are. */
-  isNamed?: boolean;
   /** Nothing is missing. The button answers all the same. */
   isReady: boolean;
   onSubmit: () => void;
@@ -25,8 +23,8 @@ interface PlaceFormViewProps {
 
 /** Everything that can be told of a place. */
 export const PlaceFormView = observer(function PlaceFormView(props: PlaceFormViewProps) {
-  const { form, isNamed = false, isReady, onSubmit } = props;
-  const { place, change } = form;
+  const { form, isReady, onSubmit } = props;
+  const { place, change, isNamed } = form;
   return (
     <div className={styles.form}>
       <Section label="placeType" isNeeded>

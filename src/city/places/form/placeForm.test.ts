@@ -1,6 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { type ApplyClubReq, Club, PlaceCategory, type UpdateClubReq } from '@/api/schema/gen/club/v1/club_pb';
+import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { startTestApp } from '@/start/testApp';
@@ -37,12 +38,10 @@ async function startPhone() {
 
 /** Another visit to the page. */
 async function openForm(services: Services) {
-  const page = new PlaceCreateController(services);
-  const endings = page.ready();
+  const { controller: page, end } = openController(() => new PlaceCreateController(services));
   await soon();
   const leave = async () => {
-    for (const end of endings) end();
-    page.close();
+    end();
     await soon();
   };
   return { page, form: page.form, leave };
@@ -109,7 +108,7 @@ it('a draft whose logo has left the phone asks for another one', async () => {
   expect(told()).toBe('请上传地点图标');
 });
 
-it('a correction sends new pictures only, and can take back a phone number', async () => {
+it('a correction waits for its user, sends new pictures only, and can take back a phone number', async () => {
   const { services, sent } = await startPhone();
   const place = {
     ...bar,
@@ -125,13 +124,21 @@ it('a correction sends new pictures only, and can take back a phone number', asy
     logoUrl: 'https://img.example/logo.jpg',
     coverUrl: 'https://img.example/cover.jpg',
   };
-  const finish = vi.fn();
-  const page = new PlaceEditController(services, place as never, finish);
-  await page.save();
-  expect([page.isChanged, sent.length]).toEqual([false, 0]);
+  const leave = vi.fn();
+  const open = () => openController(() => new PlaceEditController(services, place as never, false, leave));
+  const first = open();
+  await soon();
+  await first.controller.save();
+  expect([first.controller.form.isChanged, sent.length]).toEqual([false, 0]);
+  first.controller.form.change({ description: '五十个座位' });
+  first.end();
+  await soon();
+  const { controller: page } = open();
+  await soon();
+  expect(page.form.place.description).toBe('五十个座位');
   page.form.change({ contactPhone: '', coverUrl: await addPicture(services, 'cover') });
   await page.save();
-  expect(finish).toHaveBeenCalled();
+  expect(leave).toHaveBeenCalledWith({ edit: true });
   expect(sent).toMatchObject([
     { clubId: 7, logoUrl: '', coverUrl: 'quon-audit-test/li/cover', contactPhone: '' },
   ]);

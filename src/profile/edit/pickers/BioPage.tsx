@@ -2,12 +2,12 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { useBackHandler, useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { mayBeSaid } from '../mayBeSaid';
-import { mayLeave } from '../mayLeave';
 import { DoneButton } from './DoneButton';
 import styles from './TextPages.module.css';
 

@@ -1,12 +1,17 @@
+import { runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
 import { ImChannel } from '@/api/client/im';
 import type { Trouble } from '@/api/client/TestLine';
-import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User } from '@/api/client/user';
+import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { pinsOf } from '@/map/stores';
 import { peopleOf } from '@/people/People';
+import { ProfileEditController } from '@/profile/edit/ProfileEditController';
+import { UserHomeController } from '@/profile/home/UserHomeController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 
 /** Ann does something, and Ben is her partner in it. */
@@ -16,6 +21,7 @@ interface Scene {
   ben: Person;
   /** By Ben. */
   postId: number;
+  ownPostId: number;
 }
 
 /**
@@ -63,6 +69,57 @@ const deeds: Record<string, Deed> = {
     },
     shows: true,
   },
+  'lets only himself see a post': {
+    act: ({ services }, { ownPostId }) =>
+      postStoreOf(services).set(ownPostId, 'visible', PostVisible.PRIVATE),
+    look: async ({ services }, { ownPostId }) => {
+      const posts = postStoreOf(services);
+      await posts.loadDetail(FeedPost.getDetail(ownPostId));
+      return posts.post(ownPostId)!.visible;
+    },
+    shows: PostVisible.PRIVATE,
+    partner: {
+      look: async (_, { ownPostId }) => (await FeedPost.getDetail(ownPostId))?.content,
+      shows: '',
+    },
+  },
+  'opens his album to somebody': {
+    act: ({ services }, { ben }) => choicesOf(services).choose('albumAccess', ben.id, true, false),
+    look: async ({ services }, { ben }) => {
+      const home = new UserHomeController(services, { userId: ben.id });
+      await home.load();
+      return home.homepage?.allowedAlbumPermission;
+    },
+    shows: true,
+    partner: {
+      look: async (_, { ann }) => (await User.getHomepage(ann.id))?.albumPermission,
+      shows: true,
+    },
+  },
+  'turns his pin on the map off': {
+    act: ({ services }) => {
+      const pins = pinsOf(services);
+      pins.turn(pins.list[0]!, false);
+    },
+    look: async ({ services }) => {
+      runInAction(() => {
+        services.currentUser.profile.shadowCount = 1;
+      });
+      await pinsOf(services).load();
+      return pinsOf(services).list[0]?.isOn;
+    },
+    shows: false,
+  },
+  'says something else of himself': {
+    act: ({ services }, { ann }) =>
+      choicesOf(services).choose('profile', ann.id, { intro: '周末徒步' }, undefined),
+    look: async ({ services }) => {
+      const editor = new ProfileEditController(services, () => {});
+      await editor.load();
+      return editor.profile?.intro;
+    },
+    shows: '周末徒步',
+  },
   'puts a chat on top': {
     act: ({ services }, { ben }) => choicesOf(services).choose('top', ben.uid, true, false),
     look: async ({ im }, { ben }) => {
@@ -81,9 +138,13 @@ beforeEach(async () => {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   const { postId } = await world.call(Post, ben).publish({ content: '早上好' });
-  world.backend.reviews.decide('post', postId, true);
+  const { postId: ownPostId } = await world.call(Post, ann).publish({ content: '晚安' });
+  const { reviews, pins } = world.backend;
+  for (const id of [postId, ownPostId]) reviews.decide('post', id, true);
+  const pin = pins.add(ann.id);
+  pins.change(ann.id, pin.number, { valid: true, lat: 31.2, lng: 121.4 });
   world.say(ben, ann, 'hello');
-  scene = { world, ann, ben, postId };
+  scene = { world, ann, ben, postId, ownPostId };
 });
 afterEach(async () => {
   vi.restoreAllMocks();

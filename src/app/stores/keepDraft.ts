@@ -1,0 +1,31 @@
+import type { JsonObject } from '@bufbuild/protobuf';
+import { compareStructural, reaction } from 'mobx';
+import type { LocalCacheService } from './LocalCacheService';
+
+/** In ms: an app that is ended while somebody writes loses no more than that. */
+const KEEP_DELAY = 500;
+
+interface Draft {
+  /** What to keep; nothing when it has been sent or given up. */
+  read: () => JsonObject | undefined;
+  /** What an earlier visit left. */
+  restore: (draft: JsonObject) => unknown;
+}
+
+/** What somebody writes into a form waits for him there, also when the app is ended. Call the answer as the form closes. */
+export function keepDraft(cache: LocalCacheService, key: string, { read, restore }: Draft): () => void {
+  let isRestored = false;
+  const keep = () => {
+    const draft = read();
+    if (isRestored) void (draft ? cache.cacheReplyJson(key, draft) : cache.remove(key));
+  };
+  void cache.readMap(key).then((draft) => {
+    isRestored = true;
+    if (draft) restore(draft);
+  });
+  const stop = reaction(read, keep, { delay: KEEP_DELAY, equals: compareStructural });
+  return () => {
+    stop();
+    keep();
+  };
+}
