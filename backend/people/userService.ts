@@ -6,7 +6,7 @@ import { statusOf } from '../accounts/loginService';
 import { isOn } from '../accounts/switches';
 import { type User as Account, imUidOf, userIdOf } from '../accounts/users';
 import type { Backend } from '../backend';
-import { dateText, nameLabel } from '../formatting';
+import { dateText } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied, resourceExhausted } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
@@ -15,6 +15,7 @@ import { cityAt } from '../places/regions';
 import { webAddress } from '../settings';
 import { mayOpenAlbum } from './albumPermissionService';
 import { contactCards, isContactKind } from './contactCards';
+import { checkNickname } from './nickname';
 import { ageOn, hasEnded, isVerified, personCard, zodiacOf } from './personCard';
 
 /** In photos. */
@@ -32,12 +33,6 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     if (ban)
       throw permissionDenied(`由于${ban.reason}，资料修改功能受限`, `Editing is restricted: ${ban.reason}`);
     return users.get(caller.userId)!;
-  };
-
-  const checkNickname = (text: string) => {
-    const nickname = nameLabel(text);
-    if (!nickname) throw invalidArgument('昵称不能为空', 'The nickname is missing');
-    return nickname;
   };
 
   /** Adults only, whatever the client's date wheels allow. */
@@ -125,7 +120,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const { $typeName, $unknown, ...changes } = request;
       users.patchProfile(caller.userId, {
         ...changes,
-        nickname: checkNickname(changes.nickname),
+        nickname: changes.nickname === profile.nickname ? profile.nickname : checkNickname(changes.nickname),
         birthday: changes.birthday === profile.birthday ? profile.birthday : checkBirthday(changes.birthday),
         avatar,
         backgroundImage: media.claim(changes.backgroundImage, caller.userId),
