@@ -25,26 +25,36 @@ export class Sessions {
   /** A new token. Older ones stay good: a phone that logs in again silently goes on with its old one. */
   start(userId: number, within?: string): string {
     const token = randomBytes(24).toString('base64url');
-    this.sessions.put(hash(token), { userId, at: this.now(), within: within && hash(within) });
+    this.sessions.put(sessionId(token), { userId, at: this.now(), within: within && sessionId(within) });
     return token;
   }
 
   userOf(token: string): number | undefined {
-    const session = this.sessions.get(hash(token));
-    const isOver = session?.within && !this.outer?.sessions.has(session.within);
-    return isOver ? undefined : session?.userId;
+    return this.find(sessionId(token))?.userId;
+  }
+
+  /** When the session began; 0 for one that is over. */
+  startOf(id: string): number {
+    return this.find(id)?.at ?? 0;
   }
 
   end(token: string): void {
-    this.sessions.delete(hash(token));
+    this.sessions.delete(sessionId(token));
   }
 
   /** Of all phones, or of all but the one with this token. */
   endAll(userId: number, but = ''): void {
     for (const [key, session] of [...this.sessions.entries()]) {
-      if (session.userId === userId && key !== hash(but)) this.sessions.delete(key);
+      if (session.userId === userId && key !== sessionId(but)) this.sessions.delete(key);
     }
+  }
+
+  private find(id: string): Session | undefined {
+    const session = this.sessions.get(id);
+    const isOver = session?.within && !this.outer?.sessions.has(session.within);
+    return isOver ? undefined : session;
   }
 }
 
-const hash = (token: string) => createHash('sha256').update(token).digest('base64url');
+/** By this a session can be remembered: it lets nobody in. */
+export const sessionId = (token: string) => createHash('sha256').update(token).digest('base64url');

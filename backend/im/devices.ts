@@ -14,7 +14,7 @@ const MOST_WAITING = 4 * 1024 * 1024;
 const PACKET_SIZE = 200;
 
 /** Reason code of DISCONNECT. Clients show their own words for it. */
-const LOGGED_IN_ELSEWHERE = 3;
+export const LOGGED_IN_ELSEWHERE = 3;
 
 /** One installation of the app, with an account logged in. */
 export class Device {

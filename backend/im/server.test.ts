@@ -5,6 +5,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { encodeFrame } from '@/im/client/wire/codec';
 import { MessageFlag, PacketType } from '@/im/client/wire/packets';
+import { second } from '../clock';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
 import { commandsOf, TestClient, text, textsOf } from './testClient';
@@ -270,6 +271,29 @@ describe('devices', () => {
     // Filed under Ben, and nothing that I would have to read.
     expect(echo).toMatchObject({ fromUID: anna.uid, channelId: ben.uid, flags: 0 });
     expect(textsOf(await newPhone.settled())).toEqual([]);
+  });
+
+  test('a forgotten phone that finds the network again leaves the account where its user is', async () => {
+    const { messenger } = world.backend;
+    const forgotten = { ...anna, deviceID: 'old' };
+    await (await world.join(forgotten)).settled();
+    const later = () => {
+      world.ahead += second;
+      return messenger.tokens.start(anna.id);
+    };
+    const token = later();
+    const inUse = await world.join({ ...anna, token, deviceID: 'new' });
+    const returned = await world.join(forgotten);
+    expect((await returned.next(PacketType.disconnect)).reasonCode).toBe(3);
+    await inUse.settled();
+    // Its user starts the app, or asks for the account.
+    await world.join({ ...forgotten, token: later() });
+    await inUse.next(PacketType.disconnect);
+    // Nobody is in the way of whoever is left.
+    const last = later();
+    await world.join({ ...anna, token: last, deviceID: 'new' });
+    messenger.tokens.end(last);
+    await (await world.join(forgotten)).settled();
   });
 
   test('what a device has not acknowledged comes again when it returns, before anything newer', async () => {

@@ -62,7 +62,8 @@ export class AppWorld {
 
   /** Another phone of this person. */
   join(person: Person) {
-    return this.server.join({ ...person, deviceID: 'another phone' });
+    const token = this.backend.messenger.tokens.start(person.id);
+    return this.server.join({ ...person, token, deviceID: 'another phone' });
   }
 
   /** The app with this person logged in and connected. */
