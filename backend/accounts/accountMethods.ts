@@ -38,7 +38,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     const { userId } = callerOf(context);
     if (!isPhone(newPhone)) throw badPhone();
     if (!smsCodes.accept(newPhone, code, context.values.get(addressKey))) throw wrongCode();
-    if (users.withPhone(newPhone))
+    if ((users.withPhone(newPhone)?.id ?? userId) !== userId)
       throw failedPrecondition('该手机号已被使用', 'This number is already in use');
     users.patch(userId, { phone: newPhone });
     return {};

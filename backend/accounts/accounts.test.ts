@@ -1,9 +1,10 @@
 import { Code, type ConnectError } from '@connectrpc/connect';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Sms } from '@/api/schema/gen/third/v1/third_pb';
-import { ConnectChannel, Login, User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { ConnectChannel, Login, User, UserConnect, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { minute } from '../clock';
 import { TestBackend } from '../testBackend';
+import { imUidOf } from './users';
 
 let world: TestBackend;
 beforeAll(async () => {
@@ -34,7 +35,6 @@ test('a new phone number registers, fills in what is missing and comes back by p
   );
   const first = await world.call(Login).loginBySmsByTencent({ phone, code });
   expect(first.status).toBe(UserStatus.UnsetPassword);
-  await expect(world.call(Login).loginBySms({ phone, code })).rejects.toEqual(refused(Code.InvalidArgument));
 
   const account = world.call(User, first.token);
   const password = await world.encrypt('correct horse');
@@ -110,10 +110,31 @@ test('WeChat and QQ accounts link a phone once and then let in by themselves', a
   await expect(world.call(Login).loginByQQ({ openId })).rejects.toEqual(refused(Code.InvalidArgument));
 });
 
-test('the carrier vouches for a number once', async () => {
-  const ticket = await sdk('carrier', { phone: '13912340005' });
-  expect(await world.call(Login).loginBySec(ticket)).toMatchObject({ phone: '13912340005' });
-  await expect(world.call(Login).loginBySec(ticket)).rejects.toEqual(refused(Code.InvalidArgument));
+test('what opens once opens again for a minute, for whoever missed the answer', async () => {
+  const { id, token } = world.person();
+  const phone = '13912340005';
+  const smsCode = async () => {
+    await sdk('sms', { phone });
+    return codeFor(phone);
+  };
+  const code = await smsCode();
+  const wechat = await sdk('wechat', { account: 'ann' });
+  const carrier = await sdk('carrier', { phone: '13912340006' });
+  const calls = [
+    () => world.call(User, token).updatePhone({ newPhone: phone, code }),
+    () => world.call(UserConnect, token).bindWechat(wechat),
+    () => world.call(Login).loginBySec(carrier),
+    () => world.call(Login).loginBySms({ phone, code }),
+  ];
+  for (const call of [...calls, ...calls]) await expect(call()).resolves.toBeDefined();
+  expect(world.backend.users.withPhone(phone)?.id).toBe(id);
+  world.ahead += 2 * minute;
+  for (const call of calls) await expect(call()).rejects.toEqual(refused(Code.InvalidArgument));
+
+  // The account's owner hears, once, that there is another key to it.
+  const { chats } = world.backend.messenger;
+  const told = chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
+  expect(told.map(({ content }) => content)).toEqual([expect.stringContaining('微信')]);
 });
 
 test('sessions end by logout, by expiry and by a ban, and each says so in the way that clients understand', async () => {

@@ -5,7 +5,7 @@ import { addressKey } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument, tooManyAttempts } from '../gateway/errors';
 import { RateLimiter } from '../gateway/rateLimiter';
 import { isPassword } from './passwords';
-import { takenAlready } from './userConnectService';
+import { link, takenAlready } from './userConnectService';
 import { accountStatus, type User } from './users';
 
 type Context = Pick<HandlerContext, 'values'>;
@@ -48,17 +48,17 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     { values }: Context,
   ) => {
     const { phone, code, channel, openId } = request;
-    const link = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
+    const kind = channel === ConnectChannel.QQ ? 'qq' : 'wechat';
     if (!isPhone(phone)) throw badPhone();
     if (!identityProviders.confirms(channel, openId)) throw notAuthorised();
-    const owner = link === 'qq' ? users.withQq(openId) : users.withWechat(openId);
+    const owner = kind === 'qq' ? users.withQq(openId) : users.withWechat(openId);
     if (owner && owner.phone !== phone) throw takenAlready();
     if (!smsCodes.accept(phone, code, values.get(addressKey))) throw wrongCode();
     const user = userWithPhone(phone);
-    if (user[link] && user[link] !== openId) {
+    if (user[kind] && user[kind] !== openId) {
       throw failedPrecondition('该手机号已绑定其他账号', 'This number is linked to another account');
     }
-    return enter(users.patch(user.id, { [link]: openId }));
+    return enter(link(backend, user, kind, openId));
   };
 
   return {

@@ -1,18 +1,35 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import { ConnectChannel, type UserConnect } from '@/api/schema/gen/user/v1/user_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
+import type { User } from './users';
 
 const notAuthorised = () => invalidArgument('授权已失效，请重试', 'Authorisation expired, try again');
 export const takenAlready = () =>
   failedPrecondition('该账号已绑定其他用户', 'This account is linked to another user');
 
+const names = { wechat: { zh: '微信', en: 'WeChat' }, qq: { zh: 'QQ', en: 'QQ' } };
+
+/**
+ * Lets an account elsewhere open this one. Its owner hears of it: somebody else, with his phone in his hands for a moment,
+ * would else have got himself a key for good.
+ */
+export function link(backend: Backend, user: User, channel: 'wechat' | 'qq', openId: string): User {
+  if (user[channel] === openId) return user;
+  const { zh, en } = names[channel];
+  if (user.profileComplete)
+    backend.messenger.write(systemAccounts.house, user.id, {
+      zh: `你的账号已绑定${zh}，可用它登录。如非本人操作，请立即解绑并修改密码。<uri=quonapp://setting/account>去查看</uri>`,
+      en: `${en} now opens your account. If that wasn’t you, unlink it and change your password at once. <uri=quonapp://setting/account>Have a look</uri>`,
+    });
+  return backend.users.patch(user.id, { [channel]: openId });
+}
+
 /** Links between an account and the person's accounts elsewhere. */
-export function userConnectService({
-  users,
-  identityProviders,
-}: Backend): Partial<ServiceImpl<typeof UserConnect>> {
+export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof UserConnect>> {
+  const { users, identityProviders } = backend;
   return {
     getConnectInfo(_, context) {
       const { wechat, qq } = users.get(callerOf(context).userId)!;
@@ -23,7 +40,7 @@ export function userConnectService({
       const { userId } = callerOf(context);
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
       if ((users.withQq(openId)?.id ?? userId) !== userId) throw takenAlready();
-      users.patch(userId, { qq: openId });
+      link(backend, users.get(userId)!, 'qq', openId);
       return {};
     },
 
@@ -32,7 +49,7 @@ export function userConnectService({
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
       if ((users.withWechat(openId)?.id ?? userId) !== userId) throw takenAlready();
-      users.patch(userId, { wechat: openId });
+      link(backend, users.get(userId)!, 'wechat', openId);
       return {};
     },
 

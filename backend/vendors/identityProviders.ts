@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { ConnectChannel } from '@/api/schema/gen/user/v1/user_pb';
 import { type Clock, minute } from '../clock';
+import { repeatableFor } from './smsCodes';
 
 const vouchedFor = 10 * minute;
 
@@ -52,9 +53,11 @@ export class IdentityProviders {
     this.vouchers.set(name, { identity, until: this.now() + vouchedFor });
   }
 
+  /** Good for one use, and for a repetition while its answer may have got lost. */
   private redeem(name: string): string | undefined {
     const voucher = this.vouchers.get(name);
-    this.vouchers.delete(name);
-    return voucher && voucher.until > this.now() ? voucher.identity : undefined;
+    if (!voucher || voucher.until <= this.now()) return undefined;
+    voucher.until = Math.min(voucher.until, this.now() + repeatableFor);
+    return voucher.identity;
   }
 }

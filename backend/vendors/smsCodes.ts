@@ -7,9 +7,13 @@ interface SentCode {
   phone: string;
   code: string;
   at: number;
+  /** Who used it first, and when. */
+  used?: { by: string; at: number };
 }
 
 const validFor = 10 * minute;
+/** Whoever missed the answer asks again. */
+export const repeatableFor = minute;
 
 /**
  * Login codes on their way to phones. No SMS leaves this machine: people read them on the control page.
@@ -37,19 +41,24 @@ export class SmsCodes {
     this.sent.set(phone, { phone, code, at: this.now() });
   }
 
-  /** Takes a code once. */
+  /** Takes a code once, and again from the same caller while he may have missed the answer. */
   accept(phone: string, code: string, caller: string): boolean {
     const names = { phone, caller };
     if (!this.guesses.every(([limiter, name]) => limiter.allows(names[name]))) throw tooManyAttempts();
     const sent = this.sent.get(phone);
-    const isRight = sent !== undefined && sent.at + validFor >= this.now() && sent.code === code;
-    if (isRight) this.sent.delete(phone);
+    const isRight =
+      sent !== undefined &&
+      sent.at + validFor >= this.now() &&
+      sent.code === code &&
+      (!sent.used || (sent.used.by === caller && sent.used.at + repeatableFor > this.now()));
+    if (isRight) sent.used ??= { by: caller, at: this.now() };
     else for (const [limiter, name] of this.guesses) limiter.count(names[name]);
     return isRight;
   }
 
   /** What would have arrived on the phones, newest first. */
   latest(): Pick<SentCode, 'phone' | 'code' | 'at'>[] {
-    return [...this.sent.values()].reverse().map(({ phone, code, at }) => ({ phone, code, at }));
+    const unused = [...this.sent.values()].filter(({ used }) => !used);
+    return unused.reverse().map(({ phone, code, at }) => ({ phone, code, at }));
   }
 }
