@@ -41,9 +41,22 @@ it('leaves old files only to the library', async () => {
   await localFiles.add(new Blob(['forgotten']));
   vi.advanceTimersByTime(91 * 24 * 60 * 60 * 1000);
   const draft = await localFiles.add(new Blob(['draft']));
-  await gallery.tidy();
+  await gallery.tidy([]);
   expect(files.size).toBe(4);
   expect(await gallery.find(path)).toBeDefined();
   expect(await localFiles.find(draft.path)).toBeDefined();
+  vi.useRealTimers();
+});
+
+it('gives room when the cache is cleared, but for what a draft names or was chosen just now', async () => {
+  vi.useFakeTimers();
+  const { files, gallery } = openGallery();
+  const inDraft = await gallery.add(photo('draft'));
+  await gallery.add(photo('old'));
+  vi.advanceTimersByTime(2 * 24 * 60 * 60 * 1000);
+  const sentNow = await gallery.add(photo('new'));
+  await gallery.clear([inDraft.path]);
+  expect((await gallery.list()).map(({ path }) => path)).toEqual([sentNow.path, inDraft.path]);
+  expect([files.size, await gallery.size()]).toEqual([6, 6 * 'a photo'.length]);
   vi.useRealTimers();
 });

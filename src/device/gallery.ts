@@ -18,6 +18,8 @@ export interface GalleryEntry {
   preview: LocalPath;
   /** When it came into the library. */
   time: number;
+  /** Of its files, in bytes; older entries don't tell. */
+  size?: number;
   /** What the file was when the user chose it. */
   source?: string;
 }
@@ -25,6 +27,10 @@ export interface GalleryEntry {
 export interface GalleryAsset extends GalleryEntry, LocalFile {}
 
 const MAX_FILES = 500;
+/** In bytes. What is older gives way to what is newer. */
+const MAX_SIZE = 1024 ** 3;
+/** What was chosen since may be on its way to somebody. */
+const DAY = 24 * 60 * 60 * 1000;
 
 const inspect = {
   image: async (file: Blob) => ({ duration: 0, ...(await inspectImage(file)) }),
@@ -76,9 +82,30 @@ export class Gallery {
     await this.files.remove(...paths.filter((path) => !own.has(path)));
   }
 
-  /** Frees the phone of old files that don't belong to the library. */
-  async tidy(): Promise<void> {
+  /** Frees the phone of old files that don't belong to the library, and of what the library has too much. */
+  async tidy(needed: readonly LocalPath[]): Promise<void> {
+    await this.shrink(MAX_SIZE, needed);
     await this.files.removeOld(new Set((await this.list()).flatMap(filesOf)));
+  }
+
+  /** Its copies go; the user still has his pictures where he chose them. */
+  async clear(needed: readonly LocalPath[]): Promise<void> {
+    await this.shrink(0, needed);
+  }
+
+  /** In bytes. */
+  async size(): Promise<number> {
+    return (await this.list()).reduce((sum, { size = 0 }) => sum + size, 0);
+  }
+
+  private async shrink(most: number, needed: readonly LocalPath[]): Promise<void> {
+    let size = 0;
+    const surplus = (await this.list()).filter((entry) => {
+      size += entry.size ?? 0;
+      const isNeeded = Date.now() - entry.time < DAY || filesOf(entry).some((path) => needed.includes(path));
+      return size > most && !isNeeded;
+    });
+    await this.remove(surplus);
   }
 
   /** Leaves the library, which is the phone's, and of the app's other files only those that are still needed. */
@@ -96,6 +123,7 @@ export class Gallery {
       ...about,
       kind,
       path,
+      size: file.size + thumbnail.size + (preview?.size ?? 0),
       thumbnail: (await this.files.add(thumbnail)).path,
       preview: preview ? (await this.files.add(preview)).path : path,
     };

@@ -2,6 +2,7 @@ import { TrackOnline } from '@/api/client/track';
 import { choicesOf } from '@/app/choices/Choices';
 import { deedsOf } from '@/app/choices/Deeds';
 import type { Services } from '@/app/services';
+import { neededFiles } from '@/app/stores/neededFiles';
 import { findPaidOrder } from '@/paid/payOrder';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -33,7 +34,8 @@ const tasks: StartTask[] = [
   {
     run: ({ device, currentUser }) => device.crashReporting.setUserId({ userId: String(currentUser.userId) }),
   },
-  { run: ({ device }) => device.gallery.tidy() },
+  { run: async (services) => services.device.gallery.tidy(await neededFiles(services)) },
+  { run: ({ cache }) => cache.forgetOld() },
 ];
 
 /** Of a profile that an earlier run saved, this one has started with the old one. */

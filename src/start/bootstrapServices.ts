@@ -15,9 +15,9 @@ import { CurrentUserController } from '@/app/session/CurrentUserController';
 import { AppSettingsService, type PhoneSettings } from '@/app/settings/AppSettingsService';
 import { KeyValueStore } from '@/app/stores/KeyValueStore';
 import { LocalCacheService } from '@/app/stores/LocalCacheService';
+import { neededFiles } from '@/app/stores/neededFiles';
 import { t, texts } from '@/app/texts/texts';
 import type { Device } from '@/device/device';
-import { pathsIn } from '@/device/files';
 import { hasJustTapped } from '@/device/hasJustTapped';
 import type { readDeviceModel } from '@/device/info';
 import type { Notifications } from '@/device/notifications';
@@ -59,7 +59,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     Promise.all([
       device.removePrivateFiles(),
       device.mediaCache.clear(),
-      cache.texts().then((texts) => device.gallery.removeOtherFiles(pathsIn(store.texts + texts))),
+      neededFiles({ store, cache }).then((needed) => device.gallery.removeOtherFiles(needed)),
       notifications.clear(),
     ]),
   );

@@ -66,7 +66,7 @@ it('takes a first password that was typed twice alike, and encrypts it with the 
     await account.submit();
     return phone.toast;
   };
-  expect(await submit('abcde', 'abcde')).toBe('密码格式不正确');
+  expect(await submit('abcde', 'abcde')).toBe('密码至少6位');
   expect(await submit('abcdef', 'abcdeg')).toBe('两次输入的密码不一致');
   expect(account.confirmation.wrong).toBe(true);
   expect(phone.told).toEqual([]);

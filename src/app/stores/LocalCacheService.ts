@@ -16,18 +16,45 @@ const keptUserKeys = [
   '_user_info',
 ];
 
+/** An entry that tells when all others were written, in days. */
+const WRITTEN = 'written';
+const KEPT_DAYS = 30;
+const dayOf = (time: number) => Math.floor(time / (24 * 60 * 60 * 1000));
+
 /**
  * Copies of what the back end answered last, so that a page shows something the moment it opens. Losing an entry
  * costs nothing but a wait: a damaged one reads like a missing one, and a failed write leaves the old one.
  */
 export class LocalCacheService {
+  private written?: Promise<Record<string, number>>;
+
   constructor(
     private readonly replies: Table<string>,
     private readonly imUsers: Table<string>,
   ) {}
 
   async cacheReplyJson(key: string, value: JsonValue): Promise<void> {
-    await attempt(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
+    const entries = new Map([[key, JSON.stringify(value)]]);
+    const [written, today] = [await this.datesWritten(), dayOf(Date.now())];
+    if (written[key] !== today) {
+      written[key] = today;
+      entries.set(WRITTEN, JSON.stringify(written));
+    }
+    await attempt(() => this.replies.write(entries));
+  }
+
+  /** Whose page one opened a month ago needn't lie on the phone for ever; an account's own entries stay. */
+  async forgetOld(): Promise<void> {
+    const [written, today] = [await this.datesWritten(), dayOf(Date.now())];
+    const isOwn = (key: string) => key === WRITTEN || keptKeys.includes(key) || /^\d+_/.test(key);
+    await attempt(async () => {
+      const others = (await this.replies.keys()).filter((key) => !isOwn(key));
+      for (const key of others) written[key] ??= today;
+      const old = others.filter((key) => written[key]! < today - KEPT_DAYS);
+      for (const key of old) delete written[key];
+      await this.replies.remove(old);
+      await this.replies.write(new Map([[WRITTEN, JSON.stringify(written)]]));
+    });
   }
 
   async readMap(key: string): Promise<JsonObject | undefined> {
@@ -63,7 +90,9 @@ export class LocalCacheService {
   }
 
   async clearExceptKept(userId: number): Promise<void> {
-    const isBegun = waitsFor(userId);
+    // Where the user was lately is something that he may want to be rid of.
+    const isBegun = (key: string) => waitsFor(userId)(key) && !key.includes('_history_');
+    this.written = undefined;
     const kept = new Set([...keptKeys, ...keptUserKeys.map((suffix) => `${userId}${suffix}`)]);
     await attempt(async () =>
       this.replies.remove((await this.replies.keys()).filter((key) => !kept.has(key) && !isBegun(key))),
@@ -71,6 +100,7 @@ export class LocalCacheService {
   }
 
   async forgetAccount(isKept: (key: string) => boolean): Promise<void> {
+    this.written = undefined;
     await this.replies.remove((await this.replies.keys()).filter((key) => !isKept(key)));
     await this.imUsers.remove(await this.imUsers.keys());
   }
@@ -97,6 +127,11 @@ export class LocalCacheService {
       const text = await this.imUsers.read(imUserId);
       return text === undefined ? undefined : messageOf(UserMetaExtendedSchema, JSON.parse(text));
     });
+  }
+
+  private datesWritten(): Promise<Record<string, number>> {
+    this.written ??= this.readMap(WRITTEN).then((dates = {}) => dates as Record<string, number>);
+    return this.written;
   }
 
   private async read(key: string): Promise<JsonValue | undefined> {

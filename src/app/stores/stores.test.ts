@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/testApp';
 import { KeyValueStore } from './KeyValueStore';
@@ -50,13 +50,38 @@ it('clears the cache but for drafts, filters and what the user would miss', asyn
         public_post_list: {},
         '7_user_info': {},
         '8_user_info': {},
+        '7_history_user': {},
       },
     })
   ).services;
   await cache.clearExceptKept(7);
-  const kept = ['profile', '7_place_draft', 'public_post_list', '7_user_info', '8_user_info'];
+  const kept = [
+    'profile',
+    '7_place_draft',
+    'public_post_list',
+    '7_user_info',
+    '8_user_info',
+    '7_history_user',
+  ];
   const left = await Promise.all(kept.map((key) => cache.readMap(key)));
-  expect(left.map(Boolean)).toEqual([true, true, false, true, false]);
+  expect(left.map(Boolean)).toEqual([true, true, false, true, false, false]);
+});
+
+it('forgets pages that nobody has opened for a month, and nothing of the account’s own', async () => {
+  vi.useFakeTimers();
+  const { cache } = (await startTestApp({ replies: { '7_place_draft': {} } })).services;
+  const pass = (days: number) => vi.setSystemTime(Date.now() + days * 24 * 60 * 60 * 1000);
+  await cache.cacheReplyJson('userhome_1', {});
+  await cache.cacheReplyJson('userhome_2', {});
+  pass(20);
+  await cache.cacheReplyJson('userhome_2', {});
+  pass(20);
+  await cache.forgetOld();
+  const left = await Promise.all(
+    ['userhome_1', 'userhome_2', '7_place_draft'].map((key) => cache.readMap(key)),
+  );
+  expect(left.map(Boolean)).toEqual([false, true, true]);
+  vi.useRealTimers();
 });
 
 it('reads a damaged entry, or one of another form, like a missing one', async () => {

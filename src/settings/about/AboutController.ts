@@ -1,6 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { neededFiles } from '@/app/stores/neededFiles';
 import { t } from '@/app/texts/texts';
 import { forgetSignedUrls } from '@/media/signedUrls';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
@@ -34,13 +35,15 @@ export class AboutController implements PageController {
       await device.mediaCache.clear();
       forgetSignedUrls();
       await cache.clearExceptKept(currentUser.userId);
+      await device.gallery.clear(await neededFiles(this.services));
       await this.measure();
       showToast(t('cacheCleared'));
     });
   }
 
   private async measure(): Promise<void> {
-    const size = await this.services.device.mediaCache.size();
+    const { mediaCache, gallery } = this.services.device;
+    const size = (await mediaCache.size()) + (await gallery.size());
     runInAction(() => {
       this.cacheSize = size;
     });
