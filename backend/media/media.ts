@@ -163,6 +163,11 @@ export class Media {
     return { userId: Number(userId), secret: this.secretOf(accessKeyId) };
   }
 
+  /** A short word for a text, which nobody else can find. */
+  seal(text: string): string {
+    return this.hmac(`seal ${text}`).toString('base64url').slice(0, 16);
+  }
+
   private secretOf(accessKeyId: string): string {
     return this.hmac(`secret ${accessKeyId}`).toString('base64url');
   }

@@ -12,7 +12,7 @@ import { invalidArgument, notFound, permissionDenied, resourceExhausted } from '
 import { presentFields } from '../gateway/presentFields';
 import { systemNames } from '../im/systemNames';
 import { cityAt } from '../places/regions';
-import { webAddress } from '../settings';
+import { sharedAddress } from '../web/sharedPages';
 import { mayOpenAlbum } from './albumPermissionService';
 import { contactCards, isContactKind } from './contactCards';
 import { checkNickname } from './nickname';
@@ -192,7 +192,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         subject: zh ? `${nickname}在 Quon，来认识一下` : `Meet ${nickname} on Quon`,
         content: intro || (zh ? '看看TA最近在做什么' : 'See what they are up to'),
         image: media.address(avatar, caller.userId),
-        url: `${webAddress.website}/user/${user.id}`,
+        url: sharedAddress(media, 'user', user.id),
       };
     },
 

@@ -5,7 +5,7 @@ import type { Backend } from '../backend';
 import { distanceLabel, nameLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
-import { webAddress } from '../settings';
+import { sharedAddress } from '../web/sharedPages';
 import type { Club } from './clubs';
 import { cityAt, distanceKm, isPosition, positionIn } from './regions';
 
@@ -105,7 +105,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
           club.description.slice(0, 60) ||
           (language === 'zh' ? '在 Quon 上发现的地方' : 'A place found on Quon'),
         image: media.address(club.logo, userId, 300),
-        url: `${webAddress.website}/club/${club.id}`,
+        url: sharedAddress(media, 'club', club.id),
       };
     },
 

@@ -3,7 +3,7 @@ import { type Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/f
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { feedPageOf, pageOf } from '../gateway/pagination';
-import { webAddress } from '../settings';
+import { sharedAddress } from '../web/sharedPages';
 import { likePost } from './likePost';
 import { findPost, findSharable, isKeptFrom, maySee, sourceOf } from './permissions';
 import { postCard } from './postCard';
@@ -121,7 +121,7 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
         subject: caller.language === 'zh' ? `${nickname}在 Quon 的动态` : `${nickname} on Quon`,
         content: post.content.slice(0, 60),
         image: media.address(picture, caller.userId, 300),
-        url: `${webAddress.website}/post/${post.id}`,
+        url: sharedAddress(media, 'post', post.id),
       };
     },
   };

@@ -1,6 +1,8 @@
 import { request } from 'node:http';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { TestBackend } from '../testBackend';
 
 let world: TestBackend;
@@ -63,13 +65,45 @@ test('both place searches know cities and what is around', async () => {
   expect(await abroad('são pau')).toMatchObject({ displayName: { text: 'São Paulo' } });
 });
 
+/** The page that somebody gets who is sent a link to a person. */
+async function sharedPageOf(sourceId: number): Promise<string> {
+  const { url } = await world.call(User, world.person().token).shareUser({ sourceId });
+  return (await get(url.replace('https://www.quon.test', 'www'))).text();
+}
+
 test('names and texts can’t bring markup into a shared page', async () => {
   const { id } = world.person();
   world.backend.users.patchProfile(id, { nickname: '<script>alert(1)</script>', intro: '"><img src=x>' });
-  const text = await (await get(`www/user/${id}`)).text();
+  const text = await sharedPageOf(id);
   expect(text).not.toContain('<script>');
   expect(text).not.toContain('<img src=x>');
   expect(text).toContain('alert(1)');
+});
+
+test('the website shows people only to whom they were shared, and nobody who hides', async () => {
+  const [ann, ben] = ['Ann', 'Ben'].map((nickname) => {
+    const person = world.person();
+    world.backend.users.patchProfile(person.id, { nickname });
+    return person;
+  }) as [{ id: number; token: string }, { id: number; token: string }];
+  expect(await sharedPageOf(ann.id)).toContain('<h1>Ann</h1>');
+  await world.call(UserSetting, ben.token).updateUserSetting({ hiddenNearby: true });
+  const pages = [await sharedPageOf(ben.id)];
+  for (const id of [ann.id, ben.id, 999_999]) pages.push(await (await get(`www/user/${id}`)).text());
+  const withoutId = pages.map((page) => page.replace(/id=\d+/, ''));
+  expect(new Set(withoutId).size).toBe(1);
+  expect(withoutId[0]).not.toMatch(/Ann|Ben/);
+});
+
+test('the link to a shared video opens it as one', async () => {
+  const { token } = world.person();
+  const path = 'seed/videos/brook.mp4';
+  const video = { videoUrl: path, coverUrl: 'seed/photos/brook-cover.jpg', videoDuration: 5 };
+  const { postId } = await world.call(Post, token).publish({ content: 'Listen', video });
+  await world.control('review', { kind: 'post', id: postId, approved: true });
+  const { url } = await world.call(Post, token).sharePost({ postId });
+  const text = await (await get(url.replace('https://www.quon.test', 'www'))).text();
+  expect(text).toContain(`quonapp://post/video?id=${postId}`);
 });
 
 test('websites open in the same browser can’t pull the levers', async () => {
