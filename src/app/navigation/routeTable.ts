@@ -53,7 +53,13 @@ export interface RouteTable {
   '/community_comment_report': Route<{ commentId: number }>;
   '/community_publish': Route<{ clubId?: number }>;
   '/other_common_video_edit': Route<{ asset: GalleryAsset }, { video: PostVideo }>;
-  '/other_common_video_show': Route<{ nickName: string; useCache: boolean; url?: string; path?: string }>;
+  '/other_common_video_show': Route<{
+    nickName: string;
+    useCache: boolean;
+    url?: string;
+    path?: string;
+    maySave?: boolean;
+  }>;
 
   '/convo_message_main': Route;
   '/convo_convo_person': Route<{ channelID: string; clientMsgNo?: string }>;

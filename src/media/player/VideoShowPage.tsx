@@ -21,8 +21,9 @@ import { VideoProgress } from '@/ui_kit/video/VideoProgress';
 import { saveVideo } from '../saveVideo';
 import styles from './VideoShowPage.module.css';
 
-/** One video by itself, from the phone or the web, to look at and to keep. */
-export default observer(function VideoShowPage({ path, url }: PageProps<'/other_common_video_show'>) {
+/** One video by itself, from the phone or the web, to look at and, if its owner lets others, to keep. */
+export default observer(function VideoShowPage(props: PageProps<'/other_common_video_show'>) {
+  const { path, url, maySave } = props;
   const services = useServices();
   const playback = usePageController(() => new Playback());
   const kept = useVideo(path);
@@ -66,7 +67,7 @@ export default observer(function VideoShowPage({ path, url }: PageProps<'/other_
           )}
         </span>
       </div>
-      {reference && (
+      {reference && maySave && (
         <Pressable
           className={styles.save}
           label={t('save')}

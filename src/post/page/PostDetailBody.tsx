@@ -74,6 +74,7 @@ const Media = observer(function Media({ post }: PartProps) {
       url,
       useCache: true,
       nickName: author?.nickname ?? '',
+      maySave: author.isSelf || post.freeDownload,
     });
   };
   return (
