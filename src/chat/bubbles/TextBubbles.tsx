@@ -1,12 +1,22 @@
 import { observer } from 'mobx-react-lite';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { ExpandableText, isLong } from '@/ui_kit/richtext/ExpandableText';
 import { RichText } from '@/ui_kit/richtext/RichText';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import styles from './Bubble.module.css';
 import type { BubbleProps } from './BubbleProps';
 
+/** More would push all else out of sight. */
+const MAX_LINES = 20;
+
 export const TextBubble = observer(function TextBubble({ chat, content }: BubbleProps<11>) {
-  return <RichText text={content.text} links topics mentions={chat.people} className={styles.plate} />;
+  const text = { text: content.text, links: true, topics: true, mentions: chat.people };
+  if (!isLong(content.text, MAX_LINES)) return <RichText {...text} className={styles.plate} />;
+  return (
+    <span className={styles.plate}>
+      <ExpandableText {...text} maxLines={MAX_LINES} />
+    </span>
+  );
 });
 
 export function EmojiBubble({ content }: BubbleProps<12>) {

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import styles from './CommentRichText.module.css';
+import { ExpandableText, isLong } from './ExpandableText';
 import type { Mentions } from './parseRichText';
 import { RichText } from './RichText';
 import { UserLink } from './TextLink';
@@ -13,6 +14,8 @@ interface CommentRichTextProps {
   className?: string;
 }
 
+const MAX_LINES = 10;
+
 /** A comment with the people whom it mentions, and before it the one whom it answers. */
 export const CommentRichText = observer(function CommentRichText(props: CommentRichTextProps) {
   const { replyTo, ...text } = props;
@@ -24,5 +27,6 @@ export const CommentRichText = observer(function CommentRichText(props: CommentR
       </UserLink>
     </>
   );
-  return <RichText {...text} before={before} />;
+  if (!isLong(text.text, MAX_LINES)) return <RichText {...text} before={before} />;
+  return <ExpandableText {...text} before={before} maxLines={MAX_LINES} />;
 });

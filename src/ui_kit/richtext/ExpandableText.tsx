@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, useMemo, useState } from 'react';
+import { type CSSProperties, type ReactNode, useMemo, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import styles from './ExpandableText.module.css';
@@ -7,8 +7,10 @@ import { type Marks, parseRichText } from './parseRichText';
 import { Pieces } from './RichText';
 import { watchLength } from './watchLength';
 
-interface ExpandableTextProps extends Pick<Marks, 'mentions' | 'topics'> {
+interface ExpandableTextProps extends Marks {
   text: string;
+  /** Stands before the text, on its first line. */
+  before?: ReactNode;
   /** How many lines show while it is folded. */
   maxLines?: number;
   /** What unfolds it: words, words that leave no way back, or an arrow. */
@@ -21,11 +23,21 @@ interface ExpandableTextProps extends Pick<Marks, 'mentions' | 'topics'> {
   className?: string;
 }
 
+/** Whether a text may need more lines. The many that don't, in a list that scrolls, are spared the measuring. */
+export const isLong = (text: string, lines: number): boolean =>
+  text.length > lines * 15 || text.split('\n', lines + 1).length > lines;
+
+/** Empty lines upon empty lines. One of them parts two paragraphs as well. */
+const GAPS = /\n([^\S\n]*\n){2,}/g;
+
 /** A long text that is folded until somebody wants to read on. A short one shows nothing of this. */
 export const ExpandableText = observer(function ExpandableText(props: ExpandableTextProps) {
-  const { text, maxLines = 5, toggle = 'words', mentions, topics, className = '' } = props;
+  const { text, before, maxLines = 5, toggle = 'words', links, mentions, topics, className = '' } = props;
   const [expanded, setExpanded] = useState(false);
-  const pieces = useMemo(() => parseRichText(text, { mentions, topics }), [text, mentions, topics]);
+  const pieces = useMemo(
+    () => parseRichText(text.replace(GAPS, '\n\n'), { links, mentions, topics }),
+    [text, links, mentions, topics],
+  );
   const label = expanded ? t('collapse') : (props.expandLabel ?? t('expand'));
   const turn = () => {
     if (props.onExpand) return props.onExpand();
@@ -43,6 +55,7 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
       style={{ '--lines': maxLines } as CSSProperties}
     >
       <span className={styles.room} data-label={toggle === 'arrow' ? '\u3000' : label} />
+      {before}
       <Pieces pieces={pieces} />
       {/* A space in place of a margin: where the words begin a line, they stand at its edge. */}
       {toggle === 'words' && ' '}

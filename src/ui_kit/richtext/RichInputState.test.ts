@@ -71,6 +71,9 @@ it('takes no more than fits, and cuts no character in two', () => {
   expect(shown()).toBe('123👍|456789012345678');
   type('123👍x|456789012345678');
   expect(shown()).toBe('123👍|456789012345678');
+  start('123456789012345', 3);
+  input.insert('x[1003]');
+  expect(shown()).toBe('123x|456789012345');
 });
 
 it('leaves a word alone until the input method is done with it', () => {

@@ -1,4 +1,4 @@
-import type { Token } from './inputTokens';
+import { findTokens, type Token } from './inputTokens';
 
 /** A text while it is typed: the selection is empty where the caret stands. */
 export interface Draft {
@@ -49,7 +49,7 @@ export function backspace({ text, start, end }: Draft): Change {
   return { from: last?.index ?? 0, to: start, insert: '' };
 }
 
-/** As much of a text's start as fits without cutting a character in two. */
+/** As much of a text's start as fits without cutting a character or an emoji's code in two. */
 function wholeStart(text: string, length: number): string {
   if (text.length <= length) return text;
   let end = 0;
@@ -57,5 +57,6 @@ function wholeStart(text: string, length: number): string {
     if (end + segment.length > length) break;
     end += segment.length;
   }
-  return text.slice(0, end);
+  const cut = findTokens(text, {}, ['sticker']).find((token) => token.start < end && token.end > end);
+  return text.slice(0, cut?.start ?? end);
 }
