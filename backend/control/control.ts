@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { isSystemAccount } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
@@ -19,7 +20,8 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   unban         {userId, kind}
   expire        {userId}                  ends the user's sessions
   say           {from, to, text}          lets user "from" write a chat message to user "to"; or instead of
-                                          text any content: {type: 16, location: {...}}; "to" may name a group
+                                          text any content: {type: 16, location: {...}}; "to" may name a group,
+                                          and "from" an account of the house: "quon-30"
   group         {name, members}           makes a group of these users and answers with its id
   visit         {from, to, byPin}         lets "from" look at the homepage of "to"
   follow        {from, to}                lets "from" follow "to"
@@ -95,9 +97,11 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   },
 
   say({ messenger }, body) {
-    const content = body.content ?? { type: 11, text: { content: String(body.text) } };
+    const content = (body.content ?? { type: 11, text: { content: String(body.text) } }) as JsonObject;
+    if (typeof body.from === 'string' && isSystemAccount(body.from))
+      return messenger.write(body.from, number(body, 'to'), { zh: content, en: content });
     const channel = typeof body.to === 'string' ? body.to : imUidOf(number(body, 'to'));
-    return messenger.sendAs(imUidOf(number(body, 'from')), channel, content as JsonObject);
+    return messenger.sendAs(imUidOf(number(body, 'from')), channel, content);
   },
 
   visit(backend, body) {

@@ -1,4 +1,5 @@
 import { type HttpRequest, request } from './http';
+import { checkPixels } from './pictures/checkPixels';
 
 const DAY = 24 * 60 * 60 * 1000;
 const KEPT_DAYS = 7;
@@ -19,7 +20,11 @@ export class MediaCache {
 
   /** The file, from the phone if it is there. */
   load(url: string, key: string, headers: HttpRequest = {}): Promise<Blob> {
-    return this.findOrMake(key, () => this.download(url, headers));
+    return this.findOrMake(key, async () => {
+      const file = await this.download(url, headers);
+      await checkPixels(file);
+      return file;
+    });
   }
 
   /** Keeps a file that takes long to make; one that was broken off isn't there. */

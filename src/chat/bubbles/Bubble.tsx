@@ -7,7 +7,7 @@ import type { ChatModel } from '../model/ChatModel';
 import { AlbumRequestBubble, AlbumUnlockedBubble } from './AlbumBubbles';
 import styles from './Bubble.module.css';
 import type { BubbleProps } from './BubbleProps';
-import { ContactCardBubble, LocationBubble, OperationBubble } from './CardBubbles';
+import { ContactCardBubble, LocationBubble } from './CardBubbles';
 import { ImageBubble, VideoBubble, VoiceBubble } from './MediaBubbles';
 import { SharedPlaceBubble, SharedPostBubble, SharedUserBubble } from './SharedBubbles';
 import { SnapBubble } from './SnapBubble';
@@ -38,12 +38,12 @@ const bubbles: { [Type in contents.ContentType]: Views<Type> } = {
   [contents.AlbumApplyContent.type]: { amongTwo: AlbumRequestBubble },
   [contents.AlbumUnlockedContent.type]: { amongTwo: AlbumUnlockedBubble },
   [contents.ContactContent.type]: { amongTwo: ContactCardBubble },
-  [contents.OperationContent.type]: { inGroups: OperationBubble },
   [contents.SharePostContent.type]: { amongTwo: SharedPostBubble },
   [contents.ShareUserContent.type]: { amongTwo: SharedUserBubble },
   [contents.ShareClubContent.type]: { amongTwo: SharedPlaceBubble },
   [contents.ExchangeContent.type]: { amongTwo: SwapBubble },
-  // The row tells it without a bubble.
+  // These stand alone, in place of a row.
+  [contents.OperationContent.type]: {},
   [contents.SysTextContent.type]: {},
   [contents.CmdContent.type]: {},
   [contents.BasicTextContent.type]: {},

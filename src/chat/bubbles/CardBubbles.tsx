@@ -4,7 +4,6 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppText } from '@/ui_kit/text/AppText';
@@ -62,5 +61,3 @@ export const ContactCardBubble = observer(function ContactCardBubble({ content }
     </Pressable>
   );
 });
-
-export const OperationBubble = ({ content }: BubbleProps<21>) => <OperationCard {...content} />;

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -10,45 +11,29 @@ import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
 import { openChatViewer } from '../viewer/openChatViewer';
 import { useVoicePlayer } from '../voice/VoicePlayer';
 import type { BubbleProps } from './BubbleProps';
-import { ChatPicture } from './ChatPicture';
+import { ChatPicture, PictureFrame } from './ChatPicture';
 import styles from './MediaBubbles.module.css';
 import { UploadRing } from './UploadRing';
 
 export const ImageBubble = observer(function ImageBubble({ chat, message, content }: BubbleProps<13>) {
+  const services = useServices();
   const { coverLocalPath, localPath, url } = content;
+  const photo = { local: coverLocalPath || localPath, url, isExpired: isPhotoExpired(message) };
   return (
-    <Pressable
-      className={styles.frame}
-      label={t('image')}
-      onClick={() => void openChatViewer(chat, message)}
-      data-picture
-    >
-      <ChatPicture
-        local={coverLocalPath || localPath}
-        url={url}
-        isExpired={isPhotoExpired(message)}
-        {...chatPhotoSize(content)}
-      />
+    <PictureFrame media={photo} label={t('image')} onTap={() => void openChatViewer(services, chat, message)}>
+      <ChatPicture {...photo} {...chatPhotoSize(content)} />
       <UploadRing message={message} />
-    </Pressable>
+    </PictureFrame>
   );
 });
 
 export const VideoBubble = observer(function VideoBubble({ chat, message, content }: BubbleProps<15>) {
-  const { coverLocalPath, coverUrl, coverWidth, coverHeight } = content;
+  const services = useServices();
+  const { coverLocalPath: local, coverUrl: url, coverWidth: width, coverHeight: height } = content;
+  const cover = { local, url, isExpired: isMediaExpired(message.timestamp) };
   return (
-    <Pressable
-      className={styles.frame}
-      label={t('video')}
-      onClick={() => void openChatViewer(chat, message)}
-      data-picture
-    >
-      <ChatPicture
-        local={coverLocalPath}
-        url={coverUrl}
-        isExpired={isMediaExpired(message.timestamp)}
-        {...chatPhotoSize({ width: coverWidth, height: coverHeight })}
-      />
+    <PictureFrame media={cover} label={t('video')} onTap={() => void openChatViewer(services, chat, message)}>
+      <ChatPicture {...cover} {...chatPhotoSize({ width, height })} />
       <AppImage
         source="asset"
         path="assets/images/button_video_play_55.svg"
@@ -56,7 +41,7 @@ export const VideoBubble = observer(function VideoBubble({ chat, message, conten
         className={styles.play}
       />
       <UploadRing message={message} />
-    </Pressable>
+    </PictureFrame>
   );
 });
 

@@ -1,7 +1,12 @@
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { t } from '@/app/texts/texts';
 import { openPostPage } from '@/feed/store/postHelpers';
+import { useIm } from '@/im/service/imOf';
+import { usePeople } from '@/people/People';
+import type { Person } from '@/people/Person';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -12,8 +17,19 @@ import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
 
-export function SharedPostBubble({ content }: BubbleProps<23>) {
-  const { id, postType, image, multi, text, nickname, avatar, vipLevel, isVerified } = content;
+/** Whoever a card names, as he is: its sender could write anything there, and pose as anybody. */
+function useNamedPerson(userId: number): Person {
+  const im = useIm();
+  const person = usePeople().of(userId);
+  useEffect(() => {
+    if (userId !== 0) void im.users.load([`quon-${userId}`]);
+  }, [im, userId]);
+  return { ...person, nickname: person.nickname || t('quonUser') };
+}
+
+export const SharedPostBubble = observer(function SharedPostBubble({ content }: BubbleProps<23>) {
+  const { id, postType, image, multi, text, userId } = content;
+  const { nickname, avatar, vipLevel, isVerified } = useNamedPerson(userId);
   const isVideo = postType === 1;
   const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);
   return (
@@ -45,10 +61,11 @@ export function SharedPostBubble({ content }: BubbleProps<23>) {
       )}
     </Pressable>
   );
-}
+});
 
 export const SharedUserBubble = observer(function SharedUserBubble({ content }: BubbleProps<24>) {
-  const { id: userId, avatar, nickname, vipLevel, isVerified, age, height, weight, role } = content;
+  const { id: userId, age, height, weight, role } = content;
+  const { avatar, nickname, vipLevel, isVerified } = useNamedPerson(userId);
   const facts = [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
   const open = () => userId !== 0 && void openUserPage({ userId });
   return (

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t } from '@/app/texts/texts';
+import type { MessageRecord } from '@/im/client/store/records';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { chatScreens } from '../page/chatScreens';
@@ -12,19 +13,43 @@ const DAY = 24 * 60 * 60 * 1000;
 
 /** A picture that is seen once, within a day. */
 export const SnapBubble = observer(function SnapBubble({ chat, message, content, isMine }: BubbleProps<17>) {
-  const isSeen = message.extra.revoker !== '';
-  const isFresh = Date.now() - message.timestamp * 1000 < DAY;
-  const canOpen = !isSeen && isFresh;
-  const label: TextKey = isSeen ? 'snapSeen' : !isFresh ? 'snapExpired' : isMine ? 'snap' : 'snapTapToView';
   const open = () =>
     openScreen<SnapViewerOptions, void>(chatScreens.snap, {
       url: content.localPath || content.url,
       onSeen: () => void (isMine || chat.actions.burn(message)),
     });
   return (
-    <Pressable className={styles.snap} disabled={!canOpen} onClick={() => void open()}>
-      <AppImage source="asset" path={`assets/images/chat_${canOpen ? 'image' : 'fire'}_34.svg`} width={34} />
-      {t(label)}
+    <Pressable className={styles.snap} disabled={!canOpen(message)} onClick={() => void open()}>
+      <SnapState message={message} isMine={isMine} size={34} />
     </Pressable>
   );
 });
+
+const isSeen = ({ extra }: MessageRecord) => extra.revoker !== '';
+const isFresh = ({ timestamp }: MessageRecord) => Date.now() - timestamp * 1000 < DAY;
+const canOpen = (message: MessageRecord) => !isSeen(message) && isFresh(message);
+
+interface SnapStateProps {
+  message: MessageRecord;
+  isMine: boolean;
+  /** Of the sign. */
+  size: number;
+}
+
+/** Whether it can still be seen: a sign, and a word below it. */
+export function SnapState({ message, isMine, size }: SnapStateProps) {
+  const label: TextKey = isSeen(message)
+    ? 'snapSeen'
+    : !isFresh(message)
+      ? 'snapExpired'
+      : isMine
+        ? 'snap'
+        : 'snapTapToView';
+  const picture = `assets/images/chat_${canOpen(message) ? 'image' : 'fire'}_34.svg`;
+  return (
+    <>
+      <AppImage source="asset" path={picture} width={size} />
+      {t(label)}
+    </>
+  );
+}

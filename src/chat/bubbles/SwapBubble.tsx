@@ -1,43 +1,62 @@
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { Pressable } from '@/ui_kit/buttons/Pressable';
+import type { MessageRecord } from '@/im/client/store/records';
+import type { ExchangeContent } from '@/im/contents';
 import { Icon } from '@/ui_kit/images/Icon';
+import { w } from '@/ui_kit/layout/units';
 import { isPhotoExpired } from '../model/mediaExpiry';
 import { openChatViewer } from '../viewer/openChatViewer';
 import type { BubbleProps } from './BubbleProps';
-import { ChatPicture } from './ChatPicture';
-import media from './MediaBubbles.module.css';
+import { ChatPicture, PictureFrame } from './ChatPicture';
 import styles from './SwapBubble.module.css';
 
-const SIZE = 145;
-
-/** A photo for a photo: a veil lies over each until both are there. */
+/** A photo for a photo. */
 export const SwapBubble = observer(function SwapBubble({ chat, message, content, isMine }: BubbleProps<26>) {
-  const isOpen = message.extra.revoker !== '';
-  // The other one's photo comes to this phone only with the swap.
-  const hasPicture = isOpen || isMine;
+  const services = useServices();
+  const isOpen = isSwapped(message);
   const onTap = () => {
-    if (isOpen) void openChatViewer(chat, message);
+    if (isOpen) void openChatViewer(services, chat, message);
     else if (!isMine) void chat.actions.answerSwap(content.id);
   };
+  const media = { local: content.localPath, url: content.url, isExpired: isOpen && isPhotoExpired(message) };
   return (
-    <Pressable className={`${media.frame} ${styles.swap}`} onClick={onTap} data-picture data-veiled={!isOpen}>
-      {hasPicture && (
+    <PictureFrame media={media} label={isOpen ? t('image') : undefined} onTap={onTap}>
+      <SwapPicture message={message} content={content} isMine={isMine} size={145}>
+        <Icon name="assets/svgs/convo_func_exchange.svg" width={34} color="#ffffff" />
+        {t(isMine ? 'photoSwapPending' : 'photoSwapTap')}
+      </SwapPicture>
+    </PictureFrame>
+  );
+});
+
+const isSwapped = ({ extra }: MessageRecord) => extra.revoker !== '';
+
+interface SwapPictureProps {
+  message: MessageRecord;
+  content: ExchangeContent;
+  isMine: boolean;
+  size: number;
+  /** What stands on the veil. */
+  children?: ReactNode;
+}
+
+/** A veil lies over each of the two until both are there. The other one's comes to this phone only with the swap. */
+export function SwapPicture({ message, content, isMine, size, children }: SwapPictureProps) {
+  const isOpen = isSwapped(message);
+  return (
+    <span className={styles.swap} style={{ width: w(size), height: w(size) }} data-veiled={!isOpen}>
+      {(isOpen || isMine) && (
         <ChatPicture
           local={content.localPath}
           url={content.url}
           isExpired={isPhotoExpired(message)}
-          width={SIZE}
-          height={SIZE}
-          alt={t('image')}
+          width={size}
+          height={size}
         />
       )}
-      {!isOpen && (
-        <span className={styles.veil}>
-          <Icon name="assets/svgs/convo_func_exchange.svg" width={34} color="#ffffff" />
-          {t(isMine ? 'photoSwapPending' : 'photoSwapTap')}
-        </span>
-      )}
-    </Pressable>
+      {!isOpen && <span className={styles.veil}>{children}</span>}
+    </span>
   );
-});
+}

@@ -8,6 +8,7 @@ import type { MessageBlock } from '../model/ChatMessages';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './MessageList.module.css';
 import { MessageRow } from './MessageRow';
+import { SafetyBanner } from './SafetyBanner';
 import { showsTime } from './showsTime';
 import { useArrivalAnimation } from './useArrivalAnimation';
 import { useListScroll } from './useListScroll';
@@ -34,19 +35,22 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
       style={{ '--chat-font': settings.chatFontSize } as CSSProperties}
       data-testid="message_list"
     >
-      <div className={styles.room}>
-        <div style={{ height: drawn.room }} />
-        <div className={styles.content}>
-          {blocks.map((block, index) => (
-            <Block
-              key={block.id}
-              chat={chat}
-              block={block}
-              before={chat.messages.blocks[start + index - 1]}
-            />
-          ))}
-          <div className={styles.newer} style={{ height: drawn.below }} />
-          <NewestEnd chat={chat} />
+      <div className={styles.whole}>
+        {chat.showsSafetyTip && <SafetyBanner chat={chat} />}
+        <div className={styles.room}>
+          <div style={{ height: drawn.room }} />
+          <div className={styles.content}>
+            {blocks.map((block, index) => (
+              <Block
+                key={block.id}
+                chat={chat}
+                block={block}
+                before={chat.messages.blocks[start + index - 1]}
+              />
+            ))}
+            <div className={styles.newer} style={{ height: drawn.below }} />
+            <NewestEnd chat={chat} />
+          </div>
         </div>
       </div>
     </div>

@@ -1,8 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
-import { SysTextContent, TextContent } from '@/im/contents';
+import { OperationContent, SysTextContent, TextContent } from '@/im/contents';
+import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { refusalText } from '@/im/service/refusals';
+import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { ListAvatar } from '@/ui_kit/images/ListAvatar';
 import { Bubble } from '../bubbles/Bubble';
 import { hasUploadRing } from '../bubbles/UploadRing';
@@ -24,7 +26,8 @@ interface MessageRowProps {
 export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTurn }: MessageRowProps) {
   const message = chat.messages.get(clientMsgNo);
   if (!message) return null;
-  const { body, extra } = message;
+  const { extra } = message;
+  const body = inReadersLanguage(message.body);
   const isMine = chat.isMine(message);
   const testId = `message_bubble_${clientMsgNo}`;
   if (extra.revoke) {
@@ -39,6 +42,13 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
       <p className={styles.notice} data-system data-testid={testId}>
         {body.text}
       </p>
+    );
+  }
+  if (body.type === OperationContent.type && !chat.kind.hasPartner) {
+    return (
+      <div className={styles.alone} data-testid={testId}>
+        <OperationCard {...body} />
+      </div>
     );
   }
   const sender = chat.senderOf(message);
@@ -56,7 +66,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
               <Bubble chat={chat} message={message} />
             </BubbleMenuHandle>
           </div>
-          {body.reply?.messageId && <QuoteLine chat={chat} reply={body.reply} />}
+          {body.reply && <QuoteLine chat={chat} message={message} />}
         </div>
       </div>
       {refusal && <p className={styles.refusal}>{refusal}</p>}

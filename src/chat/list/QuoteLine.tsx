@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { t } from '@/app/texts/texts';
+import type { MessageRecord } from '@/im/client/store/records';
 import * as contents from '@/im/contents';
+import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { quotePreview } from '@/im/service/previews';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -8,32 +10,34 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { LinkifiedText } from '@/ui_kit/richtext/RichText';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import { ChatPicture } from '../bubbles/ChatPicture';
+import { SnapState } from '../bubbles/SnapBubble';
+import { SwapPicture } from '../bubbles/SwapBubble';
 import type { ChatModel } from '../model/ChatModel';
 import { isMediaExpired } from '../model/mediaExpiry';
 import styles from './QuoteLine.module.css';
 
 interface QuoteLineProps {
   chat: ChatModel;
-  reply: contents.MessageReply;
+  message: MessageRecord;
 }
 
-/** Under a message, the one that it answers: as it is now or, if that isn't here, as it was then. A tap leads to it. */
-export const QuoteLine = observer(function QuoteLine({ chat, reply }: QuoteLineProps) {
-  const quoted = chat.messages.byId(reply.messageId);
-  const content = quoted?.body ?? reply.payload;
-  if (!content) return null;
-  const isRecalled = reply.revoke || quoted?.extra.revoke;
-  const show = () => void chat.showQuoted(reply.messageId);
+/**
+ * Under a message, the one that it answers, as it is now. One that the phone doesn't know isn't shown: its words
+ * would be what the sender says that somebody said. A tap leads to it.
+ */
+export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLineProps) {
+  const { messageId } = message.body.reply!;
+  const quoted = chat.messages.byId(messageId) ?? message.quoted;
+  if (!quoted) return null;
+  const show = () => void chat.showQuoted(messageId);
   return (
     <div className={styles.quote}>
-      {isRecalled ? (
+      {quoted.extra.revoke ? (
         t('messageRecalled')
+      ) : quoted.isDeleted ? (
+        t('messageDeleted')
       ) : (
-        <Preview
-          content={content}
-          name={chat.senderOf(quoted ?? reply).name}
-          isExpired={isMediaExpired(reply.timestamp ?? 0)}
-        />
+        <Preview chat={chat} quoted={quoted} />
       )}
       <Pressable className={styles.jump} press="none" label={t('quote')} onClick={show} />
     </div>
@@ -49,36 +53,38 @@ const nameless = new Set<number>([
 ]);
 
 interface PreviewProps {
-  content: contents.MessageContent;
-  name: string;
-  isExpired: boolean;
+  chat: ChatModel;
+  quoted: MessageRecord;
 }
 
-const Preview = observer(function Preview({ content, name, isExpired }: PreviewProps) {
-  const label = `${name}: `;
-  if (content.type === contents.TextContent.type)
-    return <LinkifiedText text={content.text} maxLines={2} before={label} />;
+const Preview = observer(function Preview({ chat, quoted }: PreviewProps) {
+  const body = inReadersLanguage(quoted.body);
+  const label = `${chat.senderOf(quoted).name}: `;
+  if (body.type === contents.TextContent.type)
+    return <LinkifiedText text={body.text} maxLines={2} before={label} />;
   return (
     <>
-      {!nameless.has(content.type) && <span className={styles.name}>{label}</span>}
-      <PreviewPicture content={content} isExpired={isExpired} />
+      {!nameless.has(body.type) && <span className={styles.name}>{label}</span>}
+      <PreviewPicture chat={chat} quoted={quoted} />
     </>
   );
 });
 
-const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: Omit<PreviewProps, 'name'>) {
+const PreviewPicture = observer(function PreviewPicture({ chat, quoted }: PreviewProps) {
+  const body = inReadersLanguage(quoted.body);
   const box = { width: 34, height: 34, radius: 4, className: styles.picture };
-  switch (content.type) {
+  const isExpired = isMediaExpired(quoted.timestamp);
+  switch (body.type) {
     case contents.EmojiContent.type: {
-      const sticker = StickerIndex.get(String(content.index));
+      const sticker = StickerIndex.get(String(body.index));
       return sticker ? <AppImage {...box} source="asset" path={sticker.picture} fit="contain" /> : null;
     }
     case contents.ImageContent.type:
       return (
         <ChatPicture
           {...box}
-          local={content.coverLocalPath || content.localPath}
-          url={content.url}
+          local={body.coverLocalPath || body.localPath}
+          url={body.url}
           isExpired={isExpired}
         />
       );
@@ -86,13 +92,13 @@ const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: 
       return (
         <>
           <Icon name="assets/images/play_voice_he_3.svg" width={10} height={13} className={styles.picture} />
-          {`${content.timeTrad}''`}
+          {`${body.timeTrad}''`}
         </>
       );
     case contents.VideoContent.type:
       return (
         <span className={styles.video}>
-          <ChatPicture {...box} local={content.coverLocalPath} url={content.coverUrl} isExpired={isExpired} />
+          <ChatPicture {...box} local={body.coverLocalPath} url={body.coverUrl} isExpired={isExpired} />
           <AppImage
             source="asset"
             path="assets/images/button_video_play_55.svg"
@@ -104,15 +110,27 @@ const PreviewPicture = observer(function PreviewPicture({ content, isExpired }: 
     case contents.LocationContent.type:
       return (
         <>
-          {content.name}
+          {body.name}
           <span className={styles.tile}>
             <Icon name="assets/images/convo_location_18.svg" width={18} />
           </span>
         </>
       );
+    case contents.FlameContent.type:
+      return (
+        <span className={styles.tile}>
+          <SnapState message={quoted} isMine={chat.isMine(quoted)} size={15} />
+        </span>
+      );
+    case contents.ExchangeContent.type:
+      return (
+        <span className={styles.swap}>
+          <SwapPicture message={quoted} content={body} isMine={chat.isMine(quoted)} size={34} />
+        </span>
+      );
     case contents.OperationContent.type:
       return `[${t('unsupportedMessage')}]`;
     default:
-      return quotePreview(content);
+      return quotePreview(body);
   }
 });

@@ -2,7 +2,10 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { display } from '@/device/display';
 import { isAtNewest } from './useListScroll';
 
-/** New messages push the others up: they all slide to their new places. Takes the element below the newest one. */
+/**
+ * New messages push the others up: they all slide to their new places. Where there is room left, the others stay and
+ * only the new ones move. Takes the element below the newest one.
+ */
 export function useArrivalAnimation(end: RefObject<HTMLElement | null>, newest: string | undefined): void {
   /** The newest message so far, and what lay below it. */
   const before = useRef<{ newest?: string; room: number }>(undefined);
@@ -17,22 +20,35 @@ export function useArrivalAnimation(end: RefObject<HTMLElement | null>, newest: 
       return () => cancelAnimationFrame(frame);
     }
     const { newest: last, room } = before.current;
-    if (last && last !== newest) slide(content, (roomBelow(content, last) ?? 0) - room);
+    if (last && last !== newest) slide(content, last, (roomBelow(content, last) ?? 0) - room);
     look();
     return undefined;
   }, [end, newest]);
 }
 
+const rowOf = (content: HTMLElement, clientMsgNo: string) =>
+  content.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
+
 function roomBelow(content: HTMLElement, clientMsgNo: string): number | undefined {
-  const row = content.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
+  const row = rowOf(content, clientMsgNo);
   return row ? content.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom : undefined;
 }
 
-function slide(content: HTMLElement, rise: number): void {
+function slide(content: HTMLElement, last: string, rise: number): void {
   const list = content.closest('[role="log"]')!;
   // More than a screen at once is what piled up while the phone was away.
   if (rise <= 0 || rise > list.clientHeight || display.prefersLessMotion || !isAtNewest(list)) return;
+  const pushed = Math.min(rise, list.scrollHeight - list.clientHeight);
+  move(content, pushed);
+  const before = rowOf(content, last)!;
+  const isNew = (row: Element) => before.compareDocumentPosition(row) & Node.DOCUMENT_POSITION_FOLLOWING;
+  const rows = [...content.querySelectorAll('[data-testid^="message_bubble_"]'), content.lastElementChild!];
+  for (const row of rows.filter(isNew)) move(row, rise - pushed);
+}
+
+function move(element: Element, from: number): void {
+  if (from === 0) return;
   // One that hasn't ended goes on: their ways add up.
   const options = { duration: 250, easing: 'ease', composite: 'add' } as const;
-  content.animate({ transform: [`translateY(${rise}px)`, 'translateY(0)'] }, options);
+  element.animate({ transform: [`translateY(${from}px)`, 'translateY(0)'] }, options);
 }

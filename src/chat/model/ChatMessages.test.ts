@@ -52,3 +52,17 @@ it('tells of a change only those who look at that message', () => {
   messages.add([numbered(4)]);
   expect(drawn).toEqual(['two 1', 'quote of no 4']);
 });
+
+it('answers show what became of the message that they quote, also of one that is far back', () => {
+  const messages = new ChatMessages();
+  const quoted = numbered(1);
+  messages.add([numbered(8, { quoted }), numbered(9)]);
+  const shown = () => {
+    const { extra, isDeleted } = messages.get('no 8')!.quoted!;
+    return [extra.revoke, isDeleted];
+  };
+  messages.replace({ ...quoted, extra: { ...quoted.extra, revoke: true } });
+  expect(shown()).toEqual([true, false]);
+  messages.remove('no 1');
+  expect(shown()).toEqual([true, true]);
+});

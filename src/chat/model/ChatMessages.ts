@@ -83,6 +83,7 @@ export class ChatMessages {
   /** The same message as it is now. */
   replace(message: MessageRecord): void {
     const { clientMsgNo, messageSeq, orderSeq } = message;
+    this.changeQuoted(clientMsgNo, message);
     const before = this.cells.get(clientMsgNo);
     if (!before) return;
     this.keep(message);
@@ -96,6 +97,7 @@ export class ChatMessages {
   }
 
   remove(clientMsgNo: string): void {
+    this.changeQuoted(clientMsgNo, { isDeleted: true });
     const message = this.cells.get(clientMsgNo);
     if (!message) return;
     this.takeOut(clientMsgNo);
@@ -115,6 +117,14 @@ export class ChatMessages {
       if (found !== undefined) return this.cells.get(found);
     }
     return undefined;
+  }
+
+  /** Answers show the message that they quote as it is now, also one that isn't here. */
+  private changeQuoted(clientMsgNo: string, changes: Partial<MessageRecord>): void {
+    for (const answer of this.cells.values()) {
+      const { quoted } = answer;
+      if (quoted?.clientMsgNo === clientMsgNo) this.keep({ ...answer, quoted: { ...quoted, ...changes } });
+    }
   }
 
   private keep(message: MessageRecord): void {

@@ -171,6 +171,7 @@ describe('two people', () => {
     world.say(ben, ann, 'first');
     world.say(ben, ann, 'second');
     await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
+    await eventually(() => expect(chat.senderOf(chat.messages.newest!).name).toBe('本'));
     vi.spyOn(world.backend.messenger.actions, 'deleteMessages').mockImplementationOnce(() => {
       throw failedPrecondition('稍后再试', 'Try again later');
     });

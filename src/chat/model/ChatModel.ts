@@ -1,14 +1,20 @@
-import { makeAutoObservable, when } from 'mobx';
+import { autorun, makeAutoObservable, when } from 'mobx';
 import { ImMessage } from '@/api/client/im';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { type ChannelRecord, type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import {
+  type ChannelRecord,
+  ChannelType,
+  type MessageRecord,
+  MessageStatus,
+} from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
+import { peopleOf } from '@/people/People';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
@@ -117,12 +123,14 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   ready(): Ending[] {
-    const { im, channel, services } = this.context;
+    const { im, channel, services, kind } = this.context;
     this.prepare();
     im.notifier.onChatOpened(channel);
     // A phone may end an app that was left, without a word.
     const keepDraft = services.device.lifecycle.listen(() => void this.composer.saveDraft());
-    return [keepDraft, ...this.reads.start()];
+    const meetMembers =
+      kind.channelType === ChannelType.group ? [autorun(() => void im.users.loadSoon(this.senders))] : [];
+    return [keepDraft, ...meetMembers, ...this.reads.start()];
   }
 
   /** Nobody is overheard by a chat that another page covers. */
@@ -178,8 +186,15 @@ export class ChatModel implements OpenChat, PageController {
       return { userId, avatar, name, isVerified, distance };
     }
     if (kind.title) return { ...nobody, avatar: 'convo_avatar_cs', name: t('quonSupport') };
-    const { memberName, memberAvatar: avatar } = message.member ?? { memberName: '', memberAvatar: '' };
-    return { ...nobody, avatar, name: memberName || t('quonUser') };
+    const { nickname, avatar } = peopleOf(this.context.services).ofUid(message.fromUid);
+    const { memberName, memberAvatar = '' } = message.member ?? {};
+    return { ...nobody, avatar: avatar || memberAvatar, name: nickname || memberName || t('quonUser') };
+  }
+
+  /** Everybody who has said something, by IM uid: of a group, the phone may not know them all. */
+  private get senders(): string[] {
+    const numbers = this.messages.blocks.flatMap((block) => block.numbers);
+    return [...new Set(numbers.map((number) => this.messages.peek(number).fromUid))];
   }
 
   /** Those whom a text can mention, by name. */

@@ -156,6 +156,6 @@ export class Composer implements ChatInputTarget {
   }
 }
 
-function replyTo({ messageId, fromUid, body, timestamp }: MessageRecord) {
-  return { rootMid: '', messageId, messageSeq: 0, fromUid, fromName: '', payload: body, timestamp };
+function replyTo({ messageId, fromUid, body }: MessageRecord) {
+  return { rootMid: '', messageId, messageSeq: 0, fromUid, fromName: '', payload: body };
 }

@@ -20,7 +20,6 @@ import { personChat } from '../model/chatKinds';
 import { chatScreens } from './chatScreens';
 import { PartnerTitle } from './PartnerTitle';
 import styles from './PersonChatPage.module.css';
-import { SafetyBanner } from './SafetyBanner';
 import { useOpenChat } from './useOpenChat';
 import { VerificationNotice } from './VerificationNotice';
 
@@ -53,7 +52,6 @@ export default observer(function PersonChatPage(props: PageProps<'/convo_convo_p
           <VerificationNotice partner={partner} />
         ) : (
           <>
-            {chat.showsSafetyTip && <SafetyBanner chat={chat} />}
             <MessageList chat={chat} />
             <ChatInput target={chat.composer}>
               <WayDown chat={chat} />

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-import { useServices } from '@/app/services';
+import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { ExchangeContent, ImageContent, VideoContent } from '@/im/contents';
@@ -11,8 +11,9 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import { VideoBars } from '@/ui_kit/viewer/VideoBars';
 import type { Viewer, ViewerItem } from '@/ui_kit/viewer/Viewer';
-import { smallPicture } from '../bubbles/ChatPicture';
+import { sentPicture } from '../bubbles/ChatPicture';
 import type { ChatModel } from '../model/ChatModel';
+import { isMediaExpired, isPhotoExpired } from '../model/mediaExpiry';
 import styles from './openChatViewer.module.css';
 
 interface ChatItem extends ViewerItem {
@@ -25,33 +26,60 @@ interface ChatItem extends ViewerItem {
 const OFFERED = 5000;
 
 /** Shows a photo or video over the whole screen, with all others that are here of the chat beside it. */
-export function openChatViewer(chat: ChatModel, shown: MessageRecord): Promise<void> {
-  const items = chat.messages.all.flatMap((message) => itemOf(chat, message) ?? []);
-  return openViewer({
+export async function openChatViewer(
+  services: Pick<Services, 'openMedia'>,
+  chat: ChatModel,
+  shown: MessageRecord,
+): Promise<void> {
+  const all = chat.messages.all.flatMap((message) => itemOf(chat, message) ?? []);
+  const areThere = await Promise.all(all.map((item) => isThere(services, item)));
+  const items = all.filter((_, index) => areThere[index]);
+  const start = items.findIndex(({ clientMsgNo }) => clientMsgNo === shown.clientMsgNo);
+  if (start < 0) return;
+  await openViewer({
     items,
-    start: items.findIndex(({ clientMsgNo }) => clientMsgNo === shown.clientMsgNo),
+    start,
     placeOf: (index) =>
       document.querySelector(`[data-testid="message_bubble_${items[index]?.clientMsgNo}"] [data-picture]`),
+    isGone: ({ clientMsgNo }) => chat.messages.get(clientMsgNo)?.extra.revoke ?? true,
     bars: ChatBars,
     tapCloses: true,
   });
 }
 
+/** Of what has expired, only those can be seen whose picture the phone has kept. */
+async function isThere({ openMedia }: Pick<Services, 'openMedia'>, item: ChatItem): Promise<boolean> {
+  const { onlyKept, url, cover = url, origin } = item;
+  if (!onlyKept) return true;
+  const kept = [cover, origin].flatMap((address) => (address ? openMedia(address, true) : []));
+  return Promise.any(kept).then(
+    () => true,
+    () => false,
+  );
+}
+
 function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
-  const { body, clientMsgNo, extra } = message;
+  const { body, clientMsgNo, extra, timestamp } = message;
   if (extra.revoke) return undefined;
-  const known = { clientMsgNo, name: chat.senderOf(message).name };
+  const known = { clientMsgNo, name: chat.senderOf(message).name, onlyKept: isPhotoExpired(message) };
   if (body.type === VideoContent.type) {
     const { localPath, url, coverLocalPath, coverUrl } = body;
-    return { ...known, isVideo: true, url: localPath || url, origin: url, cover: coverLocalPath || coverUrl };
+    return {
+      ...known,
+      isVideo: true,
+      url: localPath || url,
+      origin: url,
+      cover: coverLocalPath || sentPicture(coverUrl, 'small'),
+      onlyKept: isMediaExpired(timestamp),
+    };
   }
-  if (body.type === ImageContent.type) {
-    const { localPath, coverLocalPath, url } = body;
-    // What the chat shows is there at once.
-    return { ...known, url: coverLocalPath || smallPicture(url), full: localPath || url, origin: url };
-  }
-  if (body.type !== ExchangeContent.type || extra.revoker === '') return undefined;
-  return { ...known, url: body.localPath || body.url, origin: body.url };
+  if (body.type !== ImageContent.type && (body.type !== ExchangeContent.type || extra.revoker === ''))
+    return undefined;
+  const { localPath, url } = body;
+  const small = sentPicture(url, 'small');
+  const cover = 'coverLocalPath' in body ? body.coverLocalPath : '';
+  // What the chat shows is there at once.
+  return { ...known, url: cover || small, full: localPath || sentPicture(url, 'large'), origin: small };
 }
 
 const ChatBars = observer(function ChatBars({ viewer }: { viewer: Viewer<ChatItem> }) {

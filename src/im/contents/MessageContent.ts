@@ -27,11 +27,6 @@ export interface MessageReply {
   fromUid: string;
   fromName: string;
   payload?: MessageContent;
-  /** When the quoted message was sent, in seconds. Known only where the quote was made. */
-  timestamp?: number;
-  /** What became of the quoted message since. Read from the store, never sent. */
-  revoke?: boolean;
-  editedAt?: number;
 }
 
 /** A marked span of the text. */

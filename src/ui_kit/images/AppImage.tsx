@@ -72,7 +72,7 @@ function FetchedPicture(props: ShownProps) {
   const { address, ready, failed } = usePicture(PICTURE.test(path) ? path : undefined, origin, !!expired);
   const [drawn, setDrawn] = useState<string>();
   const [broken, setBroken] = useState<string>();
-  const isBroken = failed || (address !== undefined && address === broken);
+  const isBroken = failed || (address !== undefined && address === broken) || (path && !PICTURE.test(path));
   const onError = () => setBroken(address);
   // Nothing to wait for: lists that scroll are full of faces which other rows show already.
   if (address && ready && !isBroken) return <PlainPicture {...props} address={address} onError={onError} />;
@@ -83,6 +83,9 @@ function FetchedPicture(props: ShownProps) {
         {expired}
       </span>
     );
+
+  // A place without a logo: nothing is on its way.
+  if (path === '' && !fallback) return <span className={`${styles.box} ${className}`} style={style} />;
 
   const isDrawn = address !== undefined && address === drawn;
   const inItsPlace = fallback ?? (isBroken ? 'assets/source/image_broken.svg' : undefined);

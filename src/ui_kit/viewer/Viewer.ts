@@ -11,6 +11,8 @@ export interface ViewerItem {
   /** `url` is a video, and this the picture that it begins with. */
   cover?: string;
   isVideo?: boolean;
+  /** Nothing of it is fetched from the web any more. */
+  onlyKept?: boolean;
 }
 
 export interface ViewerMotion {

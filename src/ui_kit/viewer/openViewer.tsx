@@ -1,3 +1,4 @@
+import { autorun } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, useEffect, useLayoutEffect, useRef } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
@@ -14,6 +15,8 @@ interface ViewerOptions<Item extends ViewerItem> {
   start?: number;
   /** Where an item is seen on the page beneath: it grows out of there and goes back. */
   placeOf?: (index: number) => Element | null | undefined;
+  /** It was taken back meanwhile: whoever looks at it doesn't any more. */
+  isGone?: (item: Item) => boolean;
   /** What lies over the pictures; it fades while one is dragged. */
   bars?: ComponentType<{ viewer: Viewer<Item> }>;
   /** A tap on a picture closes the viewer. */
@@ -36,7 +39,7 @@ export async function openViewer<Item extends ViewerItem>(options: ViewerOptions
 }
 
 const MediaViewer = observer(function MediaViewer({ options }: { options: ViewerOptions<ViewerItem> }) {
-  const { items, start = 0, placeOf, bars: Bars, tapCloses = false, onHold } = options;
+  const { items, start = 0, placeOf, isGone = () => false, bars: Bars, tapCloses = false, onHold } = options;
   const close = useClose();
   const viewer = usePageController(() => new Viewer(items, start, close));
   const box = useRef<HTMLDivElement>(null);
@@ -44,13 +47,14 @@ const MediaViewer = observer(function MediaViewer({ options }: { options: Viewer
   useBackHandler(viewer.leave);
   useLayoutEffect(() => moveViewer(box.current!, viewer, placeOf), [viewer, placeOf]);
   useEffect(() => followKeys(viewer), [viewer]);
+  useEffect(() => autorun(() => isGone(viewer.item) && void viewer.leave()), [viewer, isGone]);
   return (
     <div ref={box} className={styles.viewer} data-testid="viewer">
       <div className={styles.ground} data-part="ground" />
       <div className={styles.track} data-part="track">
         {items.map((item, index) => {
           const away = Math.abs(index - viewer.index);
-          if (away > 1) return null;
+          if (away > 1 || isGone(item)) return null;
           const isShown = away === 0;
           return (
             <div

@@ -358,7 +358,7 @@ describe('a page of history', () => {
     store.saveReactions([reaction]);
     const { messages } = page();
     expect(messages.map((message) => message.extra.revoke)).toEqual([true, false]);
-    expect(messages[1]).toMatchObject({ body: { reply: { revoke: true } }, reactions: [reaction] });
+    expect(messages[1]).toMatchObject({ quoted: { extra: { revoke: true } }, reactions: [reaction] });
     expect(store.search('message 1')).toEqual([]);
   });
 });
@@ -400,6 +400,21 @@ it('takes the signs of a keyword as they are', () => {
   );
   const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
   expect(['0%', '_', '\\', '%%'].map(found)).toEqual([['100%'], ['a_b'], ['a\\b'], []]);
+});
+
+it('a quote tells what was said here, not what its sender claims, nor what was said elsewhere', () => {
+  const answering = (messageId: string) => {
+    const payload = TextContent.create({ text: 'I never said this' });
+    const reply = { rootMid: '', messageId, messageSeq: 1, fromUid: ANN, fromName: '', payload };
+    return encodeMessagePayload({ ...TextContent.create({ text: 'look' }), reply });
+  };
+  const { messages } = store.receive([
+    packet(1),
+    packet(2, { fromUID: 'b' }),
+    ...['1001', '1002', '77'].map((id, index) => packet(index + 3, { payload: answering(id) })),
+  ]);
+  const quoted = messages.slice(2).map((message) => message.quoted?.body);
+  expect(quoted).toEqual([expect.objectContaining({ text: 'message 1' }), undefined, undefined]);
 });
 
 it('finds what was written beside an emoji, not the number of that', () => {

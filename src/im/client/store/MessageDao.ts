@@ -31,6 +31,7 @@ const VISIBLE = `message.is_deleted = 0 AND message.type NOT IN (0, 99)
   AND ifnull(message_extra.is_mutual_deleted, 0) = 0`;
 /** Takes a list as one argument, so that its length doesn't make another statement. */
 const IN_LIST = 'IN (SELECT value FROM json_each(?))';
+const WITH_ID = `message.message_id ${IN_LIST}`;
 
 export type SendResult = Pick<
   MessageRecord,
@@ -49,8 +50,7 @@ export class MessageDao {
 
   /** Messages with all that belongs to them. `where` continues the statement after WHERE. */
   find(where: string, args: readonly SqlValue[]): MessageRecord[] {
-    const messages = this.db.all(`${SELECT} WHERE ${where}`, args).map(readMessage);
-    return this.withCompanions(messages);
+    return this.withCompanions(this.select(where, args));
   }
 
   byClientMsgNo(clientMsgNo: string): MessageRecord | undefined {
@@ -62,7 +62,7 @@ export class MessageDao {
   }
 
   byMessageIds(ids: readonly string[]): MessageRecord[] {
-    return this.find(`message.message_id ${IN_LIST}`, [JSON.stringify(ids)]);
+    return this.find(WITH_ID, [JSON.stringify(ids)]);
   }
 
   /** Up to `limit` visible messages from an order number on, nearest first. */
@@ -161,15 +161,19 @@ export class MessageDao {
     return Number(this.db.all(sql, args)[0]?.[0]) || 0;
   }
 
-  /** What other tables say of the messages: reactions to them, and what became of those that they quote. */
+  private select(where: string, args: readonly SqlValue[]): MessageRecord[] {
+    return this.db.all(`${SELECT} WHERE ${where}`, args).map(readMessage);
+  }
+
+  /** The reactions to the messages, and the messages that they answer. */
   private withCompanions(messages: MessageRecord[]): MessageRecord[] {
     const reactions = this.reactions(messages.map((message) => message.messageId).filter(Boolean));
     const quotedIds = messages.flatMap((message) => message.body.reply?.messageId || []);
-    const quoted = new Map(this.extras(quotedIds).map((extra) => [extra.messageId, extra]));
+    const quoted = quotedIds.length > 0 ? this.select(WITH_ID, [JSON.stringify(quotedIds)]) : [];
     return messages.map((message) => ({
       ...message,
       reactions: reactions.filter((reaction) => reaction.messageId === message.messageId),
-      body: withQuotedState(message.body, quoted),
+      quoted: quoted.find((other) => isAnsweredBy(other, message)),
     }));
   }
 
@@ -206,11 +210,8 @@ function readMessage(row: SqlRow): MessageRecord {
   };
 }
 
-function withQuotedState(
-  body: MessageContent,
-  extras: ReadonlyMap<string, MessageExtraRecord>,
-): MessageContent {
-  const extra = body.reply && extras.get(body.reply.messageId);
-  if (!body.reply || !extra) return body;
-  return { ...body, reply: { ...body.reply, revoke: extra.revoke, editedAt: extra.editedAt } };
-}
+/** A quote leads to no other chat. */
+const isAnsweredBy = (quoted: MessageRecord, { body, channelId, channelType }: MessageRecord) =>
+  quoted.messageId === body.reply?.messageId &&
+  quoted.channelId === channelId &&
+  quoted.channelType === channelType;

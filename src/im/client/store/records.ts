@@ -15,6 +15,8 @@ export interface MessageRecord extends MessageRow {
   reactions: readonly ReactionRecord[];
   /** Who sent it, in a group. */
   member?: ChannelMemberRecord;
+  /** The message that this one answers, as the phone has it: in the payload its sender can claim anything. */
+  quoted?: MessageRecord;
 }
 
 export interface MessageRow {
