@@ -78,6 +78,14 @@ describe('a request through the host', () => {
     expect(await (await ask('url=https://cdn.quon.test/')).text()).toBe('here');
   });
 
+  it('hands out no file that would run as a part of the app', async () => {
+    const ask = await startStore((_, response) => response.end('alert(1)'));
+    const statusAs = async (use: string) =>
+      (await ask('url=https://cdn.quon.test/a.js', { headers: { 'sec-fetch-dest': use } })).status;
+    const uses = ['empty', 'image', 'script', 'style', 'worker', 'serviceworker', 'iframe', 'object'];
+    expect(await Promise.all(uses.map(statusAs))).toEqual([200, 200, 403, 403, 403, 403, 403, 403]);
+  });
+
   it('ends a download that the page gives up', async () => {
     const ended = new Promise((resolve) => {
       startStore((_, response) => {

@@ -6,6 +6,9 @@ import { describeFailure } from './failures';
 import type { Settings } from './settings';
 import { upstreamAddress } from './upstreamAddress';
 
+/** What the app does with a member's file: it reads or shows it. As a part of the app's own code it would run. */
+const uses = ['empty', 'image', 'video', 'audio'];
+
 /**
  * Carries a page's request to one of the product's web addresses, with the two headers that a page can't
  * set: /fetch?url=ADDRESS&referer=TEXT&user-agent=TEXT. Bodies are streamed both ways.
@@ -19,6 +22,11 @@ export async function proxyFetch(
   const address = upstreamAddress(query.get('url') ?? '', settings);
   if (!address) {
     response.writeHead(403).end("The app doesn't connect to this address");
+    return;
+  }
+  const use = request.headers['sec-fetch-dest'];
+  if (use !== undefined && !uses.includes(String(use))) {
+    response.writeHead(403).end('Files from elsewhere are only read and shown');
     return;
   }
   const { request: send } = address.protocol === 'https:' ? https : http;

@@ -23,7 +23,12 @@ import { usePrivateAlbum } from './PrivateAlbum';
 const MAX_PEOPLE = { member: 12, other: 6 };
 
 const switches: SwitchRowData[] = [
-  { name: 'openPrivateAlbum', title: 'albumOpenToAll', note: 'albumOpenToAllHint' },
+  {
+    name: 'openPrivateAlbum',
+    title: 'albumOpenToAll',
+    note: 'albumOpenToAllHint',
+    question: 'albumOpenToAllQuestion',
+  },
   { name: 'preventSaveAvatarAlbum', title: 'noAlbumSaving', note: 'noAlbumSavingHint' },
 ];
 

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type TextKey, t } from '@/app/texts/texts';
+import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { SwitchRow } from '@/ui_kit/rows/Row';
 import { type SwitchName, useSwitches } from './AccountSwitches';
 import { membersOnly } from './membersOnly';
@@ -8,18 +9,23 @@ export interface SwitchRowData {
   name: SwitchName;
   title: TextKey;
   note: TextKey;
+  /** Asked before it is turned on: others see more then than one may think. */
+  question?: TextKey;
 }
 
 export const SwitchRows = observer(function SwitchRows({ rows }: { rows: readonly SwitchRowData[] }) {
   const switches = useSwitches();
-  return rows.map(({ name, title, note }) => (
+  const turn = async ({ name, question }: SwitchRowData, isOn: boolean) => {
+    if (!isOn || !question || (await showConfirmDialog({ title: t(question) }))) switches.turn(name, isOn);
+  };
+  return rows.map((row) => (
     <SwitchRow
-      key={name}
-      title={t(title)}
-      note={t(note)}
-      isForMembers={membersOnly.has(name)}
-      value={switches.isOn(name)}
-      onChange={(isOn) => switches.turn(name, isOn)}
+      key={row.name}
+      title={t(row.title)}
+      note={t(row.note)}
+      isForMembers={membersOnly.has(row.name)}
+      value={switches.isOn(row.name)}
+      onChange={(isOn) => void turn(row, isOn)}
     />
   ));
 });
