@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
-import { usePageController } from '@/app/navigation/useLayer';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard, RowLabel } from '@/ui_kit/rows/Row';
@@ -9,7 +10,9 @@ import styles from './AccountSettingsPage.module.css';
 import { offerIncognito } from './offerIncognito';
 
 export default observer(function AccountSettingsPage() {
-  const account = usePageController((services) => new AccountSettingsController(services));
+  const services = useServices();
+  const close = useClose();
+  const account = usePageController(() => new AccountSettingsController(services));
   const [start = '', stars = '', end = ''] = account.maskedPhone.split(/(\*+)/);
   const elsewhere: [LinkedAccount, title: string, name: string][] = [
     ['bindWechat', t('wechatAccount'), t('wechat')],
@@ -44,7 +47,7 @@ export default observer(function AccountSettingsPage() {
         ))}
       </RowCard>
       <RowCard apart>
-        <Row title={t('deleteAccount')} onClick={offerIncognito} />
+        <Row title={t('deleteAccount')} onClick={() => offerIncognito(services, close)} />
       </RowCard>
     </Page>
   );
