@@ -15,7 +15,7 @@ export interface PageController {
    * The page can be seen: now, and whenever what lay over it is gone. What this answers with runs as soon as another
    * page covers it, and when it is left: cameras and microphones belong here.
    */
-  seen?(): Ending;
+  seen?(): Ending | undefined;
   /** Another way has led to this page, perhaps to another place in it. */
   reopen?(props: Record<string, unknown>): unknown;
   /** The page has left the stack. */

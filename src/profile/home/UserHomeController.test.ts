@@ -16,7 +16,7 @@ vi.mock('@/im/service/imOf', () => ({ imOf: vi.fn() }));
 const people = { 3: { userId: 3, imUid: 'quon-3', nickname: '南风', age: 27, distance: '3km' } };
 
 async function openHome(userId: number, distance?: string) {
-  const server = { refuses: false };
+  const server = { refuses: false, album: {} };
   const refuse = () => {
     if (server.refuses) throw new ConnectError('不行', Code.FailedPrecondition);
     return {};
@@ -29,14 +29,16 @@ async function openHome(userId: number, distance?: string) {
         getHomepage({ sourceId }) {
           if (sourceId === 7) return { userId: 7, nickname: '浩然' };
           if (sourceId !== 3) throw new ConnectError('该用户不存在', Code.NotFound);
-          return people[3];
+          return { ...people[3], ...server.album };
         },
       });
       router.service(AlbumPermission, { addAllowedUser: refuse, deleteAllowedUser: refuse });
     },
   });
-  const { controller: home } = openController(() => new UserHomeController(services, { userId, distance }));
-  return { services, home, server, people: peopleOf(services) };
+  const { controller: home, comeBack } = openController(
+    () => new UserHomeController(services, { userId, distance }),
+  );
+  return { services, home, comeBack, server, people: peopleOf(services) };
 }
 
 beforeEach(() => {
@@ -109,4 +111,14 @@ it.each([
 ])('who registered on %j has been here %j', (date, label) => {
   vi.useFakeTimers({ now: new Date(2025, 4, 20), toFake: ['Date'] });
   expect(joinedSinceLabel(date)).toBe(label);
+});
+
+it('an album that he opens while his page is covered is open on the way back', async () => {
+  const { home, comeBack, server } = await openHome(3);
+  server.album = { privateAlbum: ['one.jpg'] };
+  await home.load();
+  expect(home.isAlbumOpen).toBe(false);
+  server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
+  comeBack();
+  await expect.poll(() => home.isAlbumOpen).toBe(true);
 });

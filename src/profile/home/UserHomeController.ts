@@ -101,6 +101,11 @@ export class UserHomeController {
     ];
   }
 
+  /** He may have opened his album meanwhile, as when he was asked for it in the chat. */
+  seen(): undefined {
+    if (this.homepage?.privateAlbum.length && !this.isAlbumOpen) void this.askHomepage();
+  }
+
   async load(): Promise<void> {
     this.hasFailed = false;
     const homepage = await this.askHomepage();
