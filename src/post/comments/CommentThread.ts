@@ -52,6 +52,17 @@ export class CommentThread {
     }
   }
 
+  /** One that is further down comes before the others. */
+  async findReply(replyId: number): Promise<void> {
+    let next = this.hasMore ? this.next : undefined;
+    while (next !== undefined) {
+      const page = await FeedComment.getCommentSubList(this.comment.id, this.postId, next);
+      const found = page?.list.find(({ subCommentId }) => subCommentId === replyId);
+      if (found) return runInAction(() => void this.replies.unshift(replyOf(found)));
+      next = page?.last || undefined;
+    }
+  }
+
   /** One that the user has just written stands before the others. */
   add(info: CommentSubInfo): void {
     this.replies.unshift(replyOf(info));

@@ -80,13 +80,18 @@ export class PostComments {
     return this.loaded && this.threads.length === 0;
   }
 
-  /** Brings the named comment to the top, if it is among the newest. */
+  /** Brings the named comment to the top, if it is among the newest or a reply to one of them. */
   async start(commentId = 0): Promise<void> {
     await this.pages.start();
-    if (!commentId || this.bringCommentToTop(commentId)) return;
+    if (!commentId) return;
+    // A first page that could not be had may come later, and the end of the list may have asked for the next one.
+    const settled = () => when(() => !this.failed && this.more !== 'loading');
+    await settled();
+    if (this.bringCommentToTop(commentId)) return;
     await this.loadMore();
-    // The end of the list, if it was in sight, had asked already.
-    await when(() => this.more !== 'loading');
+    await settled();
+    if (this.bringCommentToTop(commentId)) return;
+    await Promise.all(this.threads.map((thread) => thread.findReply(commentId)));
     this.bringCommentToTop(commentId);
   }
 

@@ -42,7 +42,7 @@ interface Visit extends TestAppOptions {
 }
 
 /** A user's phone on which a post with 58 comments and replies is opened. */
-async function visit({ postId = 10, commentId, userId = 7, service, bans = [], ...options }: Visit = {}) {
+async function open({ postId = 10, commentId, userId = 7, service, bans = [], ...options }: Visit = {}) {
   const app = await startTestApp({
     replies: { profile: { userId, imUid: `quon-${userId}`, nickname: '小满' } },
     backEnd: (router) => {
@@ -57,10 +57,15 @@ async function visit({ postId = 10, commentId, userId = 7, service, bans = [], .
   });
   const page = new PostDetailController(app.services, { postId, commentId });
   page.ready();
-  await vi.waitFor(() => expect(page.comments.loaded).toBe(true));
   const ids = () => page.comments.threads.map((thread) => thread.comment.id);
   const count = () => postStoreOf(app.services).post(postId)!.commentCount;
   return { ...app, comments: page.comments, panel: page.panel, page, ids, count };
+}
+
+async function visit(options?: Visit) {
+  const opened = await open(options);
+  await vi.waitFor(() => expect(opened.comments.loaded).toBe(true));
+  return opened;
 }
 
 beforeEach(() => {
@@ -102,6 +107,7 @@ describe('comments', () => {
   it.each([
     ['a comment of the second page', 120, 120],
     ['the comment above a reply', 212, 145],
+    ['a reply that doesn’t come along', 201, 145],
     ['nothing that is further down', 101, undefined],
   ])('have what a notice named at the top for a moment: %s', async (_, commentId, top) => {
     const { page, ids } = await visit({ commentId });
@@ -111,6 +117,14 @@ describe('comments', () => {
     expect(new Set(ids()).size).toBe(ids().length);
     await vi.advanceTimersByTimeAsync(2000);
     expect(page.comments.highlightedId).toBeUndefined();
+  });
+
+  it('have it there also when they could only be had later', async () => {
+    const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(refuse);
+    const { comments: list, ids } = await open({ commentId: 140, service: { getCommentList } });
+    await vi.waitFor(() => expect(list.failed).toBe(true));
+    await list.refresh();
+    await vi.waitFor(() => expect(ids()[0]).toBe(140));
   });
 
   it('count less when one is deleted, with the replies that go along', async () => {
