@@ -90,6 +90,6 @@ const Conversations = observer(function Conversations(
 ) {
   const { list, refresh } = props.messages;
   if (list.keys.length > 0) return <ConversationRows {...props} />;
-  if (list.hasFailed) return <FailedPlaceholder retriesOnline onRetry={refresh} />;
+  if (list.hasFailed) return <FailedPlaceholder onRetry={refresh} />;
   return list.isSettled ? <p className={styles.empty}>{t('noMessages')}</p> : <ConversationsSkeleton />;
 });

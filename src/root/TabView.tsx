@@ -34,6 +34,9 @@ export function TabView({ tab }: RootTabProps) {
 
 const MissingView = () => (
   <Page onBack={false}>
-    <FailedPlaceholder onRetry={async () => (await restartApp()) || showToast(t('serviceUnavailable'))} />
+    <FailedPlaceholder
+      waitsForTap
+      onRetry={async () => (await restartApp()) || showToast(t('serviceUnavailable'))}
+    />
   </Page>
 );

@@ -27,7 +27,7 @@ export default observer(function FaceVerifyPage() {
   const { status, hasFailed, loadStatus } = verification;
   return (
     <Page testId="verify_face">
-      {status === undefined && hasFailed && <FailedPlaceholder retriesOnline onRetry={loadStatus} />}
+      {status === undefined && hasFailed && <FailedPlaceholder onRetry={loadStatus} />}
       {status !== undefined && (
         <div className={styles.content}>
           <h1 className={styles.title}>{t(status === FAILED ? 'faceVerifyFailed' : 'faceVerification')}</h1>

@@ -11,14 +11,14 @@ export const ClubClub = {
     callApi(club.applyClub, place, onlyOnce),
   updateClub: (place: MessageInitShape<typeof schema.UpdateClubReqSchema>) => callApi(club.updateClub, place),
   feedbackClub: (content: string, image?: string) => callApi(club.feedbackClub, { content, image }),
-  getClubDetail: (clubId: number) =>
+  getClubDetail: (clubId: number, onMissing?: () => void) =>
     callApi(
       club.getClubDetail,
       () => {
         const { lng, lat } = storedPosition();
         return { clubId, longitude: lng, latitude: lat };
       },
-      { cache: `club_info_${clubId}` },
+      { cache: `club_info_${clubId}`, onMissing },
     ),
   shareClub: (clubId: number) => callApi(club.shareClub, { clubId }, { cache: `share_club_${clubId}` }),
 };

@@ -53,8 +53,12 @@ export const FeedPost = {
       { cache: `club_post_list_${clubId}`, cacheIf: ({ posts }) => cursor === 0 && posts.length > 0 },
     ),
 
-  getDetail: (postId: number) =>
-    callApi(post.getDetail, { postId }, { guard: checkPostId(postId), cache: `post_detail_${postId}` }),
+  getDetail: (postId: number, onMissing?: () => void) =>
+    callApi(
+      post.getDetail,
+      { postId },
+      { guard: checkPostId(postId), cache: `post_detail_${postId}`, onMissing },
+    ),
   sharePost: (postId: number) =>
     callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),
   likePost: (postId: number) =>

@@ -1,9 +1,14 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
+import { onceOnline } from '@/device/connectivity';
 import { apiEnvironment } from './environment';
 
 const MAX_DELAY = 15_000;
 const DEADLINE = 10_000;
+const RETRY_DELAY = 10_000;
+const MAX_RETRY_DELAY = 60_000;
+/** What fails so soon after a retry has more against it than the line. */
+const SAME_TROUBLE = 30_000;
 
 /** Done once the gateway answers, whatever it says. Polls with exponential backoff, and the user hears nothing of it. */
 export async function untilReachable(pause: number): Promise<void> {
@@ -21,4 +26,37 @@ async function isReachable(): Promise<boolean> {
     const { code } = ConnectError.from(error);
     return code !== Code.Unavailable && code !== Code.DeadlineExceeded;
   }
+}
+
+let waiting: Promise<void> | undefined;
+let retriedAt = Number.NEGATIVE_INFINITY;
+let delay = RETRY_DELAY;
+
+/**
+ * For what could not be loaded: calls once the phone finds a network again or the gateway answers, unless the answer is
+ * called before. What fails although the gateway answers is tried less and less often.
+ */
+export function onceReachable(retry: () => void): () => void {
+  let isOver = false;
+  const stop = () => {
+    isOver = true;
+    stopListening();
+  };
+  const retryOnce = () => {
+    if (isOver) return;
+    stop();
+    retry();
+  };
+  const stopListening = onceOnline(retryOnce);
+  waiting ??= untilNextTry();
+  void waiting.then(retryOnce);
+  return stop;
+}
+
+async function untilNextTry(): Promise<void> {
+  const failedAgain = performance.now() - retriedAt < SAME_TROUBLE;
+  delay = failedAgain ? Math.min(delay * 2, MAX_RETRY_DELAY) : RETRY_DELAY;
+  await untilReachable(delay);
+  waiting = undefined;
+  retriedAt = performance.now();
 }

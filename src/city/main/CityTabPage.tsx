@@ -33,7 +33,7 @@ export default observer(function CityTabPage() {
         <RegionSkeleton />
       ) : hasFailed ? (
         <section className={styles.none}>
-          <FailedPlaceholder retriesOnline onRetry={() => void arrive()} />
+          <FailedPlaceholder onRetry={() => void arrive()} />
         </section>
       ) : (
         <NoRegionView city={city} />

@@ -63,8 +63,10 @@ export class RegionContent {
   /** The user looks at it. Places and posts wait to be asked for anew; people come and go. */
   async open(): Promise<void> {
     const age = performance.now() - this.usersAsked;
-    if (age === Number.POSITIVE_INFINITY) await this.refresh();
-    else if (age > USERS_KEEP) await this.refreshUsers();
+    if (age === Number.POSITIVE_INFINITY) return this.refresh();
+    const failed = [this.places, this.posts].filter((list) => list.failed);
+    const outdated = this.users.failed || age > USERS_KEEP;
+    await Promise.all([outdated && this.refreshUsers(), ...failed.map((list) => list.refresh())]);
   }
 
   private async refreshUsers(): Promise<void> {

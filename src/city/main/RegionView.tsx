@@ -6,6 +6,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { Waterfall } from '@/feed/waterfall/Waterfall';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -46,7 +47,7 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
         ) : posts.loaded ? (
           <EmptyPlaceholder />
         ) : posts.failed ? (
-          <FailedPlaceholder retriesOnline onRetry={() => void refresh()} />
+          <FailedPlaceholder onRetry={() => void refresh()} />
         ) : (
           <WaterfallSkeleton />
         )}
@@ -96,7 +97,7 @@ const Strip = observer(function Strip({ title, onMore, children }: StripProps) {
 
 const Places = observer(function Places({ content }: ContentProps) {
   const { places, region } = content;
-  const { items, loaded } = places;
+  const { items, loaded, failed, refresh } = places;
   const openList = () =>
     openNamedRoute('/nearby_club_list', { clubList: [...items], adminCode: region.adminCode });
   return (
@@ -108,17 +109,31 @@ const Places = observer(function Places({ content }: ContentProps) {
           ))}
         </div>
       ) : loaded ? (
-        <div className={styles.noPlaces}>
+        <div className={styles.note}>
           {t('noPlaces')}
           <Pressable press="none" onClick={() => void openNamedRoute('/nearby_club_create')}>
             {t('createPlaceNow')}
             <Icon name="assets/images/arrow_right_10.svg" width={9} />
           </Pressable>
         </div>
+      ) : failed ? (
+        <FailedStrip onRetry={refresh} />
       ) : (
         placesSkeleton
       )}
     </Strip>
+  );
+});
+
+const FailedStrip = observer(function FailedStrip({ onRetry }: { onRetry: () => unknown }) {
+  useRetry(true, onRetry);
+  return (
+    <div className={styles.note}>
+      {t('loadFailed')}
+      <Pressable press="none" onClick={onRetry}>
+        {t('retry')}
+      </Pressable>
+    </div>
   );
 });
 
@@ -135,7 +150,7 @@ const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: C
 
 const Users = observer(function Users({ content }: ContentProps) {
   const { users, region } = content;
-  const { items, loaded } = users;
+  const { items, loaded, failed, refresh } = users;
   const openUsers = () => openNamedRoute('/nearby_nearby_users', { adminCode: region.adminCode });
   return (
     <Strip title="cityOnline" onMore={items.length > 0 ? openUsers : undefined}>
@@ -152,6 +167,8 @@ const Users = observer(function Users({ content }: ContentProps) {
             <span>{t('cityNobodyOnline')}</span>
           </div>
         </div>
+      ) : failed ? (
+        <FailedStrip onRetry={refresh} />
       ) : (
         usersSkeleton
       )}

@@ -42,7 +42,7 @@ export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
               onClick={() => onChoose(place)}
             />
           ))}
-          {failed && <FailedPlaceholder retriesOnline onRetry={onRetry} />}
+          {failed && <FailedPlaceholder onRetry={onRetry} />}
           {!failed && places.length === 0 && !children && <EmptyPlaceholder />}
         </>
       )}

@@ -17,7 +17,13 @@ export class Me implements PageController {
   private cooperation?: CooperationData = undefined;
 
   constructor(private readonly services: Services) {
-    this.home = new UserHomeController(services, { userId: services.currentUser.userId });
+    const { currentUser } = services;
+    // After a start without the server it may take a while until anybody knows the number.
+    this.home = new UserHomeController(services, {
+      get userId() {
+        return currentUser.userId;
+      },
+    });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

@@ -4,11 +4,11 @@ import { navigator } from '@/app/navigation/Navigator';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { onceOnline } from '@/device/connectivity';
 import { BackgroundPanel } from '@/profile/home/BackgroundPanel';
 import { Cover } from '@/profile/home/Cover';
 import { shareUser } from '@/profile/share/shareUser';
 import { CoverPage } from '@/ui_kit/cover/CoverPage';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { meOf } from './Me';
@@ -38,7 +38,7 @@ export default observer(function MePage() {
   const { home } = me;
   const { person, tint, isCoverOpen } = home;
   const scroller = useRef<HTMLDivElement>(null);
-  useEffect(() => (home.hasFailed ? onceOnline(home.load) : undefined), [home, home.hasFailed]);
+  useRetry(home.hasFailed, home.load);
   useEffect(() => {
     me.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
     requestIdleCallback(() => navigator.preload('/me_friend_list'));

@@ -18,7 +18,7 @@ interface OwnPostsProps {
 
 /** What the user has posted, day by day, with the way to post more. */
 export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsProps) {
-  const { postList: list, hasFailed } = home;
+  const { postList: list } = home;
   return (
     <section data-testid="me_post">
       <header className={styles.head}>
@@ -33,8 +33,8 @@ export const OwnPosts = observer(function OwnPosts({ home, scroller }: OwnPostsP
       </header>
       {list.loaded ? (
         <PostRows list={list} scroller={scroller} byDay isLow />
-      ) : hasFailed ? (
-        <FailedPlaceholder onRetry={home.load} />
+      ) : list.failed ? (
+        <FailedPlaceholder onRetry={list.refresh} />
       ) : (
         <PostListSkeleton kind="ownPost" count={5} />
       )}

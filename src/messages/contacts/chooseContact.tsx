@@ -24,7 +24,7 @@ const ContactSheet = observer(function ContactSheet() {
         {items?.map((contact) => (
           <ContactRow key={contact.type} contact={contact} contacts={contacts} />
         ))}
-        {!items && hasFailed && <FailedPlaceholder retriesOnline onRetry={load} />}
+        {!items && hasFailed && <FailedPlaceholder onRetry={load} />}
       </div>
     </div>
   );

@@ -50,7 +50,7 @@ export default observer(function MessageSearchPage() {
           ))}
         </Section>
       )}
-      {hasFailed && <FailedPlaceholder retriesOnline onRetry={search.search} />}
+      {hasFailed && <FailedPlaceholder onRetry={search.search} />}
       {people && !people.results.empty && (
         <Section title="users" more={() => <FoundPeoplePage list={people.results} />}>
           {people.results.items.slice(0, SHOWN).map(({ userId }) => (

@@ -94,7 +94,7 @@ export default observer(function SparkleResultPage({ callId }: PageProps<'/convo
       {!result && hasFailed && (
         <div className={styles.content}>
           <section className={styles.card}>
-            <FailedPlaceholder retriesOnline onRetry={load} />
+            <FailedPlaceholder onRetry={load} />
           </section>
         </div>
       )}

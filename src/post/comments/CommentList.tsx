@@ -15,7 +15,7 @@ export const CommentList = observer(function CommentList(props: CommentsProps) {
   if (comments.empty) return <EmptyPlaceholder />;
   if (!comments.loaded && comments.threads.length === 0) {
     return comments.failed ? (
-      <FailedPlaceholder retriesOnline onRetry={() => void comments.refresh()} />
+      <FailedPlaceholder onRetry={() => void comments.refresh()} />
     ) : (
       <CommentListSkeleton />
     );

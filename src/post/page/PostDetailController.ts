@@ -18,6 +18,8 @@ export class PostDetailController {
   readonly comments: PostComments;
   readonly panel: CommentPanelController;
   failed = false;
+  /** The server has nothing of it to show. */
+  private isMissing = false;
   private readonly posts: PostStore;
 
   constructor(
@@ -36,12 +38,13 @@ export class PostDetailController {
 
   get visibility(): ReturnType<typeof checkPostVisibility> {
     const { post } = this;
+    if (this.isMissing) return 'postGone';
     return post ? checkPostVisibility(post, this.posts.people.of(post.authorId)) : 'ok';
   }
 
   /** Its author or the house has removed it: nothing can be said about it any more. */
   get isGone(): boolean {
-    return (this.post?.status ?? PostStatus.INIT) >= PostStatus.RECYCLED_BY_AUTHOR;
+    return this.isMissing || (this.post?.status ?? PostStatus.INIT) >= PostStatus.RECYCLED_BY_AUTHOR;
   }
 
   ready(): Ending[] {
@@ -58,9 +61,14 @@ export class PostDetailController {
 
   async loadDetail(): Promise<void> {
     this.failed = false;
-    const detail = await this.posts.loadDetail(FeedPost.getDetail(this.opened.postId));
+    let isMissing = false;
+    const onMissing = () => {
+      isMissing = true;
+    };
+    const detail = await this.posts.loadDetail(FeedPost.getDetail(this.opened.postId, onMissing));
     runInAction(() => {
-      this.failed = !detail;
+      this.isMissing = isMissing;
+      this.failed = !detail && !isMissing;
     });
     if (detail && this.post && this.visibility === 'ok') await saveBrowsingHistory(this.services, this.post);
   }

@@ -11,7 +11,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeBackView } from '@/ui_kit/panels/SwipeBackView';
-import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { CommentList } from '../comments/CommentList';
 import { CommentPanel } from '../writing/CommentPanel';
 import { PostDetailBar } from './PostDetailBar';
@@ -75,8 +75,10 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
                 </>
               )}
             </RefreshListView>
+          ) : page.isGone ? (
+            <EmptyPlaceholder text={t('postGone')} />
           ) : page.failed ? (
-            <FailedPlaceholder retriesOnline onRetry={() => void page.loadDetail()} />
+            <FailedPlaceholder onRetry={() => void page.loadDetail()} />
           ) : (
             <PostDetailSkeleton />
           )}

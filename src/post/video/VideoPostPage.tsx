@@ -55,10 +55,8 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
             end={isShown && <MuteButton playback={playback} />}
           />
         </div>
-        {!post && detail.failed && (
-          <FailedPlaceholder retriesOnline onRetry={() => void detail.loadDetail()} />
-        )}
-        {post && visibility !== 'ok' && <p className={styles.hidden}>{t(visibility)}</p>}
+        {!post && detail.failed && <FailedPlaceholder onRetry={() => void detail.loadDetail()} />}
+        {visibility !== 'ok' && <p className={styles.hidden}>{t(visibility)}</p>}
         {isShown && (
           <>
             <Stage page={page} post={post} />

@@ -58,11 +58,7 @@ export default observer(function ProfileEditPage() {
       <div className={styles.completion}>
         <i style={{ width: `${completion}%` }} />
       </div>
-      {profile ? (
-        <Fields editor={editor} />
-      ) : (
-        hasFailed && <FailedPlaceholder retriesOnline onRetry={editor.load} />
-      )}
+      {profile ? <Fields editor={editor} /> : hasFailed && <FailedPlaceholder onRetry={editor.load} />}
     </Page>
   );
 });

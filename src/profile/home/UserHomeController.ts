@@ -49,12 +49,12 @@ export class UserHomeController {
     private readonly services: Services,
     private readonly opened: PageProps<'/user_user_home'>,
   ) {
-    const { userId } = opened;
     this.people = peopleOf(services);
     this.choices = choicesOf(services);
     this.posts = postStoreOf(services);
     this.postList = new PostList(this.posts, {
-      load: (last) => (this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
+      load: (last) =>
+        this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(this.userId, last),
       takes: () => this.isOwn,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -97,7 +97,10 @@ export class UserHomeController {
         { fireImmediately: true },
       ),
       // The user comes back from changing what his own page tells.
-      reaction(() => this.isOwn && this.services.currentUser.profile, this.askHomepage),
+      reaction(
+        () => this.isOwn && this.services.currentUser.profile,
+        () => void (this.hasFailed ? this.load() : this.askHomepage()),
+      ),
     ];
   }
 
@@ -112,8 +115,8 @@ export class UserHomeController {
     runInAction(() => {
       this.hasFailed = !homepage && !this.isGone;
     });
-    if (!homepage) return;
-    this.recordVisit(homepage).catch(this.services.reportError);
+    if (this.isGone) return;
+    if (homepage) this.recordVisit(homepage).catch(this.services.reportError);
     await Promise.all([this.countFollows(), this.postList.start()]);
   }
 

@@ -54,8 +54,7 @@ const Content = observer(function Content({ home }: { home: UserHomeController }
     );
   }
   if (person.isBlocked) return <Closed title={t('heBlockedYou')} line={t('heBlockedYouNoPosts')} />;
-  if (!homepage)
-    return home.hasFailed ? <FailedPlaceholder retriesOnline onRetry={home.load} /> : <Skeleton />;
+  if (!homepage) return home.hasFailed ? <FailedPlaceholder onRetry={home.load} /> : <Skeleton />;
   return (
     <div className={styles.profile}>
       <ProfileFacts homepage={homepage} />

@@ -12,7 +12,7 @@ export function Lists() {
         <EmptyPlaceholderWithAction onAction={() => {}} />
       </Section>
       <Section title="Failed list">
-        <FailedPlaceholder onRetry={() => {}} />
+        <FailedPlaceholder waitsForTap onRetry={() => {}} />
       </Section>
       <Section title="Skeleton of a feed">
         <PostListSkeleton kind="post" count={2} />

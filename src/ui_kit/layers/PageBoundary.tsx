@@ -20,7 +20,7 @@ export class PageBoundary extends Component<PageBoundaryProps> {
     if (!this.state.failed) return this.props.children;
     return (
       <Page onBack={this.props.onBack}>
-        <FailedPlaceholder onRetry={() => this.setState({ failed: false })} />
+        <FailedPlaceholder waitsForTap onRetry={() => this.setState({ failed: false })} />
       </Page>
     );
   }

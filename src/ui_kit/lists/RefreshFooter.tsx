@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { t } from '@/app/texts/texts';
-import { onceOnline } from '@/device/connectivity';
 import { Pressable } from '../buttons/Pressable';
+import { useRetry } from '../feedback/useRetry';
 import type { MoreState } from './PagedList';
 import styles from './RefreshFooter.module.css';
 import { useReachedEnd } from './useReachedEnd';
@@ -20,13 +20,11 @@ interface RefreshFooterProps {
   onMore: () => void;
 }
 
-/** Asks for more when it comes near, and says how far the list is. After a failure it waits for a tap, or the network. */
+/** Asks for more when it comes near, and says how far the list is. After a failure it waits for a tap, or the line. */
 export const RefreshFooter = observer(function RefreshFooter({ more, low, onMore }: RefreshFooterProps) {
   const footer = useRef<HTMLDivElement>(null);
   useReachedEnd(footer, more === 'idle', onMore);
-  const ask = useRef(onMore);
-  ask.current = onMore;
-  useEffect(() => (more === 'failed' ? onceOnline(() => ask.current()) : undefined), [more]);
+  useRetry(more === 'failed', onMore);
   return (
     <div ref={footer} className={styles.footer} data-low={low} data-testid="list_footer">
       {more === 'failed' ? <Pressable onClick={onMore}>{texts.failed()}</Pressable> : texts[more]()}

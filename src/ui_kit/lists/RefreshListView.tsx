@@ -67,7 +67,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
 
 const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RefreshListViewProps) {
   if (list.loaded === false) {
-    if (list.failed) return <FailedPlaceholder retriesOnline onRetry={() => void list.refresh?.()} />;
+    if (list.failed) return <FailedPlaceholder onRetry={() => void list.refresh?.()} />;
     return skeleton ?? children;
   }
   return list.empty ? (placeholder ?? children) : children;

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect } from 'react';
+import type { ReactNode } from 'react';
 import { t } from '@/app/texts/texts';
-import { onceOnline } from '@/device/connectivity';
 import { AppButton } from '../buttons/AppButton';
+import { useRetry } from '../feedback/useRetry';
 import styles from './EmptyPlaceholder.module.css';
 
 /** Stands in for an empty list; screens that want it lower add room above it. */
@@ -28,14 +28,14 @@ export const EmptyPlaceholderWithAction = observer(function EmptyPlaceholderWith
 
 interface FailedPlaceholderProps {
   onRetry: () => void;
-  /** Doesn't wait for a tap once the network is back. */
-  retriesOnline?: boolean;
+  /** More than the line is at fault: only the user tries again. */
+  waitsForTap?: boolean;
 }
 
 /** Where the content would stand when it could not be had. */
 export const FailedPlaceholder = observer(function FailedPlaceholder(props: FailedPlaceholderProps) {
-  const { onRetry, retriesOnline = false } = props;
-  useEffect(() => (retriesOnline ? onceOnline(onRetry) : undefined));
+  const { onRetry, waitsForTap = false } = props;
+  useRetry(!waitsForTap, onRetry);
   return (
     <Picture testId="failed_placeholder">
       <p className={`${styles.text} ${styles.hint}`}>{t('loadFailed')}</p>

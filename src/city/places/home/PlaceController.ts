@@ -13,6 +13,8 @@ import { CheckIns } from './CheckIns';
 export class PlaceController implements PageController {
   detail?: GetClubDetailReply = undefined;
   failed = false;
+  /** The server has no such place to show. */
+  private isMissing = false;
   readonly checkIns: CheckIns;
 
   constructor(
@@ -30,7 +32,11 @@ export class PlaceController implements PageController {
   async load(): Promise<void> {
     this.failed = false;
     if (!this.checkIns.loaded) void this.checkIns.start();
-    const ask = () => ClubClub.getClubDetail(this.clubId);
+    let isMissing = false;
+    const ask = () =>
+      ClubClub.getClubDetail(this.clubId, () => {
+        isMissing = true;
+      });
     const asked = ask();
     const kept = await keptReply(ask);
     runInAction(() => {
@@ -39,13 +45,14 @@ export class PlaceController implements PageController {
     const detail = await asked.catch(this.services.reportError);
     runInAction(() => {
       if (detail) this.detail = detail;
-      this.failed = !detail;
+      this.isMissing = isMissing;
+      this.failed = !detail && !isMissing;
     });
     if (detail) await this.recordVisit(detail);
   }
 
   get isOffline(): boolean {
-    return this.detail?.status === ClubStatus.OFFLINE;
+    return this.isMissing || this.detail?.status === ClubStatus.OFFLINE;
   }
 
   async share(): Promise<void> {

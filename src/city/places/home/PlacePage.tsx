@@ -14,7 +14,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
-import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { InfoPageSkeleton } from '@/ui_kit/placeholders/InfoPageSkeleton';
 import { CategoryTag } from '../CategoryTag';
 import { categoryLabels } from '../categories';
@@ -30,12 +30,12 @@ const COLLAPSED = 193;
 
 export default observer(function PlacePage({ clubId }: PageProps<'/nearby_club_index'>) {
   const place = usePageController((services) => new PlaceController(services, clubId));
-  const { detail, failed } = place;
+  const { detail, failed, isOffline } = place;
   if (detail) return <PlaceView place={place} detail={detail} />;
-  if (!failed) return <InfoPageSkeleton />;
+  if (!failed && !isOffline) return <InfoPageSkeleton />;
   return (
     <Page>
-      <FailedPlaceholder retriesOnline onRetry={place.load} />
+      {isOffline ? <EmptyPlaceholder text={t('placeOffline')} /> : <FailedPlaceholder onRetry={place.load} />}
     </Page>
   );
 });

@@ -1,0 +1,46 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Login } from '@/api/schema/gen/user/v1/user_pb';
+import { fakeApi } from './fakeApi';
+import { onceReachable } from './untilReachable';
+
+const network = new EventTarget();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('window', network);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it('tries again once the gateway answers or a network is there, and less often what fails all the same', async () => {
+  let isDown = true;
+  fakeApi((router) => {
+    router.service(Login, {
+      getPublicKey() {
+        if (isDown) throw new ConnectError('down', Code.Unavailable);
+        return {};
+      },
+    });
+  });
+  const retry = vi.fn();
+  onceReachable(retry);
+  const stop = onceReachable(() => expect.fail('nobody waits for it any more'));
+  stop();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(retry).not.toHaveBeenCalled();
+  isDown = false;
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(retry).toHaveBeenCalledTimes(1);
+
+  onceReachable(retry);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(retry).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(retry).toHaveBeenCalledTimes(2);
+  onceReachable(retry);
+  network.dispatchEvent(new Event('online'));
+  expect(retry).toHaveBeenCalledTimes(3);
+});
