@@ -7,6 +7,7 @@ import { failedPrecondition, invalidArgument, tooManyAttempts } from '../gateway
 import { RateLimiter } from '../gateway/rateLimiter';
 import { removeUploads } from '../media/files';
 import { banTypes } from '../moderation/bans';
+import { faceStatusOf } from '../people/personCard';
 import { badPhone, isPhone, statusOf, wrongCode } from './loginService';
 import { hashPassword, isPassword } from './passwords';
 
@@ -106,7 +107,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     },
 
     getIsFace: (_, context) => ({ isFace: users.get(callerOf(context).userId)!.profile.isFace }),
-    getVerifyStatus: (_, context) => ({ status: users.get(callerOf(context).userId)!.faceStatus }),
+    getVerifyStatus: (_, context) => ({ status: faceStatusOf(users.get(callerOf(context).userId)!) }),
 
     faceVerifyNew({ photo }, context) {
       const { userId } = callerOf(context);
@@ -114,9 +115,9 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
         throw invalidArgument('未收到照片，请重试', 'The photo did not arrive, try again');
       }
       backend.reviews.submit('face', userId);
-      return {
-        status: users.patch(userId, { faceStatus: FaceAuthStatus.FaceAuthStatus_Pending }).faceStatus,
-      };
+      const faceStatus = FaceAuthStatus.FaceAuthStatus_Pending;
+      users.patch(userId, { faceStatus, checkedAvatar: users.get(userId)!.profile.avatar });
+      return { status: faceStatus };
     },
   };
 }

@@ -31,7 +31,9 @@ export interface User {
   profile: Profile;
   /** Whether the first profile was handed in: without it the account can't be used yet. */
   profileComplete: boolean;
+  /** What the face check said, and of which avatar: see `faceStatusOf`. */
   faceStatus: FaceAuthStatus;
+  checkedAvatar: string;
   /** The last avatar that passed the review, while a newer one waits. */
   approvedAvatar?: string;
   settings: UserSettings;
@@ -169,6 +171,7 @@ function newUser(id: number, registeredAt: number): User {
     },
     profileComplete: false,
     faceStatus: FaceAuthStatus.FaceAuthStatus_UnVerified,
+    checkedAvatar: '',
     settings: {
       hiddenNearby: false,
       hiddenMap: false,

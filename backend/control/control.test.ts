@@ -3,7 +3,7 @@ import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
-import { FaceAuthStatus, User } from '@/api/schema/gen/user/v1/user_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { imUidOf } from '../accounts/users';
 import { TestBackend } from '../testBackend';
 
@@ -30,18 +30,23 @@ function toldBy(userId: number, channel = 'quon-43'): string[] {
 }
 
 test('a refused avatar makes room for the last good one, and its owner hears of it', async () => {
-  const { id, token } = world.person({ faceStatus: FaceAuthStatus.FaceAuthStatus_Success });
+  const { id, token } = world.person();
   const user = world.call(User, token);
   const [first, second] = [uploaded(id, 'first'), uploaded(id, 'second')];
   const profile = { nickname: 'Anna', birthday: '1990-01-01' };
   await user.updateInfo({ ...profile, avatar: first, isFace: true });
   await review('picture', first, true);
+  await user.faceVerifyNew({ photo: first });
+  await review('face', id, true);
   expect((await user.getProfile({})).isVerified).toBe(true);
 
-  await user.updateInfo({ ...profile, avatar: second });
+  await user.updateInfo({ ...profile, avatar: second, isFace: true });
   expect((await user.getProfile({})).isVerified).toBe(false);
   await review('picture', second, false);
-  expect((await user.getProfile({})).avatar).toMatch(/^https:\/\/cdn.*first\.jpg/);
+  const after = await user.getProfile({});
+  expect(after.avatar).toMatch(/^https:\/\/cdn.*first\.jpg/);
+  // Whoever was checked is he again.
+  expect(after.isVerified).toBe(true);
   expect(toldBy(id)).toEqual([expect.stringContaining('未通过')]);
   await expect(user.updateInfo({ ...profile, avatar: second })).rejects.toThrow();
 

@@ -7,6 +7,7 @@ import { second } from '../clock';
 import type { Language } from '../formatting';
 import { announceClub, announcePost, announceUser } from '../notices/announcements';
 import type { WithNotices } from '../notices/notices';
+import { isVerified } from '../people/personCard';
 import type { Club } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
@@ -78,9 +79,9 @@ export class Reviews {
 
   private decideFace(userId: number, approved: boolean): void {
     const { FaceAuthStatus_Success: success, FaceAuthStatus_Failed: failed } = FaceAuthStatus;
-    this.backend.users.patch(userId, { faceStatus: approved ? success : failed });
-    if (approved) this.backend.messenger.command(userId, CmdType.FaceSuccess);
-    else
+    const user = this.backend.users.patch(userId, { faceStatus: approved ? success : failed });
+    if (isVerified(user)) this.backend.messenger.command(userId, CmdType.FaceSuccess);
+    else if (!approved)
       this.tell(userId, {
         zh: '真人认证未通过：请确认头像是你本人，并在光线充足处重试。',
         en: 'The face check failed. Make sure that your avatar shows you, and try again in good light.',

@@ -55,7 +55,11 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   };
 }
 
-export const isVerified = (user: User) => user.faceStatus === FaceAuthStatus.FaceAuthStatus_Success;
+/** A check vouches for the picture that it saw, not for the next one. */
+export const faceStatusOf = ({ faceStatus, checkedAvatar, profile }: User): FaceAuthStatus =>
+  checkedAvatar === profile.avatar ? faceStatus : FaceAuthStatus.FaceAuthStatus_UnVerified;
+
+export const isVerified = (user: User) => faceStatusOf(user) === FaceAuthStatus.FaceAuthStatus_Success;
 
 /** For good. Clients take such people off their lists, with their chats: a ban is no reason for that, it may end. */
 export const hasEnded = (user: User): boolean => user.deletedAt !== undefined;

@@ -1,5 +1,5 @@
 import type { ServiceImpl } from '@connectrpc/connect';
-import { FaceAuthStatus, type User } from '@/api/schema/gen/user/v1/user_pb';
+import type { User } from '@/api/schema/gen/user/v1/user_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { accountMethods } from '../accounts/accountMethods';
 import { statusOf } from '../accounts/loginService';
@@ -42,15 +42,10 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     return birthday;
   };
 
-  /** Notes what a new avatar means for the account, before the profile takes it. */
-  const prepareAvatar = ({ id, profile, faceStatus }: Account, avatar: string, isFace: boolean) => {
-    if (avatar === profile.avatar) return;
-    const { FaceAuthStatus_UnVerified: unverified } = FaceAuthStatus;
-    users.patch(id, {
-      ...(media.isApproved(profile.avatar) && { approvedAvatar: profile.avatar }),
-      // Nobody can vouch for a face that isn't there.
-      faceStatus: isFace ? faceStatus : unverified,
-    });
+  /** Notes what others go on seeing while a new avatar waits for its review, before the profile takes it. */
+  const keepApproved = ({ id, profile }: Account, avatar: string) => {
+    if (avatar !== profile.avatar && media.isApproved(profile.avatar))
+      users.patch(id, { approvedAvatar: profile.avatar });
   };
 
   return {
@@ -115,7 +110,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       const user = editor(caller);
       const { profile } = user;
       const avatar = media.claim(request.avatar, caller.userId);
-      prepareAvatar(user, avatar, request.isFace);
+      keepApproved(user, avatar);
       // The album has a method of its own: it comes empty here and must not be emptied by that.
       const { $typeName, $unknown, ...changes } = request;
       users.patchProfile(caller.userId, {

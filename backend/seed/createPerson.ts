@@ -41,7 +41,8 @@ export function createPerson(
   });
   users.seen(id, now() - random.below(3000) * minute, lat, lng);
   for (const mark of person.marks) markPerson(backend, id, mark, random);
-  return users.patchProfile(id, profileOf(person, random));
+  const { profile } = users.patchProfile(id, profileOf(person, random));
+  return users.patch(id, { checkedAvatar: profile.avatar });
 }
 
 /** Settings that a mark in people.tsv switches on, with a membership where it takes one. */
