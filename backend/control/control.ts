@@ -14,7 +14,7 @@ import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 
 const help = `Levers of the stand-in back end, for tests and for people. Send a JSON object with POST:
 
-  review        {kind: picture|face|post|place, id, approved}   decides about something that waits
+  review        {kind: picture|face|post|place|correction, id, approved}   decides about something that waits
   review-after  {seconds}                 approves by itself after so long; null leaves it to people
   ban           {userId, kind: account|post|comment|im|profile, reason, minutes}   without minutes for good
   unban         {userId, kind}
@@ -67,7 +67,7 @@ const questions: Record<string, (backend: Backend, body: Body) => unknown> = {
 
 const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   review({ reviews }, body) {
-    const kind = oneOf<ReviewKind>(body, 'kind', ['picture', 'face', 'post', 'place']);
+    const kind = oneOf<ReviewKind>(body, 'kind', ['picture', 'face', 'post', 'place', 'correction']);
     reviews.decide(kind, String(body.id), body.approved !== false);
   },
 

@@ -12,8 +12,8 @@ import type { Club } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
-/** What the reviewers decide about: uploaded pictures, faces (whether it is the same person), posts, places. */
-export type ReviewKind = 'picture' | 'face' | 'post' | 'place';
+/** What the reviewers decide about: uploaded pictures, faces (whether it is the same person), posts, places, and what others say of them. */
+export type ReviewKind = 'picture' | 'face' | 'post' | 'place' | 'correction';
 
 interface Review {
   kind: ReviewKind;
@@ -31,6 +31,7 @@ export class Reviews {
     face: (userId, approved) => this.decideFace(Number(userId), approved),
     post: (postId, approved) => this.decidePost(Number(postId), approved),
     place: (clubId, approved) => this.decidePlace(Number(clubId), approved),
+    correction: (id, approved) => this.decideCorrection(id, approved),
   };
 
   constructor(private readonly backend: WithNotices) {
@@ -116,6 +117,23 @@ export class Reviews {
     if (approved) this.approvePictures([changed.logo, changed.cover]);
     if (approved && club.status === first) announceClub(this.backend, clubs.get(clubId)!);
     this.tell(club.owner, placeVerdict(club, approved));
+  }
+
+  private decideCorrection(id: string, approved: boolean): void {
+    const { clubs } = this.backend;
+    const correction = clubs.corrections.get(id);
+    clubs.corrections.delete(id);
+    const club = correction && clubs.get(correction.clubId);
+    if (!club) return;
+    const { by, changes } = correction;
+    if (approved) {
+      clubs.all.patch(club.id, changes);
+      this.approvePictures([changes.logo, changes.cover]);
+    }
+    this.tell(by, {
+      zh: `你对地点“${club.name}”的修改${approved ? '已通过审核，谢谢！' : '未通过审核。'}`,
+      en: `Your changes to “${club.name}” ${approved ? 'are on the map now. Thank you!' : 'did not pass the review.'}`,
+    });
   }
 
   /** With what they belong to. Refused together, they would be gone for their owner and wherever else they stand. */

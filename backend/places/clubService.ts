@@ -4,10 +4,17 @@ import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { Backend } from '../backend';
 import { distanceLabel, nameLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
-import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
+import { invalidArgument, notFound } from '../gateway/errors';
 import { sharedAddress } from '../web/sharedPages';
 import type { Club } from './clubs';
 import { cityAt, distanceKm, isPosition, positionIn } from './regions';
+
+const differences = (club: Club, changes: Partial<Club>): Partial<Club> =>
+  Object.fromEntries(
+    Object.entries(changes).filter(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(club[name as keyof Club]),
+    ),
+  );
 
 export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubService>> {
   const { clubs, media, reviews } = backend;
@@ -55,14 +62,19 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     updateClub(request, context) {
       const { userId } = callerOf(context);
       const club = find(request.clubId, userId);
-      if (club.owner !== userId)
-        throw permissionDenied('只能修改自己创建的地点', 'You can only edit your own places');
       const changes = {
         ...written(request),
         // A picture that wasn't changed isn't sent.
         logo: media.claim(request.logoUrl, userId) || club.logo,
         cover: media.claim(request.coverUrl, userId) || club.cover,
       };
+      if (club.owner !== userId) {
+        const id = `${club.id} ${userId}`;
+        // Only what he changed: the rest may be newer by the time that somebody has looked at it.
+        clubs.corrections.put(id, { clubId: club.id, by: userId, changes: differences(club, changes) });
+        reviews.submit('correction', id);
+        return {};
+      }
       const wasOpen = club.status === ClubStatus.NORMAL || club.status === ClubStatus.UPDATE_AUDITING;
       clubs.all.patch(
         club.id,

@@ -29,8 +29,17 @@ export interface Club {
 
 const { FIRST_APPLY } = ClubStatus;
 
+/** What somebody else than its owner knows better about a place. */
+interface Correction {
+  clubId: number;
+  by: number;
+  changes: Partial<Club>;
+}
+
 export class Clubs {
   readonly all: Collection<Club>;
+  /** Each waits for its review; the newest of a person about a place counts. */
+  readonly corrections: Collection<Correction>;
 
   constructor(
     private readonly store: Store,
@@ -38,6 +47,7 @@ export class Clubs {
     private readonly now: Clock,
   ) {
     this.all = store.collection('clubs');
+    this.corrections = store.collection('corrections');
   }
 
   get(id: number): Club | undefined {

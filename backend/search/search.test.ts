@@ -112,15 +112,19 @@ test('a new place, and a change to it, show to others once they are approved', a
   await world.control('review', { kind: 'place', id, approved: true });
   expect(await found()).toEqual(['bBar']);
 
-  await expect(
-    world.call(Club, guest.token).updateClub({ ...place, clubId, name: 'Mine' }),
-  ).rejects.toThrow();
+  // Anybody may know better, and has only his own words to say.
+  const correction = `${clubId} ${guest.id}`;
+  await world.call(Club, guest.token).updateClub({ ...place, clubId, description: 'Closed on Mondays' });
   await world.call(Club, owner.token).updateClub({ ...place, clubId, name: 'New name' });
   expect(await found()).toEqual(['bBar']);
   const detail = await world.call(Club, owner.token).getClubDetail({ clubId });
   expect(detail).toMatchObject({ name: 'New name', status: ClubStatus.UPDATE_AUDITING });
   await world.control('review', { kind: 'place', id, approved: true });
   expect(await found()).toEqual(['New name']);
+  const seen = () => world.call(Club, guest.token).getClubDetail({ clubId });
+  expect(await seen()).toMatchObject({ description: '' });
+  await world.control('review', { kind: 'correction', id: correction, approved: true });
+  expect(await seen()).toMatchObject({ name: 'New name', description: 'Closed on Mondays' });
 });
 
 test('looking at a homepage is a visit; a member can look without a name', async () => {

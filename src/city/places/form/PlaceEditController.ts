@@ -53,6 +53,7 @@ export class PlaceEditController {
       this.isSaved = true;
       this.form.removeFiles();
       this.leave({ edit: true });
+      showToast(t('reportPlaceSubmitted'));
     });
   }
 }
