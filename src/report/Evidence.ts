@@ -1,21 +1,20 @@
-import { makeAutoObservable, observable, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
-import { isLocalPath, type LocalPath } from '@/device/files';
+import type { GalleryAsset } from '@/device/gallery';
 import { pickImages } from '@/media/pickImages';
-import { compressForUpload, uploadCompressed } from '@/media/upload/uploadImage';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+import { uploadImage } from '@/media/upload/uploadImage';
 
 /** Screenshots that go with a report. What has been uploaded isn't sent a second time. */
 export class Evidence {
-  /** By their paths on the phone, in the order in which they were chosen. */
-  pictures: LocalPath[] = [];
-  private readonly uploaded = new Map<LocalPath, string>();
+  /** In the order in which they were chosen. */
+  pictures: readonly GalleryAsset[] = [];
+  private readonly uploaded = new Map<string, string>();
 
   constructor(
-    private readonly services: Pick<Services, 'store' | 'device' | 'reportError'>,
+    private readonly services: Pick<Services, 'store'>,
     readonly most = 3,
   ) {
-    makeAutoObservable(this, { pictures: observable }, { autoBind: true, deep: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get hasRoom(): boolean {
@@ -23,35 +22,22 @@ export class Evidence {
   }
 
   async add(): Promise<void> {
-    const { files } = this.services.device;
-    const chosen = await pickImages(this.services, { max: this.most - this.pictures.length });
-    try {
-      for (const { file } of chosen) {
-        const { path } = await files.add(await compressForUpload(file, 'report').catch(() => file));
-        runInAction(() => this.pictures.push(path));
-      }
-    } catch (error) {
-      tellFailure(error, this.services.reportError);
-    }
+    const chosen = await pickImages(this.services, { max: this.most, selected: this.pictures });
+    runInAction(() => {
+      if (chosen.length > 0) this.pictures = chosen;
+    });
   }
 
-  remove(path: LocalPath): void {
-    this.pictures = this.pictures.filter((picture) => picture !== path);
-    void this.services.device.files.remove(path);
+  remove(picture: GalleryAsset): void {
+    this.pictures = this.pictures.filter((one) => one !== picture);
   }
 
   /** The names under which the back end finds them. Fails when one doesn't arrive; the others needn't go again. */
   async upload(): Promise<string[]> {
-    for (const path of this.pictures) {
-      if (this.uploaded.has(path) || !isLocalPath(path)) continue;
-      const file = await this.services.device.files.find(path);
-      if (!file) throw new Error('A screenshot has left the phone');
-      this.uploaded.set(path, await uploadCompressed(file, 'report'));
+    const { pictures, uploaded } = this;
+    for (const { path, file } of pictures) {
+      if (!uploaded.has(path)) uploaded.set(path, await uploadImage(file, 'report'));
     }
-    return this.pictures.map((path) => this.uploaded.get(path)!);
-  }
-
-  close(): void {
-    void this.services.device.files.remove(...this.pictures);
+    return pictures.map(({ path }) => uploaded.get(path)!);
   }
 }

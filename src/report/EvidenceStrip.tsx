@@ -10,10 +10,10 @@ import styles from './EvidenceStrip.module.css';
 export const EvidenceStrip = observer(function EvidenceStrip({ evidence }: { evidence: Evidence }) {
   return (
     <div className={styles.strip}>
-      {evidence.pictures.map((path) => (
-        <div key={path} className={styles.tile}>
-          <AppImage source="file" path={path} className={styles.picture} alt={t('image')} />
-          <Pressable className={styles.remove} label={t('deleteIt')} onClick={() => evidence.remove(path)}>
+      {evidence.pictures.map((picture) => (
+        <div key={picture.path} className={styles.tile}>
+          <AppImage source="file" path={picture.thumbnail} className={styles.picture} alt={t('image')} />
+          <Pressable className={styles.remove} label={t('deleteIt')} onClick={() => evidence.remove(picture)}>
             <AppImage source="asset" path="assets/images/icon_clear_18.svg" width={18} />
           </Pressable>
         </div>

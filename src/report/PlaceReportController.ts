@@ -1,6 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { ClubClub } from '@/api/client/club';
-import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -16,7 +15,7 @@ export const placeIssues = [
 type PlaceIssue = (typeof placeIssues)[number];
 
 /** What is wrong with a place, in the user's words or a picture. */
-export class PlaceReportController implements PageController {
+export class PlaceReportController {
   issue?: PlaceIssue = undefined;
   details = '';
   isSending = false;
@@ -29,10 +28,6 @@ export class PlaceReportController implements PageController {
   ) {
     this.evidence = new Evidence(services, 1);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-  }
-
-  close(): void {
-    this.evidence.close();
   }
 
   choose(issue: PlaceIssue): void {

@@ -1,7 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { User } from '@/api/client/user';
-import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
@@ -20,7 +19,7 @@ export interface Reported {
 const REMEMBERED = 10;
 
 /** A complaint in three steps: why, what happened, and thanks. */
-export class ReportController implements PageController {
+export class ReportController {
   reason?: Reason = undefined;
   description = '';
   /** Blocks the reported person as well. */
@@ -35,10 +34,6 @@ export class ReportController implements PageController {
   ) {
     this.evidence = new Evidence(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
-  }
-
-  close(): void {
-    this.evidence.close();
   }
 
   /** Comments are there to read: nobody has to show them. */

@@ -3,7 +3,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { chooseFiles } from '@/device/chooseFiles';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { isBlocked, type Selection, toggled } from './selection';
+import { isBlocked, isChosen, type Selection, toggled } from './selection';
 
 export interface AlbumOptions {
   /** How many photos may be chosen. */
@@ -111,7 +111,7 @@ export class AlbumController {
     try {
       const asset = await coming;
       await this.load();
-      if (!this.isBlocked(asset)) await this.choose(asset);
+      if (!isChosen(this.selection, asset)) await this.choose(asset);
     } catch (error) {
       showToast(t(whyRefused(file, error)));
     }

@@ -65,11 +65,19 @@ it('is done with the first photo where one is wanted', async () => {
   expect(result()).toBe('b');
 });
 
-it('lets the user bring files at once when it is empty, and says which can’t be read', async () => {
-  library = [];
-  chosenFiles.next = [entry('new'), entry('broken'), entry('newer')];
-  const { album, shown } = await openAlbum({ max: 2 });
-  expect(shown()).toBe('newer,new');
-  expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
-  expect(overlay.toast?.text).toBe('imageLoadFailed');
-});
+it.each([
+  ['can’t be read', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
+  ['are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
+])(
+  'lets the user bring files at once when it is empty, and says when some %s',
+  async (_, names, all, told) => {
+    library = [];
+    chosenFiles.next = names.map((name) => entry(name));
+    const { album, shown } = await openAlbum({ max: 2 });
+    expect(shown()).toBe(all);
+    expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
+    expect(overlay.toast?.text).toBe(told);
+    await album.browse();
+    expect(album.selection).toHaveLength(2);
+  },
+);

@@ -3,7 +3,7 @@ import type { GalleryEntry } from '@/device/gallery';
 /** Photos in the order in which they were chosen, or one video. */
 export type Selection = readonly GalleryEntry[];
 
-const isChosen = (selection: Selection, { path }: GalleryEntry) =>
+export const isChosen = (selection: Selection, { path }: GalleryEntry) =>
   selection.some((chosen) => chosen.path === path);
 
 /** Whether an entry can't join: photos and videos don't mix, one video is enough, and there is a most. */

@@ -81,6 +81,7 @@ export class CameraController implements PageController {
 
   retake(): void {
     this.taken = undefined;
+    void this.open();
   }
 
   confirm(): Promise<void> {
@@ -131,8 +132,9 @@ export class CameraController implements PageController {
     }
   }
 
+  /** Not behind what was taken: another app may have the camera, and that must not cost the picture. */
   private async open(): Promise<void> {
-    if (this.stream) return;
+    if (this.stream || this.taken) return;
     const { lens, allowVideo } = this;
     try {
       const stream = await camera.open(lens, { sound: allowVideo });

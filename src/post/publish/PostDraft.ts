@@ -25,7 +25,7 @@ export class PostDraft {
   hiddenInMap = false;
   private arrived?: Record<string, string> = undefined;
 
-  constructor(public clubId?: number) {
+  constructor(readonly clubId?: number) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -95,11 +95,11 @@ export class PostDraft {
     };
   }
 
-  /** Of its media, those that are still on the phone. */
-  restore({ text, mentions, media, ...settings }: KeptPost, found: readonly GalleryAsset[]): void {
+  /** Of its media, those that are still on the phone. It is published where it is finished, not where it was begun. */
+  restore({ text, mentions, media, clubId, ...settings }: KeptPost, found: readonly GalleryAsset[]): void {
     this.input.reset(text, mentions);
     this.media = found;
-    Object.assign(this, settings, { clubId: this.clubId ?? settings.clubId });
+    Object.assign(this, settings);
     if (!this.isVideo) this.video = undefined;
   }
 }

@@ -43,28 +43,25 @@ export class PostDrafts {
   }
 
   /** False when the phone is full: the post is a draft only until the app ends. */
-  async keep(post: KeptPost): Promise<boolean> {
-    const before = this.find(post.id);
-    const isKept = await this.write([...this.all.filter(({ id }) => id !== post.id), post]);
-    if (before && isKept) await this.removeFiles(before, filesOf(post));
-    return isKept;
+  keep(post: KeptPost): Promise<boolean> {
+    return this.write([...this.all.filter(({ id }) => id !== post.id), post]);
   }
 
   async remove(id: number): Promise<void> {
     const post = this.find(id);
     if (!post) return;
     await this.write(this.all.filter((kept) => kept.id !== id));
-    await this.removeFiles(post);
+    await this.removeUnneeded(filesOf(post));
   }
 
   find(id: number): KeptPost | undefined {
     return this.all.find((post) => post.id === id);
   }
 
-  /** What was made for a post and is no longer needed. The phone's library stays as it is. */
-  private async removeFiles(post: KeptPost, needed: LocalPath[] = []): Promise<void> {
-    const unneeded = filesOf(post).filter((path) => !needed.includes(path));
-    if (unneeded.length > 0) await this.services.device.gallery.removeOthers(unneeded);
+  /** Of the files that were made for posts, those that no draft holds. The phone's library stays as it is. */
+  async removeUnneeded(made: readonly LocalPath[]): Promise<void> {
+    const needed = new Set(this.all.flatMap(filesOf));
+    await this.services.device.gallery.removeOthers(made.filter((path) => !needed.has(path)));
   }
 
   private get key() {

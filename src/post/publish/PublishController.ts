@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { isLocalPath } from '@/device/files';
+import { isLocalPath, type LocalPath } from '@/device/files';
 import { pickLocation } from '@/map/places/pickLocation';
 import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
@@ -34,6 +34,8 @@ export class PublishController implements PageController {
   private readonly prepared: PreparedMedia;
   /** What the phone held when the page opened. */
   private before?: KeptPost;
+  /** Clips and covers: until the page ends the user may go back to any of them. */
+  private readonly made = new Set<LocalPath>();
   /** Sent, kept or thrown away: what is still on the page no longer counts. */
   private settled = false;
 
@@ -60,13 +62,17 @@ export class PublishController implements PageController {
       reaction(() => draft.kept, this.keep, { delay: KEEP_DELAY }),
       reaction(
         () => draft.pieces,
-        (pieces) => this.prepared.follow(pieces),
+        (pieces) => {
+          this.prepared.follow(pieces);
+          for (const { path } of pieces) this.made.add(path);
+        },
       ),
     ];
   }
 
   close(): void {
     if (!this.settled) this.prepared.stop();
+    void this.drafts.removeUnneeded([...this.made]);
   }
 
   openMentionPicker(): Promise<void> {

@@ -1,6 +1,7 @@
+import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { Post, type PublishPostReq } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostVideoSchema, type PublishPostReq } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
@@ -8,6 +9,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { nextUpload, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { postDraftsOf } from './PostDrafts';
 import { type LeaveChoice, PublishController } from './PublishController';
 import { publishProgress } from './publishProgress';
 
@@ -15,6 +17,10 @@ import { publishProgress } from './publishProgress';
 vi.mock('@/device/pictures/pictures', () => ({
   compressImageToSize: async (file: Blob) => file,
   inspectImage: async (file: Blob) => ({ width: 3000, height: 4000, thumbnail: file }),
+}));
+
+vi.mock('@/device/pictures/inspectVideo', () => ({
+  inspectVideo: async (file: Blob) => ({ width: 720, height: 1280, duration: 8, thumbnail: file }),
 }));
 
 /** A phone on which posts are written; each `open` is another visit to the page. */
@@ -47,9 +53,9 @@ async function startPhone({ bans = [] as object[] } = {}) {
   });
   const { services } = app;
   const photo = (name: string) => services.device.gallery.add(new Blob([name], { type: 'image/jpeg' }));
-  const open = async (choice?: LeaveChoice) => {
-    const close = vi.fn();
-    const page = new PublishController(services, undefined, { close, askToKeep: async () => choice });
+  const open = async (choice?: LeaveChoice, clubId?: number) => {
+    const close = vi.fn(() => page.close());
+    const page = new PublishController(services, clubId, { close, askToKeep: async () => choice });
     const endings = page.ready();
     await new Promise((resolve) => setTimeout(resolve, 20));
     const leave = async () => {
@@ -149,6 +155,29 @@ it('a post that is left unsent is kept or thrown away as the user says', async (
   expect(fourth.draft.input.text).toBe('和 @南风 一起');
   await fourth.leave();
   expect((await open()).draft.isEmpty).toBe(true);
+});
+
+it('a draft whose video was taken out and whose text was cleared comes back whole, wherever it is finished', async () => {
+  const { services, open } = await startPhone();
+  const { files, gallery } = services.device;
+  const add = async (name: string) => (await files.add(new Blob([name]))).path;
+  const edited = { videoUrl: await add('clip'), coverUrl: await add('cover') };
+  const first = await open('save', 201);
+  first.draft.input.reset('到了');
+  const video = await gallery.add(new Blob(['video'], { type: 'video/mp4' }));
+  first.draft.setVideo(video, create(PostVideoSchema, edited));
+  await first.leave();
+
+  const second = await open();
+  second.page.media.remove(second.draft.media[0]!);
+  await postDraftsOf(services).keep(second.draft.kept);
+  second.draft.input.reset();
+  await second.leave();
+  const third = await open('discard');
+  expect(third.draft).toMatchObject({ isVideo: true, video: edited, clubId: undefined });
+  await third.leave();
+  const left = () => Promise.all([edited.videoUrl, edited.coverUrl].map((path) => files.find(path)));
+  await vi.waitFor(async () => expect(await left()).toEqual([undefined, undefined]));
 });
 
 it('a full phone keeps no draft, and says so, but sends the post', async () => {
