@@ -127,10 +127,9 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     queryUsersByTags(request, context) {
       const caller = callerOf(context);
-      const tag = `#${request.tag} `;
+      const names = (text: string) => text.split(/\s/).some((word) => word.endsWith(`#${request.tag}`));
       const writes = (user: User) =>
-        `${user.profile.intro} `.includes(tag) ||
-        posts.of(user.id).some(({ content }) => `${content} `.includes(tag));
+        names(user.profile.intro) || posts.of(user.id).some(({ content }) => names(content));
       const found = others(caller).filter(writes);
       return { total: found.length, list: cards(caller, numbered(found, request)) };
     },

@@ -95,6 +95,8 @@ it('knows only the tokens that its page has a use for', () => {
   input = new RichInputState(50, ['topic']);
   start('@a#徒步 [1003]');
   expect(input.tokens.map(({ text }) => text)).toEqual(['#徒步 ']);
+  start('#徒步\n#咖');
+  expect(input.tokens.map(({ text }) => text)).toEqual(['#徒步']);
 });
 
 it('undoes words, and tokens as the one thing that they are', () => {

@@ -13,10 +13,10 @@ export interface Token {
 
 export const allKinds = ['mention', 'topic', 'sticker'] as const satisfies Token['kind'][];
 
-/** Names and tags end with the space after them, on their own line: until it is typed they are mere text. */
+/** Names and tags end with the space or the line's end after them: until it is typed they are mere text. */
 const patterns = {
   mention: (mentions: Mentions) => `@(${namePattern(mentions)}) `,
-  topic: () => '#\\S+ ',
+  topic: () => '#\\S+(?: |(?=\\s))',
   sticker: () => '\\[[^\\]]*(?:\\]|$)',
 };
 

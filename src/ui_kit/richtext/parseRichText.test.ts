@@ -58,16 +58,16 @@ it('takes every word after an at sign for a person where nobody is known by name
   );
 });
 
-it('finds topics that a space ends, in any language', () => {
-  expect(sketch('#徒步 #coffee☕ and#more #last', { topics: true })).toBe(
-    '<#徒步 >|<#coffee☕ >|and|<#more >|#last',
+it('finds topics up to a blank, a line’s end or the text’s, in any language', () => {
+  expect(sketch('#徒步 #coffee☕ and#more\n#last', { topics: true })).toBe(
+    '<#徒步>| |<#coffee☕>| and|<#more>|\n|<#last>',
   );
 });
 
 it('finds people and topics wherever they stand', () => {
   const marks = { links: true, topics: true, mentions };
   expect(sketch('[1003] @林屿 #徒步 https://a.cn @A[1008]', marks)).toBe(
-    '<微笑>| |<@林屿 is 7>| |<#徒步 >|https://a.cn |<@A is 9>|<开心>',
+    '<微笑>| |<@林屿 is 7>| |<#徒步>| https://a.cn |<@A is 9>|<开心>',
   );
 });
 

@@ -46,8 +46,8 @@ const webAddresses: Pass = {
   build: ([text]) => ({ kind: 'web', text }),
 };
 const topics: Pass = {
-  pattern: /#\S+? /g,
-  build: ([text]) => ({ kind: 'topic', text, tag: text.slice(1, -1) }),
+  pattern: /#\S+/g,
+  build: ([text]) => ({ kind: 'topic', text, tag: text.slice(1) }),
 };
 
 function people(mentions: Mentions | 'any'): Pass {
