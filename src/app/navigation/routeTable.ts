@@ -4,6 +4,7 @@ import type { CallingUserInfo, ClubInfo } from '@/api/schema/gen/search/v1/searc
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { GalleryAsset } from '@/device/gallery';
 import type { UserFilter } from '@/map/UserFilter';
+import type { VideoPart } from '@/media/video/Clip';
 
 /**
  * Every named route of the app with the arguments it takes and the value it returns. Callers need nothing else:
@@ -52,12 +53,16 @@ export interface RouteTable {
   '/community_post_report': Route<{ postId: number }>;
   '/community_comment_report': Route<{ commentId: number }>;
   '/community_publish': Route<{ clubId?: number }>;
-  '/other_common_video_edit': Route<{ asset: GalleryAsset }, { video: PostVideo }>;
+  '/other_common_video_edit': Route<
+    { asset: GalleryAsset; part?: VideoPart },
+    { video: PostVideo; part: VideoPart }
+  >;
   '/other_common_video_show': Route<{
     nickName: string;
     useCache: boolean;
     url?: string;
     path?: string;
+    /** Whoever made it may not want others to keep it. */
     maySave?: boolean;
   }>;
 

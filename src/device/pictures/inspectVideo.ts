@@ -13,8 +13,8 @@ export async function inspectVideo(file: Blob) {
   video.src = (await mediaAddress(file)).address;
   try {
     await happens(video, 'loadeddata');
-    video.currentTime = Math.min(SOON, video.duration / 2);
-    await happens(video, 'seeked');
+    if (video.duration === Number.POSITIVE_INFINITY) await seek(video, Number.MAX_SAFE_INTEGER);
+    await seek(video, Math.min(SOON, video.duration / 2));
     const { videoWidth: width, videoHeight: height, duration } = video;
     const factor = Math.min(1, THUMBNAIL / Math.min(width, height));
     const canvas = new OffscreenCanvas(Math.round(width * factor), Math.round(height * factor));
@@ -26,6 +26,12 @@ export async function inspectVideo(file: Blob) {
     video.removeAttribute('src');
     video.load();
   }
+}
+
+/** What browsers record doesn't say how long it is: the player learns that at its end. */
+async function seek(video: HTMLVideoElement, time: number): Promise<void> {
+  video.currentTime = time;
+  await happens(video, 'seeked');
 }
 
 const happens = (video: HTMLVideoElement, event: string) =>

@@ -45,7 +45,7 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
   const reference = path && !kept.failed ? path : url;
   return (
     <Page
-      ground="black"
+      ground="video"
       statusBar="light"
       scrolls={false}
       testId="video_show"

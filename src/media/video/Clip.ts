@@ -4,13 +4,24 @@ import { makeAutoObservable } from 'mobx';
 export const MAX_CLIP_SECONDS = 30;
 const MIN_CLIP_SECONDS = 1;
 
+/** In seconds. */
+export interface VideoPart {
+  start: number;
+  end: number;
+}
+
 /** A part of a video between two handles, in seconds. A handle that would take it too far pulls the other along. */
 export class Clip {
-  start = 0;
+  start: number;
   end: number;
 
-  constructor(readonly duration: number) {
-    this.end = Math.min(duration, MAX_CLIP_SECONDS);
+  /** Begins with what was taken before, or with as much as goes. */
+  constructor(
+    readonly duration: number,
+    { start, end }: VideoPart = { start: 0, end: Math.min(duration, MAX_CLIP_SECONDS) },
+  ) {
+    this.start = start;
+    this.end = end;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

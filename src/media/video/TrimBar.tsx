@@ -82,8 +82,10 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
           className={styles.taken}
           style={{ left: percent(start / duration), right: percent(1 - end / duration) }}
         >
-          <time>{formatVideoDuration(start)}</time>
-          <time>{formatVideoDuration(end)}</time>
+          <p className={styles.times} data-late={start > duration / 2}>
+            <time>{formatVideoDuration(start)}</time>
+            <time>{formatVideoDuration(end)}</time>
+          </p>
           <span className={styles.handle} data-handle="start">
             <Icon name="assets/images/arrow_right_filter_12.svg" width={12} color="#ffffff" />
           </span>

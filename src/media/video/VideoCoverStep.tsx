@@ -18,7 +18,7 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
   const isWaiting = frames.length === 0 && frameCount > 0;
   return (
     <Page
-      ground="black"
+      ground="video"
       statusBar="light"
       title={t('chooseCover')}
       start={<NavBackButton color="#ffffff" />}

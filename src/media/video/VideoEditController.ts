@@ -7,7 +7,7 @@ import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
-import { Clip, MAX_CLIP_SECONDS } from './Clip';
+import { Clip, MAX_CLIP_SECONDS, type VideoPart } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
 
 /** How many pictures of the whole video lie under the handles, and how wide they are. */
@@ -36,9 +36,10 @@ export class VideoEditController implements PageController {
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
     readonly asset: GalleryAsset,
-    private readonly finishWith: (result: { video: PostVideo }) => void,
+    private readonly finishWith: (result: { video: PostVideo; part: VideoPart }) => void,
+    part?: VideoPart,
   ) {
-    this.clip = new Clip(asset.duration);
+    this.clip = new Clip(asset.duration, part);
     this.step = asset.duration > MAX_CLIP_SECONDS ? 'trim' : 'cover';
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -96,7 +97,8 @@ export class VideoEditController implements PageController {
       const videoUrl = this.clipFile ? (await files.add(this.clipFile)).path : path;
       const videoDuration = Math.max(1, Math.floor(this.duration));
       const about = { coverUrl, coverWidth: width, coverHeight: height, videoUrl, videoDuration };
-      this.finishWith({ video: create(PostVideoSchema, about) });
+      const { start, end } = this.clip;
+      this.finishWith({ video: create(PostVideoSchema, about), part: { start, end } });
     });
   }
 

@@ -5,8 +5,8 @@ import { VideoCoverStep } from './VideoCoverStep';
 import { VideoEditController } from './VideoEditController';
 import { VideoTrimStep } from './VideoTrimStep';
 
-export default observer(function VideoEditPage({ asset }: PageProps<'/other_common_video_edit'>) {
+export default observer(function VideoEditPage({ asset, part }: PageProps<'/other_common_video_edit'>) {
   const close = useClose();
-  const editor = usePageController((services) => new VideoEditController(services, asset, close));
+  const editor = usePageController((services) => new VideoEditController(services, asset, close, part));
   return editor.step === 'trim' ? <VideoTrimStep editor={editor} /> : <VideoCoverStep editor={editor} />;
 });

@@ -58,7 +58,7 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } 
       <AuthorAvatar userId={authorId} size={35} sealed />
       <div className={styles.who}>
         <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={228} seal={false} />
-        <time className={styles.time}>{releaseTime || t('justNow')}</time>
+        <time className={styles.time}>{releaseTime}</time>
       </div>
       {!isSelf && !isFollowing && <FollowButton userId={authorId} />}
     </header>
@@ -73,7 +73,7 @@ const Media = observer(function Media({ post }: PartProps) {
     void openNamedRoute('/other_common_video_show', {
       url,
       useCache: true,
-      nickName: author?.nickname ?? '',
+      nickName: author.nickname,
       maySave: author.isSelf || post.freeDownload,
     });
   };

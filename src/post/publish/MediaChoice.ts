@@ -108,10 +108,12 @@ export class MediaChoice {
   private async edit(asset: GalleryAsset): Promise<void> {
     if (this.editorOpen) return;
     this.editorOpen = true;
-    const edited = await openNamedRoute('/other_common_video_edit', { asset }).finally(() => {
+    const { media, video } = this.draft;
+    const part = media[0] === asset ? video?.part : undefined;
+    const edited = await openNamedRoute('/other_common_video_edit', { asset, part }).finally(() => {
       this.editorOpen = false;
     });
-    if (edited) this.draft.setVideo(asset, edited.video);
+    if (edited) this.draft.setVideo(asset, edited.video, edited.part);
   }
 
   private async refreshStrip(): Promise<void> {

@@ -3,6 +3,7 @@ import type { PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { GalleryAsset } from '@/device/gallery';
 import type { PickedLocation } from '@/map/places/LocationPickerController';
+import type { VideoPart } from '@/media/video/Clip';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { KeptPost, KeptVideo } from './PostDrafts';
 import { type MediaPiece, piecesOf } from './PreparedMedia';
@@ -52,10 +53,10 @@ export class PostDraft {
     if (!this.isVideo) this.video = undefined;
   }
 
-  setVideo(asset: GalleryAsset, edited: PostVideo): void {
+  setVideo(asset: GalleryAsset, edited: PostVideo, part?: VideoPart): void {
     const { videoUrl, coverUrl, coverWidth, coverHeight, videoDuration } = edited;
     this.media = [asset];
-    this.video = { videoUrl, coverUrl, coverWidth, coverHeight, videoDuration };
+    this.video = { videoUrl, coverUrl, coverWidth, coverHeight, videoDuration, part };
   }
 
   movePhoto(from: number, to: number): void {

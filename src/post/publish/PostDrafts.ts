@@ -3,6 +3,7 @@ import { deedsOf } from '@/app/choices/Deeds';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import type { LocalPath } from '@/device/files';
+import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
 /** A post that isn't on the server yet, as the phone keeps it. */
@@ -31,6 +32,8 @@ export interface KeptVideo {
   coverWidth: number;
   coverHeight: number;
   videoDuration: number;
+  /** Where it was cut out of. */
+  part?: VideoPart;
 }
 
 /** The posts that wait on the phone. One that is being sent stays here until the server has it. */

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { publishProgress } from './publishProgress';
 
 it('counts several posts together, never goes back, and begins anew once all have ended', () => {
@@ -25,7 +25,14 @@ it('counts several posts together, never goes back, and begins anew once all hav
   expect(shown.slice(0, 4)).toEqual([40, 40, 80, 80]);
   expect(publishProgress.uploading).toBe(false);
   publishProgress.end(publishProgress.begin('prepare'));
+  vi.useFakeTimers();
   const third = publishProgress.begin('upload');
   expect(publishProgress.progress).toBe(0);
+  vi.advanceTimersByTime(10_000);
+  expect(publishProgress.progress).toBeCloseTo(0.15);
+  vi.advanceTimersByTime(100_000);
+  expect(publishProgress.progress).toBe(0.99);
   publishProgress.end(third);
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
 });

@@ -14,6 +14,10 @@ export class JobProgress {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
+  creep(): void {
+    if (this.share < ALMOST) this.share = Math.min(this.share + CREEP, ALMOST);
+  }
+
   /** A video that came out too large is made anew: meanwhile the figure stays. */
   show(step: Step, done: number): void {
     const begun = before(this.first);
@@ -21,11 +25,16 @@ export class JobProgress {
   }
 }
 
+/** Some steps are long and silent: the figure goes on by so much every 0.1 s, and never to the end by itself. */
+const CREEP = 0.0015;
+const ALMOST = 0.99;
+
 const before = (step: Step) => order.slice(0, order.indexOf(step)).reduce((sum, one) => sum + steps[one], 0);
 
 /** All posts that are on their way together. What it shows never goes back, also when another one joins. */
 class PublishProgress {
   private jobs: JobProgress[] = [];
+  private timer?: ReturnType<typeof setInterval>;
   /** What was shown when the latest one joined, and how far all were then. */
   private joined = { shown: 0, done: 0 };
 
@@ -45,6 +54,7 @@ class PublishProgress {
 
   begin(first: Step): JobProgress {
     const shown = this.uploading ? this.progress : 0;
+    if (!this.uploading) this.timer = setInterval(this.creep, 100);
     this.jobs.push(new JobProgress(first));
     this.joined = { shown, done: this.done };
     return this.jobs.at(-1)!;
@@ -53,7 +63,13 @@ class PublishProgress {
   /** Sent or failed. The others go on counting it until all have ended. */
   end(job: JobProgress): void {
     job.share = 1;
-    if (this.jobs.every(({ share }) => share === 1)) this.jobs = [];
+    if (this.jobs.some(({ share }) => share < 1)) return;
+    this.jobs = [];
+    clearInterval(this.timer);
+  }
+
+  private creep(): void {
+    for (const job of this.jobs) job.creep();
   }
 
   private get done(): number {

@@ -5,8 +5,8 @@ import { TopBar, type TopBarProps } from './TopBar';
 
 export interface PageProps extends TopBarProps {
   children: ReactNode;
-  /** Pages of cards or bubbles lie on the ground colour, pages of rows and text on the surface, photos on black. */
-  ground?: boolean | 'black';
+  /** Pages of cards or bubbles lie on the ground colour, pages of rows and text on the surface, photos on soft black. */
+  ground?: boolean | 'black' | 'video';
   /** The content scrolls as a whole, unless a list or another part of it does so itself. */
   scrolls?: boolean;
   /** Fixed under the content: an input row, a main button. */
