@@ -93,7 +93,14 @@ export const FeedComment = {
     callApi(comment.publish, written, onlyOnce),
   likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { insist: true }),
   dislikeComment: (commentId: number) => callApi(comment.dislikeComment, { commentId }, { insist: true }),
-  deleteComment: (commentId: number) => callApi(comment.deleteComment, { commentId }),
+  /** One that is gone already, by an earlier call or by the post's author, is as deleted as any. */
+  async deleteComment(commentId: number): Promise<boolean> {
+    let isGone = false;
+    const onMissing = () => {
+      isGone = true;
+    };
+    return (await callApi(comment.deleteComment, { commentId }, { onMissing })) || isGone;
+  },
   reportComment: (category: string, commentId: number, opinion: string) =>
     callApi(comment.reportComment, { commentId, category, opinion }),
 };

@@ -28,7 +28,7 @@ const ThreadView = observer(function ThreadView(props: CommentsProps & { thread:
   return (
     <section className={styles.thread}>
       <CommentRow comment={thread.comment} {...rest} />
-      {thread.replies.map((reply) => (
+      {props.comments.repliesOf(thread).map((reply) => (
         <CommentRow key={reply.id} comment={reply} isReply {...rest} />
       ))}
       {thread.loading ? (

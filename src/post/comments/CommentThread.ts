@@ -63,10 +63,11 @@ export class CommentThread {
     }
   }
 
-  /** One that the user has just written stands before the others. */
-  add(info: CommentSubInfo): void {
-    this.replies.unshift(replyOf(info));
-    this.replyCount++;
+  /** One that the user has written stands before the others, also while the server doesn't count it yet. */
+  add(info: CommentSubInfo, isNew = true): void {
+    const others = this.replies.filter(({ id }) => id !== info.subCommentId);
+    this.replies = [replyOf(info), ...others];
+    if (isNew) this.replyCount++;
   }
 
   remove(reply: Comment): void {

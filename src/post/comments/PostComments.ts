@@ -22,6 +22,8 @@ export class PostComments {
   /** These stand before all others: what the user came for, and what he has written here. */
   private first: CommentThread[] = [];
   private removed: number[] = [];
+  /** The user's new replies, by the comment that they stand under, with the time since when the server has them. */
+  private readonly replied: { commentId: number; info: CommentSubInfo; since: number }[] = [];
   private writtenId?: number = undefined;
   private readonly pages: PagedList<CommentThread>;
   private readonly posts: PostStore;
@@ -61,6 +63,13 @@ export class PostComments {
     const { people } = this.posts;
     return [...first, ...others].filter(
       ({ comment: { id, author } }) => !removed.includes(id) && !people.isBlocking(author?.userId ?? 0),
+    );
+  }
+
+  repliesOf({ replies }: CommentThread): Comment[] {
+    const { people } = this.posts;
+    return replies.filter(
+      ({ id, author }) => !this.removed.includes(id) && !people.isBlocking(author?.userId ?? 0),
     );
   }
 
@@ -117,7 +126,9 @@ export class PostComments {
   /** The user's new reply to a comment or to one of its replies. */
   addReply(answered: Comment, info: CommentSubInfo): void {
     this.writtenId = info.subCommentId;
-    this.threadWith(answered.id)?.add(info);
+    const thread = this.threadWith(answered.id);
+    if (thread) this.replied.push({ commentId: thread.comment.id, info, since: nextTimestamp() });
+    thread?.add(info);
     this.countComments(1);
   }
 
@@ -132,8 +143,8 @@ export class PostComments {
   remove(comment: Comment): void {
     const thread = this.threadWith(comment.id);
     if (!thread) return;
+    this.removed.push(comment.id);
     if (thread.comment.id === comment.id) {
-      this.removed.push(comment.id);
       this.countComments(-1 - thread.replyCount);
     } else {
       thread.remove(comment);
@@ -146,8 +157,13 @@ export class PostComments {
     this.stopFollowing();
   }
 
+  /** It may take the place of one in which the user has just answered something. */
   private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
-    return new CommentThread(this.postId, info, asked, this.choices);
+    const thread = new CommentThread(this.postId, info, asked, this.choices);
+    for (const { commentId, info: reply, since } of this.replied) {
+      if (commentId === info.commentId) thread.add(reply, since > asked);
+    }
+    return thread;
   }
 
   private bringCommentToTop(commentId: number): boolean {

@@ -1,9 +1,15 @@
 import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { Comment as CommentService, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
+import {
+  Comment as CommentService,
+  Post as PostService,
+  PostVisible,
+} from '@/api/schema/gen/feed/v1/feed_pb';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
+import { peopleOf } from '@/people/People';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { PostDetailController } from './PostDetailController';
@@ -154,6 +160,57 @@ describe('comments', () => {
     list.remove(deleted!);
     expect([ids().slice(0, 2), count()]).toEqual([[145, 143], 57]);
   });
+});
+
+it('a list that was asked for before undoes no like and hides no reply', async () => {
+  const getCommentList = vi.fn(commentService.getCommentList!);
+  const likeComment = vi.fn(() => ({}));
+  const { comments: list, panel } = await visit({ service: { getCommentList, likeComment } });
+  let answer = () => {};
+  getCommentList.mockImplementationOnce(async ({ last, size }) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    return pageOf([newest, ...comments.slice(1)], ({ commentId }) => commentId, last, size);
+  });
+  const refreshed = list.refresh();
+  const [thread] = list.threads;
+  list.like(thread!.comment);
+  await panel.open(thread!.comment);
+  panel.draft.input.append('是的');
+  await panel.send();
+  await vi.advanceTimersByTimeAsync(2000);
+  await vi.waitFor(() => expect(likeComment).toHaveBeenCalled());
+  answer();
+  await refreshed;
+  const [fresh] = list.threads;
+  expect(fresh).not.toBe(thread);
+  expect([fresh!.comment.like, fresh!.replies[0]!.content, fresh!.replyCount]).toEqual([true, '是的', 14]);
+});
+
+it('a post for fans shows in full as soon as its reader follows the author', async () => {
+  const posts = { content: '早', commentCount: 58, author };
+  const followed = new Set<number>();
+  const kept = { sourceId: 10, author, visible: PostVisible.ONLY_FOLLOWERS };
+  const { page, services } = await visit({
+    backEnd: (router) => {
+      router.service(PostService, {
+        getDetail: () => (followed.has(3) ? { ...kept, ...posts, isFollowing: true } : kept),
+      });
+      router.service(Relation, {
+        follow: ({ sourceId }) => {
+          followed.add(sourceId);
+          return {};
+        },
+      });
+      router.service(CommentService, {
+        getCommentList: () => ({ list: followed.has(3) ? comments.slice(0, 3) : [] }),
+      });
+    },
+  });
+  await vi.waitFor(() => expect(page.visibility).toBe('postHidden'));
+  void peopleOf(services).follow(3);
+  await vi.waitFor(() => expect([page.post?.content, page.comments.threads.length]).toEqual(['早', 3]));
 });
 
 describe('a new comment', () => {

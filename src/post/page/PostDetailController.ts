@@ -1,7 +1,7 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { FeedPost } from '@/api/client/feed';
-import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
@@ -42,16 +42,18 @@ export class PostDetailController {
     return post ? checkPostVisibility(post, this.posts.people.of(post.authorId)) : 'ok';
   }
 
-  /** Its author or the house has removed it: nothing can be said about it any more. */
-  get isGone(): boolean {
-    return this.isMissing || (this.post?.status ?? PostStatus.INIT) >= PostStatus.RECYCLED_BY_AUTHOR;
-  }
-
   ready(): Ending[] {
     void this.restore();
     void this.loadDetail();
     void this.comments.start(this.opened.commentId);
-    return this.panel.ready();
+    return [...this.panel.ready(), reaction(() => this.visibility, this.showWhenAllowed)];
+  }
+
+  /** Whoever follows the author may read now what was kept from him. */
+  private async showWhenAllowed(visibility: string): Promise<void> {
+    if (visibility !== 'ok') return;
+    await choicesOf(this.services).flush('follow');
+    await Promise.all([this.loadDetail(), this.comments.refresh()]);
   }
 
   private async restore(): Promise<void> {

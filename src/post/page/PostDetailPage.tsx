@@ -37,7 +37,7 @@ prefetchPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.
 /** One post in full, and what is said about it. */
 export default observer(function PostDetailPage(opened: PageProps<'/community_post_image'>) {
   const page = usePageController((services) => new PostDetailController(services, opened));
-  const { post, comments, panel } = page;
+  const { post, comments, panel, visibility } = page;
   const { hearts, burst } = useLikeBursts();
   const close = useClose<{ isDelete: true }>();
   const openMore = async () => {
@@ -61,21 +61,21 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
         <Page
           title={t('details')}
           onBack={() => close()}
-          end={!page.isGone && more}
+          end={visibility !== 'postGone' && more}
           scrolls={false}
-          bottom={post && !page.isGone && foot}
+          bottom={post && visibility === 'ok' && foot}
         >
           {post ? (
             <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
               <PostDetailBody page={page} post={post} onLike={like} />
-              {!page.isGone && (
+              {visibility === 'ok' && (
                 <>
                   <h2 className={styles.heading}>{t('comments')}</h2>
                   <CommentList comments={comments} panel={panel} />
                 </>
               )}
             </RefreshListView>
-          ) : page.isGone ? (
+          ) : visibility === 'postGone' ? (
             <EmptyPlaceholder text={t('postGone')} />
           ) : page.failed ? (
             <FailedPlaceholder onRetry={() => void page.loadDetail()} />

@@ -12,6 +12,8 @@ import type { VideoPostController } from './VideoPostController';
 /** Left open by this much or more, the sheet opens whole; else it closes. */
 const OPENS = 0.6;
 const FLING_VELOCITY = 700;
+/** Of its own size: a low video steps back, too. */
+const LARGEST = 0.95;
 
 /** The comments, over the lower part of the video, which makes way for them. */
 export const CommentsSheet = observer(function CommentsSheet({ page }: { page: VideoPostController }) {
@@ -33,17 +35,17 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
   );
 });
 
-/** Puts the sheet, and the video above it, where they stand when so much of it is open. */
+/** Puts the sheet, and the whole video into the room above it, where they stand when so much of it is open. */
 function place(sheet: HTMLElement, open: number, isHeld = false): void {
   const stage = sheet.parentElement!.querySelector<HTMLElement>('[data-part="stage"]')!;
+  const picture = stage.firstElementChild as HTMLElement;
+  const room = stage.offsetHeight - sheet.offsetHeight;
+  const scale = 1 - open * (1 - Math.min(room / picture.offsetHeight, LARGEST));
   const transition = isHeld ? 'none' : '';
   sheet.style.transition = transition;
   stage.style.transition = transition;
   sheet.style.transform = `translateY(${(1 - open) * 100}%)`;
-  // The picture's middle goes to the middle of what the sheet leaves free.
-  stage.style.transform = open
-    ? `translateY(calc(${-open / 2} * ${sheet.offsetHeight}px + ${open * 28} * var(--w))) scale(${1 - open / 10})`
-    : '';
+  stage.style.transform = open ? `translateY(${(-open / 2) * sheet.offsetHeight}px) scale(${scale})` : '';
 }
 
 function followSheet(sheet: HTMLElement, page: VideoPostController): () => void {

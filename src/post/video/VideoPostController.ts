@@ -44,8 +44,7 @@ export class VideoPostController implements PageController {
 
   /** A tap on the picture puts away what lies over it, or stops and goes on. */
   tap(): void {
-    if (this.detail.panel.isOpen) this.detail.panel.hide();
-    else if (this.showsComments) this.closeComments();
+    if (this.showsComments) this.closeComments();
     else this.playback.toggle();
   }
 }

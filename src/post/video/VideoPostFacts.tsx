@@ -74,7 +74,7 @@ const Author = observer(function Author({ post: { authorId, lat, lng, releaseTim
   const { store } = useServices();
   const people = usePeople();
   const { isSelf, isFollowing } = people.of(authorId);
-  const facts = [formatDistanceFromMe(store, lat, lng), releaseTime || t('justNow')];
+  const facts = [formatDistanceFromMe(store, lat, lng), releaseTime];
   return (
     <div className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} sealed />

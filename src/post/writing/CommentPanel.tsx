@@ -76,13 +76,15 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
   );
 });
 
-/** A tap on the page that means no control there. */
+/** A tap on the page that means no control there: it closes the panel, and nothing beneath hears of it. */
 function onTapBeside(panel: HTMLElement, listener: () => void): () => void {
   const page = panel.closest<HTMLElement>('[data-route]')!;
-  const onClick = ({ target }: MouseEvent) => {
-    const tapped = target as Element;
-    if (!panel.contains(tapped) && !tapped.closest('button, [role="link"]')) listener();
+  const onClick = (event: MouseEvent) => {
+    const tapped = event.target as Element;
+    if (panel.contains(tapped) || tapped.closest('button, [role="link"]')) return;
+    event.stopPropagation();
+    listener();
   };
-  page.addEventListener('click', onClick);
-  return () => page.removeEventListener('click', onClick);
+  page.addEventListener('click', onClick, true);
+  return () => page.removeEventListener('click', onClick, true);
 }
