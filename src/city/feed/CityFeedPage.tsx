@@ -24,7 +24,7 @@ export default observer(function CityFeedPage({ adminCode }: PageProps<'/nearby_
         </>
       }
     >
-      <FeedView feed={posts} isWaterfall={isWaterfall} />
+      <FeedView feed={posts} isWaterfall={isWaterfall} takesLikesBack />
     </Page>
   );
 });

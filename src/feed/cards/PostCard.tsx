@@ -48,7 +48,9 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
         )}
         <div className={styles.post} data-by-day={byDay}>
           {byDay ? (
-            <time className={styles.day}>{keepTogether(releaseTime)}</time>
+            <time className={styles.day} data-ago={releaseTime.endsWith('前')}>
+              {keepTogether(releaseTime)}
+            </time>
           ) : (
             <AuthorAvatar userId={post.authorId} size={35} sealed />
           )}

@@ -48,7 +48,8 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
   };
   const hold = (event: MouseEvent) => {
     event.preventDefault();
-    setLike(event, true);
+    // A mouse asks for a menu with its other button.
+    if ((event.nativeEvent as PointerEvent).pointerType !== 'mouse') setLike(event, true);
   };
   return (
     <FeedItemEntrance

@@ -11,9 +11,9 @@ import { WaterfallSkeleton } from '@/ui_kit/placeholders/WaterfallSkeleton';
 import { Waterfall } from '../waterfall/Waterfall';
 import styles from './FeedView.module.css';
 import type { HotFeed } from './HotFeed';
-import { PostRows } from './PostRows';
+import { PostRows, type PostRowsProps } from './PostRows';
 
-interface FeedViewProps {
+interface FeedViewProps extends Pick<PostRowsProps, 'takesLikesBack'> {
   feed: HotFeed;
   /** Two columns of tiles, or a list of cards. */
   isWaterfall: boolean;
@@ -23,7 +23,7 @@ interface FeedViewProps {
 
 /** Posts in the layout that the user likes. */
 export const FeedView = observer(function FeedView(props: FeedViewProps) {
-  const { feed, isWaterfall, placeholder, testId } = props;
+  const { feed, isWaterfall, takesLikesBack, placeholder, testId } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const wasWaterfall = useRef(isWaterfall);
   // The scroller stays, for rows and tiles look for it when they are first drawn; only its place is another's.
@@ -48,7 +48,7 @@ export const FeedView = observer(function FeedView(props: FeedViewProps) {
       {isWaterfall ? (
         <Waterfall list={feed} scroller={scroller} />
       ) : (
-        <PostRows list={feed} scroller={scroller} withAds />
+        <PostRows list={feed} scroller={scroller} withAds takesLikesBack={takesLikesBack} />
       )}
     </RefreshListView>
   );

@@ -69,6 +69,13 @@ export class HotFeed implements RefreshableList {
     return this.askForNew(true);
   }
 
+  /** From the newest on, in place of all that is listed. */
+  async restart(): Promise<void> {
+    this.cursor = 0;
+    const page = await this.ask();
+    if (page) runInAction(() => this.show(page));
+  }
+
   async loadMore(): Promise<void> {
     if (this.more === 'loading') return;
     this.more = 'loading';

@@ -6,10 +6,12 @@ import { PostCard } from '../cards/PostCard';
 import { AdSlot } from './AdSlot';
 import styles from './PostRows.module.css';
 
-interface PostRowsProps {
+export interface PostRowsProps {
   list: { readonly ids: readonly number[] };
   scroller: RefObject<HTMLElement | null>;
   withAds?: boolean;
+  /** A second tap on a heart takes the like back here; elsewhere it opens the post. */
+  takesLikesBack?: boolean;
   /** His posts need no button to follow him: the page has one. */
   followedAbove?: number;
   byDay?: boolean;
@@ -19,7 +21,15 @@ interface PostRowsProps {
 
 /** A feed as a list of cards, of which only those in sight and near it are drawn. */
 export const PostRows = observer(function PostRows(props: PostRowsProps) {
-  const { list, scroller, withAds = false, followedAbove, byDay, isLow = false } = props;
+  const {
+    list,
+    scroller,
+    withAds = false,
+    takesLikesBack = false,
+    followedAbove,
+    byDay,
+    isLow = false,
+  } = props;
   const box = useRef<HTMLDivElement>(null);
   const start = useListOffset(box, scroller, isLow);
   const rows = withAds ? addAds(list.ids) : list.ids;
@@ -28,7 +38,13 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
       <LongList rows={rows} scroller={scroller} offset={start}>
         {(row) =>
           typeof row === 'number' ? (
-            <PostCard key={row} postId={row} keepsLikes followedAbove={followedAbove} byDay={byDay} />
+            <PostCard
+              key={row}
+              postId={row}
+              keepsLikes={!takesLikesBack}
+              followedAbove={followedAbove}
+              byDay={byDay}
+            />
           ) : (
             <AdSlot key={row} />
           )

@@ -28,7 +28,7 @@ export class PostShare implements PageController {
     this.posts = postStoreOf(services);
     this.share = new ShareController(services, {
       card: cardOf(this.post, this.posts),
-      askLink: () => FeedPost.sharePost(postId),
+      askLink: async () => (this.isPublic ? FeedPost.sharePost(postId) : undefined),
       mayLeave: ({ image }) => this.isForAll && !isUnderReview(image),
       explain: (link) => this.explain(link),
     });
@@ -47,7 +47,11 @@ export class PostShare implements PageController {
 
   /** What isn't approved, or not meant for everybody, goes nowhere. */
   get isForAll(): boolean {
-    return this.post.status === PostStatus.NORMAL && this.post.visible === PostVisible.PUBLIC;
+    return this.post.status === PostStatus.NORMAL && this.isPublic;
+  }
+
+  private get isPublic(): boolean {
+    return this.post.visible === PostVisible.PUBLIC;
   }
 
   /** True once it stands among the user's own posts. */
@@ -63,10 +67,11 @@ export class PostShare implements PageController {
     return forwardId !== undefined;
   }
 
-  /** Only the author hears why others can't have his post. */
+  /** What is wrong with a post only its author hears. */
   private explain(link: SharedLink | undefined): void {
     const { status, authorId } = this.post;
-    if (!this.posts.people.of(authorId).isSelf) return;
+    if (!this.isPublic) showToast(t('onlyPublicShared'));
+    if (!this.isPublic || !this.posts.people.of(authorId).isSelf) return;
     if (status === PostStatus.INIT || (link && isUnderReview(link.image))) {
       showToast(t('cannotShareInReview'));
     } else if (status === PostStatus.SENSITIVE) {

@@ -115,6 +115,24 @@ describe('a deleted post', () => {
 });
 
 describe('a list of posts', () => {
+  it('begins with the user’s new posts and forwards, each once, though nothing more is heard of them', async () => {
+    const { posts } = await filledStore({ getDetail: refuse });
+    const mine = makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: 7 }, content: '我的' });
+    let answer = [original];
+    const list = new PostList(posts, { load: async () => ({ last: 0, list: answer }), takes: () => true });
+    await list.refresh();
+    posts.addPublished(mine);
+    posts.addForward({ postId: 31, sourceId: 11, forwarderId: 7, releaseTime: '' });
+    expect(list.ids).toEqual([31, 30, 10]);
+    expect([posts.entry(30)!.post.content, posts.entry(31)!.post.content]).toEqual(['我的', '晚']);
+    answer = [mine, original];
+    const another = new PostList(posts, { load: async () => ({ last: 0, list: answer }), takes: () => true });
+    const loaded = another.refresh();
+    posts.addPublished(mine);
+    await loaded;
+    expect(another.ids).toEqual([30, 10]);
+  });
+
   it('goes on over an empty stretch, keeps a last page that comes with the end, and shows no post twice', async () => {
     const pages: Record<number, { last: number; list: (typeof original)[] }> = {
       0: { last: 9, list: [original] },

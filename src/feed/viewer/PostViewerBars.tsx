@@ -1,4 +1,6 @@
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { FeedPost } from '@/api/client/feed';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
@@ -27,6 +29,11 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
   const posts = usePostStore();
   const { postId, indexInPost, isVideo } = viewer.item;
   const post = posts.post(postId);
+  // Somebody's forward tells of a post, but not when it was written.
+  const isPartlyKnown = post?.releaseTime === '';
+  useEffect(() => {
+    if (isPartlyKnown) void posts.loadDetail(FeedPost.getDetail(postId));
+  }, [posts, postId, isPartlyKnown]);
   if (!post) return null;
   const openPost = () => {
     // Among the media of many posts one comes back to where one was. Of one post its own page shows the same, and
@@ -79,7 +86,7 @@ const Author = observer(function Author({ post }: { post: Post }) {
       <AuthorAvatar userId={authorId} size={35} sealed />
       <div className={styles.who}>
         <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={200} seal={false} />
-        <p className={styles.when}>{[releaseTime || t('justNow'), address].filter(Boolean).join(' · ')}</p>
+        <p className={styles.when}>{[releaseTime, address].filter(Boolean).join(' · ')}</p>
       </div>
       {!isSelf && !isFollowing && (
         <Pressable className={styles.follow} onClick={() => people.follow(authorId)}>

@@ -26,7 +26,7 @@ export const MeHead = observer(function MeHead() {
         {!isReviewed && <span className={styles.review}>{t('avatarUnderReview')}</span>}
       </Pressable>
       <div className={styles.column}>
-        <h1 className={styles.name} data-member={vipLevel > 0}>
+        <h1 className={styles.name}>
           <span>{nickname}</span>
           <VipBadge height={15} level={vipLevel} />
         </h1>

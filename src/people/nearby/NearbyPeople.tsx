@@ -101,11 +101,7 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
         {vipLevel > 0 && <VipBadge height={14} level={vipLevel} />}
       </span>
       <span className={styles.caption} data-ends-with-name={endsWithName}>
-        {!onLocked && (
-          <span className={styles.name} data-member={vipLevel > 0}>
-            {name}
-          </span>
-        )}
+        {!onLocked && <span className={styles.name}>{name}</span>}
         {distance}
       </span>
     </Pressable>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { assetUrl } from '../images/assets';
 import styles from './LikeBurst.module.css';
 
@@ -15,6 +15,9 @@ const tilt = () => `${(Math.random() - 0.5) * 36}deg`;
 /** The heart that pops up above a finger, swells and fades. */
 export function LikeBurst({ x, y, onFinished }: LikeBurstProps) {
   const [rotate] = useState(tilt);
+  const finish = useRef(onFinished);
+  // On a page that is covered meanwhile the animation would begin anew when it shows again.
+  useEffect(() => finish.current, []);
   return (
     <span className={styles.place} style={{ left: x, top: y, rotate }} aria-hidden>
       <img
