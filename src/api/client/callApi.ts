@@ -22,7 +22,7 @@ export interface ApiCallOptions<Reply> {
    * starts then, so that nobody misses what has changed meanwhile.
    */
   throttle?: true | 'later';
-  /** Caches the reply under this key, for the page that opens next. */
+  /** Caches the reply under this key, for the page that opens next, until the server says that there is no such thing. */
   cache?: string;
   /** Which replies are worth caching; without it all are. */
   cacheIf?: (reply: Reply) => boolean;
@@ -99,6 +99,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
       if (error.code === Code.Unauthenticated) reportRpcError(error);
       throw error;
     }
+    if (error.code === Code.NotFound && options.cache) apiEnvironment().cache.remove(options.cache);
     if (error.code === Code.NotFound && options.onMissing) options.onMissing();
     else if (options.expected && Object.hasOwn(options.expected, error.rawMessage))
       options.expected[error.rawMessage]!();

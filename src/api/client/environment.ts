@@ -10,6 +10,7 @@ export interface ApiEnvironment {
   store: ApiStore;
   cache: {
     cacheReplyJson(key: string, value: JsonValue): unknown;
+    remove(key: string): unknown;
     readMessage<Schema extends DescMessage>(
       key: string,
       schema: Schema,

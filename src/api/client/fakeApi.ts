@@ -56,6 +56,7 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
     },
     cache: {
       cacheReplyJson: (key, value) => cached.set(key, value),
+      remove: (key) => cached.delete(key),
       readMessage: async (key, schema) =>
         cached.has(key) ? mergeProto3Json(schema, create(schema), cached.get(key)!) : undefined,
     },

@@ -152,13 +152,14 @@ const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
     <div ref={strip} className={styles.album} data-keeps-taps data-testid="album">
       {pictures.map((photo, index) => (
         <Pressable
-          key={photo}
+          key={photo || index}
+          disabled={!photo}
           className={styles.photo}
           data-locked={!isAlbumOpen}
           label={t('privateAlbum')}
           onClick={() => (isAlbumOpen ? show(index) : home.requestAlbum())}
         >
-          <AppImage source="network" path={photo} fit="cover" />
+          {photo ? <AppImage source="network" path={photo} fit="cover" /> : <span />}
           <Icon className={styles.lock} name={lock} width={14} />
         </Pressable>
       ))}

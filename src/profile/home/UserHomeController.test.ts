@@ -1,5 +1,8 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
+import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
@@ -16,7 +19,17 @@ vi.mock('@/im/service/imOf', () => ({ imOf: vi.fn() }));
 const people = { 3: { userId: 3, imUid: 'quon-3', nickname: '南风', age: 27, distance: '3km' } };
 
 async function openHome(userId: number, distance?: string) {
-  const server = { refuses: false, album: {} };
+  const server = {
+    refuses: false,
+    isGone: false,
+    album: {},
+    silence: Promise.resolve(),
+    heard: [] as string[],
+  };
+  const hear = (what: string) => () => {
+    server.heard.push(what);
+    return {};
+  };
   const refuse = () => {
     if (server.refuses) throw new ConnectError('不行', Code.FailedPrecondition);
     return {};
@@ -26,12 +39,17 @@ async function openHome(userId: number, distance?: string) {
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd: (router) => {
       router.service(User, {
-        getHomepage({ sourceId }) {
+        async getHomepage({ sourceId }) {
+          await server.silence;
           if (sourceId === 7) return { userId: 7, nickname: '浩然' };
-          if (sourceId !== 3) throw new ConnectError('该用户不存在', Code.NotFound);
+          hear('homepage')();
+          if (sourceId !== 3 || server.isGone) throw new ConnectError('该用户不存在', Code.NotFound);
           return { ...people[3], ...server.album };
         },
       });
+      router.service(ImUser, { removeBlacklist: () => ({}) });
+      router.service(Blacklist, { delete: hear('unblock') });
+      router.service(Post, { getListByUser: hear('posts') });
       router.service(AlbumPermission, { addAllowedUser: refuse, deleteAllowedUser: refuse });
     },
   });
@@ -111,6 +129,37 @@ it.each([
 ])('who registered on %j has been here %j', (date, label) => {
   vi.useFakeTimers({ now: new Date(2025, 4, 20), toFake: ['Date'] });
   expect(joinedSinceLabel(date)).toBe(label);
+});
+
+it('what is kept of a page shows none of his private photos, and is forgotten with him', async () => {
+  const { home, services, server } = await openHome(3);
+  server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
+  await home.load();
+  expect([home.isAlbumOpen, home.homepage?.privateAlbum]).toEqual([true, ['one.jpg']]);
+
+  let speak = () => {};
+  server.silence = new Promise((resolve) => {
+    speak = resolve;
+  });
+  const { controller: later } = openController(() => new UserHomeController(services, { userId: 3 }));
+  await expect.poll(() => later.homepage).toMatchObject({ nickname: '南风' });
+  expect(later.homepage).toMatchObject({ privateAlbum: [''], albumPermission: false });
+  speak();
+  await expect.poll(() => later.isAlbumOpen).toBe(true);
+
+  server.isGone = true;
+  await later.load();
+  expect(await services.cache.readMap('userhome_3')).toBeUndefined();
+});
+
+it('a page opened while its owner was blocked is loaded once he is let go, and the server knows', async () => {
+  const { home, people, server } = await openHome(3);
+  await home.load();
+  const { heard } = server;
+  people.note({ userId: 3, isBlocking: true });
+  await people.unblock(3);
+  await expect.poll(() => heard.at(-1)).toBe('posts');
+  expect(heard.slice(heard.indexOf('unblock'))).toEqual(['unblock', 'homepage', 'posts']);
 });
 
 it('an album that he opens while his page is covered is open on the way back', async () => {

@@ -96,6 +96,10 @@ export class UserHomeController {
         (picture) => this.findTint(picture),
         { fireImmediately: true },
       ),
+      reaction(
+        () => this.person.isBlocking,
+        (isBlocking) => !isBlocking && void this.loadUnblocked(),
+      ),
       // The user comes back from changing what his own page tells.
       reaction(
         () => this.isOwn && this.services.currentUser.profile,
@@ -118,6 +122,12 @@ export class UserHomeController {
     if (this.isGone) return;
     if (homepage) this.recordVisit(homepage).catch(this.services.reportError);
     await Promise.all([this.countFollows(), this.postList.start()]);
+  }
+
+  /** To whom he blocks the server shows nothing: it must have heard first. */
+  private async loadUnblocked(): Promise<void> {
+    await this.choices.flush('block');
+    await this.load();
   }
 
   openCover(isOpen: boolean): void {
@@ -193,7 +203,7 @@ export class UserHomeController {
       keptReply(() => SnsRelation.getStatistics(userId)),
     ]);
     runInAction(() => {
-      if (homepage && !this.homepage) this.show(homepage, KEPT);
+      if (homepage && !this.homepage) this.show(this.isOwn ? homepage : withoutAlbum(homepage), KEPT);
       this.follows ??= follows;
     });
   }
@@ -232,3 +242,11 @@ export class UserHomeController {
     });
   }
 }
+
+/** Its photos keep their room. Whether the user may still see them only the server knows. */
+const withoutAlbum = (homepage: GetHomepageReply): GetHomepageReply => ({
+  ...homepage,
+  privateAlbum: homepage.privateAlbum.map(() => ''),
+  openPrivateAlbum: false,
+  albumPermission: false,
+});
