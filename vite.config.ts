@@ -2,13 +2,27 @@ import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { aacEncoderWorker } from './scripts/aacEncoderWorker.ts';
+import { nameChunks } from './scripts/chunks.ts';
+import { withoutFacades } from './scripts/withoutFacades.ts';
 
 export default defineConfig({
-  plugins: [react(), aacEncoderWorker()],
+  plugins: [react(), aacEncoderWorker(), withoutFacades()],
   publicDir: 'assets',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   // Files under build/ carry a hash in their name: the host lets browsers keep them for ever.
-  build: { assetsDir: 'build', target: 'chrome120', chunkSizeWarningLimit: 1000 },
+  build: {
+    assetsDir: 'build',
+    target: 'chrome120',
+    chunkSizeWarningLimit: 1000,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          // Whatever a module imports has a name, too.
+          groups: [{ debugName: 'chunks', name: nameChunks(), includeDependenciesRecursively: false }],
+        },
+      },
+    },
+  },
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', '@vladmandic/human', '@mediabunny/aac-encoder'] },
 });

@@ -14,10 +14,13 @@ it('keeps a tab as it was while another one is shown', async () => {
 
 it('offers a new start where a page could not be loaded, and keeps the others', async () => {
   const { page, errors, restart } = await signedInPhone();
-  const [feed, chat] = [/CommunityPage.*\.js/, /PersonChatPage.*\.js/];
-  for (const code of [feed, chat]) await page.route(code, (request) => request.abort());
-  await restart();
+  const [feed, chat] = [/postsTab.*\.js/, /chat-.*\.js/];
+  const startWithout = async (code: RegExp) => {
+    await page.route(code, (request) => request.abort());
+    await restart();
+  };
   const retry = page.getByText('重试');
+  const startAnew = () => Promise.all([page.waitForEvent('load'), retry.click()]);
   const openChat = async () => {
     await page.getByTestId('tab_chat').click();
     await page
@@ -25,21 +28,22 @@ it('offers a new start where a page could not be loaded, and keeps the others', 
       .first()
       .click();
   };
+  await startWithout(chat);
   await openChat();
   await retry.waitFor();
   await page.unroute(chat);
-  await retry.click();
+  await startAnew();
   await openChat();
   await page.getByTestId('chat').waitFor();
-  await page.evaluate(() => history.back());
 
+  await startWithout(feed);
   await page.getByTestId('tab_post').click();
   await retry.waitFor();
   await page.getByTestId('tab_me').click();
   await page.getByTestId('root_tab_me').waitFor();
   await page.getByTestId('tab_post').click();
   await page.unroute(feed);
-  await retry.click();
+  await startAnew();
   await page.getByTestId('tab_post').click();
   await page.getByText('热门').waitFor();
   errors.length = 0;

@@ -28,7 +28,7 @@ it('ends when the user disagrees', async () => {
 it('says that it could not start, and tries again', async () => {
   const { page, restart, errors } = await phone();
   await page.getByTestId('consent').waitFor();
-  const code = /startApp.*\.js/;
+  const code = /start-.*\.js/;
   await page.context().route(code, (request) => request.abort());
   await restart();
   const retry = page.getByText('重试');

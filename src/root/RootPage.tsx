@@ -27,9 +27,6 @@ const guideViews: Record<Guide, ComponentType<{ onDismiss: () => void }>> = {
 
 registerTopicPage(() => import('@/people/topic/TopicPeople'));
 
-// The root screen appears together with its first tab.
-await loadTabView(rootTabs[0]!);
-
 export default observer(function RootPage() {
   const root = usePageController((services) => new RootController(services, rootTabs));
   useBackHandler(root.back);

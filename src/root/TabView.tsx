@@ -2,11 +2,14 @@ import { type ComponentType, useEffect, useState } from 'react';
 import type { RootTab, RootTabProps } from '@/app/navigation/RootTab';
 import { t } from '@/app/texts/texts';
 import { restartApp } from '@/device/restartApp';
+import HomePage from '@/map/home/HomePage';
+import { homeTab } from '@/map/homeTab';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 
-const loaded = new Map<RootTab, ComponentType<RootTabProps>>();
+// The root screen appears together with its first tab.
+const loaded = new Map<RootTab, ComponentType<RootTabProps>>([[homeTab, HomePage]]);
 
 export async function loadTabView(tab: RootTab) {
   const { default: view } = await tab.load();

@@ -1,0 +1,74 @@
+import { fileURLToPath } from 'node:url';
+
+type GetModuleInfo = (id: string) => { importedIds: string[]; dynamicallyImportedIds: string[] } | null;
+
+const src = fileURLToPath(new URL('../src/', import.meta.url));
+
+/** What a phone needs one after the other, from the launch screen to the root screen with its first tab. */
+const steps = {
+  launch: 'main.tsx',
+  start: 'start/startApp.tsx',
+  login: 'account/login/LoginMainPage.tsx',
+  root: 'root/RootPage.tsx',
+};
+const tabs = {
+  cityTab: [`${src}city/main/CityTabPage.tsx`],
+  postsTab: [`${src}feed/page/CommunityPage.tsx`],
+  messagesTab: [`${src}messages/MessagesPage.tsx`],
+  meTab: [`${src}me/main/MePage.tsx`],
+};
+
+/**
+ * The app's modules in few, larger files, so that a first start makes few requests and still loads nothing too early:
+ * one for each step of the start, with what the steps before it haven't brought; then one for each tab, and one for
+ * the pages of each subsystem. What several of these need has a file of its own. No module may wait at its top level
+ * for one that loads on demand: their files may need each other, and neither would ever be there.
+ */
+function placeModules(getModuleInfo: GetModuleInfo): Map<string, string> {
+  const chunks = new Map<string, string>();
+  const place = (entries: Record<string, string[]>, shared: string) => {
+    const found = new Map<string, string>();
+    for (const [name, ids] of Object.entries(entries)) {
+      for (const id of importedBy(ids, getModuleInfo)) {
+        if (!chunks.has(id)) found.set(id, found.has(id) ? shared : name);
+      }
+    }
+    for (const [id, name] of found) chunks.set(id, name);
+  };
+  for (const [name, entry] of Object.entries(steps)) place({ [name]: [src + entry] }, name);
+  place(tabs, 'tabs');
+  place(findPages(getModuleInfo), 'shared');
+  return chunks;
+}
+
+function importedBy(entries: readonly string[], getModuleInfo: GetModuleInfo): Set<string> {
+  const found = new Set(entries);
+  for (const id of found) for (const next of getModuleInfo(id)?.importedIds ?? []) found.add(next);
+  return found;
+}
+
+/** Whatever is drawn and loads on demand, by subsystem. */
+function findPages(getModuleInfo: GetModuleInfo): Record<string, string[]> {
+  const pages: Record<string, string[]> = {};
+  const found = new Set([`${src}main.tsx`]);
+  for (const id of found) {
+    const { importedIds = [], dynamicallyImportedIds = [] } = getModuleInfo(id) ?? {};
+    for (const next of importedIds) found.add(next);
+    for (const next of dynamicallyImportedIds) {
+      if (found.has(next) || !next.startsWith(src) || !next.endsWith('.tsx')) continue;
+      found.add(next);
+      const [subsystem] = next.slice(src.length).split('/');
+      pages[subsystem!] = [...(pages[subsystem!] ?? []), next];
+    }
+  }
+  return pages;
+}
+
+/** For the bundler: in which file a module goes. */
+export function nameChunks(): (id: string, context: { getModuleInfo: GetModuleInfo }) => string | null {
+  let chunks: Map<string, string> | undefined;
+  return (id, context) => {
+    chunks ??= placeModules((other) => context.getModuleInfo(other));
+    return chunks.get(id) ?? null;
+  };
+}
