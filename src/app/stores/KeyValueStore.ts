@@ -26,6 +26,10 @@ export class KeyValueStore {
     return new KeyValueStore(values, plain, secret);
   }
 
+  has(key: StoredKey): boolean {
+    return this.values.has(key);
+  }
+
   getString(key: KeyOf<'string'>): string {
     return this.read(key, '');
   }

@@ -37,10 +37,11 @@ export class CoinCenterController implements PageController {
     void Product.getCoin();
   }
 
-  /** Whole Sparks, as the server said last. */
-  get balance(): number {
+  /** Whole Sparks, as the server said last; nothing before it ever did. */
+  get balance(): number | undefined {
     const { store, currentUser } = this.services;
-    return Math.floor(store.getDouble(currentUser.userKey('_spark_balance')));
+    const key = currentUser.userKey('_spark_balance');
+    return store.has(key) ? Math.floor(store.getDouble(key)) : undefined;
   }
 
   get payWay(): PayWay {

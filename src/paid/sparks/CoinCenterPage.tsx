@@ -7,6 +7,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Page } from '@/ui_kit/layout/Page';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import type { PayWay } from '../payOrder';
 import { TermsName, TermsRow } from '../TermsRow';
 import { CoinCenterController, packages, type SparkPackage } from './CoinCenterController';
@@ -24,7 +25,7 @@ export default observer(function CoinCenterPage() {
     <Page title={t('mySparks')} end={history} testId="coin_center">
       <section className={styles.balance} data-testid="balance">
         <AppImage source="asset" path="assets/images/icon_spark.svg" width={41} height={41} />
-        <b>{center.balance}</b>
+        <b>{center.balance ?? <SkeletonBox width={48} height={24} />}</b>
       </section>
       <section className={styles.purchase}>
         <h2 className={styles.heading}>{t('buySparks')}</h2>
