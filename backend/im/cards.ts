@@ -1,8 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
-import type { JsonMap } from '@/im/contents/json';
-import { decodeContent } from '@/im/contents/payload';
 import type { User } from '../accounts/users';
 import { ageOn, hasEnded, isVerified } from '../people/personCard';
 import { maySee } from '../posts/permissions';
@@ -62,16 +60,6 @@ const nameOf = ({ media, memberships }: Stores, user: User) => ({
   isVerified: Number(isVerified(user)),
 });
 
-export const cardOf = (stores: Stores, type: number, id: number) => cards[type]?.(stores, id);
+export const isCard = (type: number): boolean => Object.hasOwn(cards, type);
 
-/**
- * A content that somebody sends. Of a card only what it names counts: what it shows is written here, so that none
- * poses as something else. Nothing comes back for a card with nothing behind it.
- */
-export function withTrueCard(stores: Stores, content: JsonMap): JsonMap | undefined {
-  const type = Number(content.type);
-  if (!Object.hasOwn(cards, type)) return content;
-  const { id } = decodeContent(type, content) as { id: number };
-  const card = cardOf(stores, type, id);
-  return card && { ...content, ...card };
-}
+export const cardOf = (stores: Stores, type: number, id: number) => cards[type]?.(stores, id);

@@ -5,12 +5,12 @@ import { isJsonMap, parseJsonMap } from '@/im/contents/json';
 import { stringify } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
 import type { Stores } from '../stores';
-import { withTrueCard } from './cards';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
 import { FLAME_KIND, type Message, MessageLog, SWAP_KIND } from './messageLog';
 import { type Draft, refusalOf, SendReason } from './rules';
+import { sentContent } from './sentContent';
 import { Views } from './views';
 
 export interface Outgoing {
@@ -53,7 +53,7 @@ export class Chats {
     const sent = this.log.findSent(from, outgoing.clientMsgNo);
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
     const content = parseJsonMap(outgoing.content);
-    const trueContent = content && withTrueCard(this.backend, content);
+    const trueContent = content && sentContent(this.backend, content);
     const draft = trueContent && this.draft(from, outgoing, trueContent);
     // Only the product writes in two languages: a person would say one thing to some and another to the rest.
     if (!draft || 'english' in trueContent) return { reasonCode: SendReason.againstPolicy };

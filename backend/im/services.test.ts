@@ -185,6 +185,15 @@ describe('whoever sends', () => {
     expect(await read(ben, stranger)).toEqual(text('Look'));
   });
 
+  test('says nothing about how others draw his pictures', async () => {
+    const url = 'https://media.quon.test/media/bomb.jpg';
+    await write(anna, ben, {
+      type: 13,
+      image: { url: `${url}?x-oss-process=image/resize,w_9999`, width: 9 },
+    });
+    expect((await read(ben, anna)).image).toEqual({ url, width: 9 });
+  });
+
   test('shows people, places and posts as they are', async () => {
     world.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const posing = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
