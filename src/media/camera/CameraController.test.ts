@@ -1,0 +1,36 @@
+import { expect, it, vi } from 'vitest';
+import type { Services } from '@/app/services';
+import { camera } from '@/device/camera';
+import { CameraController } from './CameraController';
+
+vi.mock('@/device/camera', () => ({
+  camera: {
+    open: vi.fn(async () => ({})),
+    hasBothLenses: async () => true,
+    abilities: async () => ({ focuses: false, flashes: ['off'] }),
+    takePhoto: async () => new Blob(['a picture']),
+    facesUser: () => false,
+    stop: vi.fn(),
+  },
+}));
+
+it('what was taken outlives a while in the background, though another app has the camera by then', async () => {
+  let show = () => () => {};
+  const whileSeen = (start: typeof show) => {
+    show = start;
+  };
+  const services = { device: { lifecycle: { whileSeen } }, reportError: vi.fn() } as unknown as Services;
+  const finish = vi.fn();
+  const page = new CameraController(services, false, finish);
+  page.seen();
+  const hide = show();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+  await page.capture();
+  vi.mocked(camera.open).mockRejectedValueOnce(new DOMException('', 'NotReadableError'));
+  hide();
+  await vi.waitFor(() => expect(page.stream).toBeUndefined());
+  show();
+  expect([page.taken?.size, finish.mock.calls]).toEqual([9, []]);
+  page.retake();
+  await vi.waitFor(() => expect(finish).toHaveBeenCalled());
+});
