@@ -254,7 +254,7 @@ describe('a new comment', () => {
     expect([panel.isOpen, panel.draft.input.text, count()]).toEqual([true, text, 58]);
   });
 
-  it('stands there once when the server took it and never said so', async () => {
+  it('stands there once when the server took it and never said so, and what was typed since stays', async () => {
     const kept = [{ commentId: 145, author: guest, content: '早' }];
     const publish = () => {
       kept.unshift({ commentId: 300, author: { userId: 7, nickname: '小满' }, content: '早' });
@@ -266,9 +266,11 @@ describe('a new comment', () => {
     await panel.open();
     panel.draft.input.append('早');
     const sent = panel.send();
+    await vi.waitFor(() => expect(kept).toHaveLength(2));
+    panel.draft.input.append('还有');
     await vi.advanceTimersByTimeAsync(10_000);
     await sent;
-    expect([ids(), count(), panel.draft.input.text]).toEqual([[300, 145], 59, '']);
+    expect([ids(), count(), panel.draft.input.text, panel.isOpen]).toEqual([[300, 145], 59, '还有', true]);
   });
 
   it('isn’t sent without its picture', async () => {
