@@ -106,6 +106,22 @@ describe('a call', () => {
     expect(app.toasts).toEqual(['requestTimedOut']);
   });
 
+  it('says nothing twice that can be said once, but looks whether it went through', async () => {
+    let phone = '1';
+    const updatePhone = vi.fn(() => {
+      phone = '2';
+      throw new ConnectError('connection closed', Code.Unavailable);
+    });
+    const app = fakeApi(({ service }) =>
+      service(UserService, { updatePhone, getProfile: () => ({ phone }) }),
+    );
+    app.session.token = 'of a number that changes';
+    expect(await User.updatePhone('1234', '2')).toBe(true);
+    vi.advanceTimersByTime(3000);
+    expect(await User.updatePhone('1234', '3')).toBe(false);
+    expect([updatePhone.mock.calls.length, app.toasts]).toEqual([2, ['serviceUnavailable']]);
+  });
+
   it('lets a fault in the handling of its reply reach the caller', async () => {
     const app = fakeApi(({ service }) => service(Post, { sharePost: () => ({}) }));
     app.cached.set = () => {
@@ -157,25 +173,19 @@ describe('guards', () => {
     expect(app.calls).toHaveLength(1);
   });
 
-  it('let one call of a throttled method start in 3 s, failed ones included', async () => {
-    const app = fakeApi(({ service }) => {
-      service(UserService, {
-        getProfile: () => ({ userId: 7 }),
-        getBanInfoList: refuse('坏了', Code.Internal),
-      });
-    });
+  it('let one call of a throttled method start in 3 s, failed ones included, and begin anew with a session', async () => {
+    const getBanInfoList = vi.fn(refuse('坏了', Code.Internal));
+    const app = fakeApi(({ service }) => service(UserService, { getBanInfoList }));
     vi.advanceTimersByTime(6000);
-    const start = async () => [await User.getBanInfoList(), await User.getProfile()];
-    expect(await start()).toMatchObject([undefined, { userId: 7 }]);
-    vi.advanceTimersByTime(2999);
-    expect(await start()).toEqual([undefined, undefined]);
-    expect(app.calls).toHaveLength(2);
-    vi.advanceTimersByTime(1);
-    await start();
-    expect(app.calls).toHaveLength(4);
+    await User.getBanInfoList();
+    const next = User.getBanInfoList();
+    await vi.advanceTimersByTimeAsync(2990);
+    expect(getBanInfoList).toHaveBeenCalledOnce();
+    await vi.advanceTimersByTimeAsync(10);
+    await next;
     app.session.token = 'token-2';
-    await start();
-    expect(app.calls).toHaveLength(6);
+    await User.getBanInfoList();
+    expect(getBanInfoList).toHaveBeenCalledTimes(3);
   });
 
   it('let those who ask too soon for what was just paid share a later answer', async () => {

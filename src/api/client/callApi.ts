@@ -1,11 +1,17 @@
 /**
  * How the app talks to the back end. Every API function (`FeedPost.likePost`, `User.getHomepage`) is one line
  * around `callApi`: the method, the request, and what is special about it. Here is what they have in common:
- * an argument that can't be meant or a repetition within 3 s makes no call; a broken connection is retried;
+ * an argument that can't be meant makes no call; a broken connection is retried;
  * a reply that a page shows at once when it opens is cached; a refusal is shown to the user here and nowhere
  * else. Callers get the reply, or undefined when there is none; methods that answer nothing give true or false.
  */
-import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
+import {
+  create,
+  type DescMessage,
+  type DescMethodUnary,
+  type MessageInitShape,
+  type MessageShape,
+} from '@bufbuild/protobuf';
 import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
 import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
@@ -18,10 +24,10 @@ export interface ApiCallOptions<Reply> {
   /** False makes no call and answers like a failed one. */
   guard?: boolean;
   /**
-   * Lets one call of this method start per 3 s. The others answer like failed ones; with 'later' they share one that
-   * starts then, so that nobody misses what has changed meanwhile.
+   * Lets one call of this method start per 3 s. The others share one that starts then, so that nobody misses what has
+   * changed meanwhile.
    */
-  throttle?: true | 'later';
+  throttle?: true;
   /** Caches the reply under this key, for the page that opens next, until the server says that there is no such thing. */
   cache?: string;
   /** Which replies are worth caching; without it all are. */
@@ -44,6 +50,10 @@ export interface ApiCallOptions<Reply> {
    * no harm and tells.
    */
   findOut?: true;
+  /** For what can't be said again, as a code that is taken once: without an answer this looks whether it went through. */
+  wentThrough?: () => Promise<boolean | undefined>;
+  /** A refusal is what the caller wants to know, and no news to the user. */
+  silent?: boolean;
   /**
    * The caller says it until he is answered: a server that gave no answer is an error to him, and no news to the user.
    */
@@ -75,9 +85,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   if (options.guard === false) return failed;
   if (options.throttle && !mayStart(method, token)) {
     const askLater = () => callApi(method, request, options);
-    return options.throttle === 'later'
-      ? (callOnTrailingEdge(method, askLater) as Promise<typeof failed>)
-      : failed;
+    return callOnTrailingEdge(method, askLater) as Promise<typeof failed>;
   }
 
   const attempt = async (timeout?: number) => {
@@ -89,8 +97,10 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
 
   let reply: MessageShape<Output>;
   try {
-    reply = await (options.once ? attempt() : runWithRetry(() => attempt())).catch(async (error) => {
-      if (options.findOut && isTimeout(error)) return attempt(LAST_TIMEOUT);
+    const { once, findOut, wentThrough } = options;
+    reply = await (once || wentThrough ? attempt() : runWithRetry(() => attempt())).catch(async (error) => {
+      if (findOut && isTimeout(error)) return attempt(LAST_TIMEOUT);
+      if (wentThrough && isUnanswered(error) && (await wentThrough())) return create(method.output);
       throw error;
     });
   } catch (error) {
@@ -103,7 +113,8 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     if (error.code === Code.NotFound && options.onMissing) options.onMissing();
     else if (options.expected && Object.hasOwn(options.expected, error.rawMessage))
       options.expected[error.rawMessage]!();
-    else reportRpcError(error, options.findOut !== undefined);
+    else if (!options.silent)
+      reportRpcError(error, options.findOut !== undefined || options.wentThrough !== undefined);
     if (isRefusal(error)) options.onRefused?.(error.code);
     return failed;
   }

@@ -10,9 +10,9 @@ export const Product = {
   getCoin: () => {
     const key = userKey('_spark_balance');
     const onReply = ({ coin }: schema.GetCoinReply) => apiEnvironment().store.setDouble(key, coin);
-    return callApi(product.getCoin, {}, { throttle: 'later', onReply });
+    return callApi(product.getCoin, {}, { throttle: true, onReply });
   },
-  getMemberInfo: () => callApi(product.getMemberInfo, {}, { throttle: 'later', cache: userKey('_vip_info') }),
+  getMemberInfo: () => callApi(product.getMemberInfo, {}, { throttle: true, cache: userKey('_vip_info') }),
   getShadowList: () => callApi(product.getShadowList, {}, { cache: userKey('_my_shadow') }),
   /** Moves a map pin; 0, 0 takes it off the map. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>

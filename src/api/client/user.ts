@@ -57,11 +57,19 @@ export const User = {
     callApi(user.updateUserContact, { contacts: [contact] }),
 
   updatePhone: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
-    callApi(user.updatePhone, { newPhone, areaCode, code }, { onRefused }),
+    callApi(
+      user.updatePhone,
+      { newPhone, areaCode, code },
+      { wentThrough: () => hasPhone(newPhone), onRefused },
+    ),
   updatePhoneByTencent: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
-    callApi(user.updatePhoneByTencent, { newPhone, areaCode, code }, { onRefused }),
+    callApi(
+      user.updatePhoneByTencent,
+      { newPhone, areaCode, code },
+      { wentThrough: () => hasPhone(newPhone), onRefused },
+    ),
   updatePassword: (newPwd: string, oldPwd: string, onRefused?: () => void) =>
-    callApi(user.updatePassword, { oldPwd, newPwd }, { onRefused }),
+    callApi(user.updatePassword, { oldPwd, newPwd }, { wentThrough: () => hasPassword(newPwd), onRefused }),
   deregister: (reason: string, personalReason: string) =>
     callApi(user.deregister, { reason, personalReason }),
 
@@ -78,15 +86,15 @@ export const UserLogin = {
   loginByPassword: (password: string, phone: string, onRefused?: () => void) =>
     callApi(login.loginByPwd, { phone, areaCode, password }, { findOut: true, onRefused }),
   loginBySms: (code: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginBySms, { phone, areaCode, code }, { onRefused }),
+    callApi(login.loginBySms, { phone, areaCode, code }, { findOut: true, onRefused }),
   loginBySmsByTencent: (code: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginBySmsByTencent, { phone, areaCode, code }, { onRefused }),
+    callApi(login.loginBySmsByTencent, { phone, areaCode, code }, { findOut: true, onRefused }),
   loginBySec: (carrierLogin: MessageInitShape<typeof schema.LoginBySecReqSchema>) =>
     callApi(login.loginBySec, carrierLogin),
   loginAndBind: (binding: PhoneBinding, onRefused?: () => void) =>
-    callApi(login.loginAndBind, { ...binding, areaCode }, { onRefused }),
+    callApi(login.loginAndBind, { ...binding, areaCode }, { findOut: true, onRefused }),
   loginAndBindByTencent: (binding: PhoneBinding, onRefused?: () => void) =>
-    callApi(login.loginAndBindByTencent, { ...binding, areaCode }, { onRefused }),
+    callApi(login.loginAndBindByTencent, { ...binding, areaCode }, { findOut: true, onRefused }),
   loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true }),
   loginByWechat: (code: string) => callApi(login.loginByWechat, { code }, { bare: true }),
 };
@@ -101,8 +109,13 @@ export interface PhoneBinding {
 export const UserConnect = {
   getConnectInfo: () => callApi(connect.getConnectInfo, {}, { cache: userKey('_security_sso_info') }),
   bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }),
-  bindWechat: (code: string) => callApi(connect.bindWechat, { code }),
-  unbind: (channel: schema.ConnectChannel) => callApi(connect.unbind, { channel }),
+  bindWechat: (code: string) =>
+    callApi(
+      connect.bindWechat,
+      { code },
+      { wentThrough: async () => (await UserConnect.getConnectInfo())?.bindWechat },
+    ),
+  unbind: (channel: schema.ConnectChannel) => callApi(connect.unbind, { channel }, { insist: true }),
 };
 
 export const UserAlbumPermission = {
@@ -135,6 +148,12 @@ const withoutHidden = ({
   ),
   likeBodyType: likeBodyType.filter((type) => type !== schema.BodyType.HiddenBodyType),
 });
+
+const hasPhone = async (phone: string) => (await User.getProfile())?.phone === phone;
+
+/** Only who knows the present one may change it, be it to the same. */
+const hasPassword = (password: string) =>
+  callApi(user.updatePassword, { oldPwd: password, newPwd: password }, { silent: true });
 
 /** Some positions were stored with their numbers exchanged; a latitude beyond 90 gives them away. */
 function initCompleteReq(): MessageInitShape<typeof schema.InitCompleteReqSchema> {

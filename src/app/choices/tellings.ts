@@ -2,10 +2,10 @@ import { FeedComment, FeedPost } from '@/api/client/feed';
 import { ImChannel, ImConversation, ImMessage, ImUser } from '@/api/client/im';
 import { Product } from '@/api/client/product';
 import { SnsBlacklist, SnsRelation, SnsSetting } from '@/api/client/sns';
-import { User, UserAlbumPermission, UserSetting } from '@/api/client/user';
+import { User, UserAlbumPermission, UserConnect, UserSetting } from '@/api/client/user';
 import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
-import type { GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
+import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Position } from '@/device/positioning';
 import { answered } from './Deeds';
 
@@ -47,6 +47,9 @@ export const tellings = {
   /** Whether somebody may look into the private album. */
   albumAccess: (userId: number, isAllowed: boolean) =>
     isAllowed ? UserAlbumPermission.addAllowedUser(userId) : UserAlbumPermission.deleteAllowedUser(userId),
+
+  /** An account elsewhere that opens this one. It is linked on a page of its own, and told here that it was. */
+  linked: async (channel: ConnectChannel, isLinked: boolean) => isLinked || UserConnect.unbind(channel),
 
   /** The account's switches, by the names that the back end gives them. */
   setting: (name: string, isOn: boolean) => UserSetting.updateUserSetting({ [name]: isOn }),

@@ -8,12 +8,13 @@ import {
   type GetConnectInfoReply,
   GetConnectInfoReplySchema,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { type Choices, choicesOf } from '@/app/choices/Choices';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 export type LinkedAccount = 'bindWechat' | 'bindQq' | 'bindApple';
@@ -24,16 +25,20 @@ const channels: Record<LinkedAccount, ConnectChannel> = {
   bindApple: ConnectChannel.APPLE,
 };
 
+const accounts = Object.fromEntries(
+  Object.entries(channels).map(([account, channel]) => [channel, account as LinkedAccount]),
+);
+
 const noNumber = '*'.repeat(11);
 
 /** How the user gets into his account: its phone number, its password, and accounts elsewhere that open it too. */
 export class AccountSettingsController implements PageController {
   links = create(GetConnectInfoReplySchema);
   private readonly elsewhere: VendorAccounts;
-  private readonly work: ButtonWork;
+  private readonly choices: Choices;
 
   constructor(private readonly services: Services) {
-    this.work = new ButtonWork(services.reportError);
+    this.choices = choicesOf(services);
     this.elsewhere = new VendorAccounts(services, {
       weChat: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
       qq: (openId) => this.link('bindQq', UserConnect.bindQQ(openId)),
@@ -43,7 +48,10 @@ export class AccountSettingsController implements PageController {
 
   ready(): Ending[] {
     this.load().catch(this.services.reportError);
-    return this.elsewhere.ready();
+    const stop = this.choices.follow('linked', (channel, isLinked) => {
+      this.links[accounts[channel]!] = isLinked;
+    });
+    return [stop, ...this.elsewhere.ready()];
   }
 
   /** Enough to know it again, and no more for whoever looks over the user's shoulder. */
@@ -64,30 +72,28 @@ export class AccountSettingsController implements PageController {
   }
 
   private async load(): Promise<void> {
+    const asked = nextTimestamp();
     const fresh = UserConnect.getConnectInfo();
     const kept = await keptReply(UserConnect.getConnectInfo);
-    this.show(kept);
-    this.show(await fresh);
+    this.show(kept, KEPT);
+    this.show(await fresh, asked);
   }
 
-  private show(links: GetConnectInfoReply | undefined): void {
-    if (links) this.links = links;
+  private show(links: GetConnectInfoReply | undefined, asked: number): void {
+    if (!links) return;
+    for (const account of Object.keys(channels) as LinkedAccount[]) {
+      this.links[account] = this.choices.latest('linked', channels[account], links[account], asked);
+    }
   }
 
   /** The server has said why when it refuses. */
   private async link(account: LinkedAccount, linking: Promise<boolean>): Promise<void> {
-    if (await linking) this.set(account, true);
+    if (await linking) await this.choices.choose('linked', channels[account], true, true);
   }
 
   private async unlink(account: LinkedAccount, name: string): Promise<void> {
     const content = t('unlinkAccountQuestion', { x: name });
     if (!(await showConfirmDialog({ title: t('unlinkAccount'), content }))) return;
-    await this.work.run(async () => {
-      if (await UserConnect.unbind(channels[account])) this.set(account, false);
-    });
-  }
-
-  private set(account: LinkedAccount, isLinked: boolean): void {
-    this.links[account] = isLinked;
+    await this.choices.choose('linked', channels[account], false, true);
   }
 }

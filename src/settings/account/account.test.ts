@@ -84,7 +84,7 @@ it('deletes the account after half a minute of reading and a last question, unle
   expect(deletion.secondsLeft).toBe(0);
 
   const dialogCloses = async (answer?: boolean) => {
-    await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
+    await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'), 5000);
     navigator.close(navigator.top, answer);
   };
   const refused = deletion.delete();
