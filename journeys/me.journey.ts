@@ -93,8 +93,6 @@ it('a visit shows on the other phone, and an incognito one without a name', asyn
   await history.getByRole('tab', { name: '查看' }).tap();
   await history.getByTestId('visited_user').getByText('小满').waitFor();
   await history.getByRole('switch').tap();
-  // It is true on the server two seconds later, or when the app is left.
-  await his.waitForTimeout(2500);
   await his.goBack();
   await visit();
   await expect

@@ -28,7 +28,7 @@ function start(...plan: Answer[]) {
   const { toasts } = fakeApi((router) => {
     router.service(Post, { likePost: hear('like'), dislikePost: hear('unlike') });
     router.service(Relation, { follow: hear('follow') });
-    router.service(Blacklist, { add: hear('block') });
+    router.service(Blacklist, { add: hear('block'), delete: hear('unblock') });
     router.service(ImUser, { addBlacklist: hear('block messages') });
   });
   const phone = { kept: '' };
@@ -115,6 +115,13 @@ it('what concerns one person goes out in order, and a block in both halves, also
   await restart().choices.flush();
   const all = ['follow', 'block', 'block messages'];
   expect(heard).toEqual([...all, ...all]);
+});
+
+it('a block that is refused by halves is none', async () => {
+  const { choices, heard, toasts } = start('yes', 'no');
+  const [isBlocked, before] = [true, false].map((isBlocking) => ({ isBlocking, imUid: 'quon-3' }));
+  expect(await choices.choose('block', 3, isBlocked!, before!)).toBe(false);
+  expect([heard, toasts]).toEqual([['block', 'block messages', 'unblock'], ['不行']]);
 });
 
 it('what an account could not tell before it left is told when it returns, and never by the next one', async () => {

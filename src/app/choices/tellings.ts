@@ -27,10 +27,16 @@ export const tellings = {
   alias: (_userId: number, { alias, imUid = '' }: { alias: string; imUid?: string }) =>
     ImUser.setRemark(alias, imUid),
   /** His posts and his messages are blocked at two places: only together they keep somebody away. */
-  block: async (userId: number, { isBlocking, imUid }: Block) =>
-    isBlocking
-      ? (await SnsBlacklist.add(userId)) && (!imUid || ImUser.addBlacklist(imUid))
-      : (await SnsBlacklist.delete(userId)) && (!imUid || ImUser.removeBlacklist(imUid)),
+  block: async (userId: number, { isBlocking, imUid }: Block) => {
+    const change = (isBlocked: boolean) =>
+      isBlocked ? SnsBlacklist.add(userId) : SnsBlacklist.delete(userId);
+    if (!(await change(isBlocking))) return false;
+    const isDone =
+      !imUid || (await (isBlocking ? ImUser.addBlacklist(imUid) : ImUser.removeBlacklist(imUid)));
+    // Half a block would look like none.
+    if (!isDone) await change(!isBlocking);
+    return isDone;
+  },
 
   /** The back end takes the profile as a whole: what another phone has saved meanwhile stays. */
   profile: async (_userId: number, changes: ProfileChanges) => {

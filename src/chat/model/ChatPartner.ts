@@ -3,9 +3,11 @@ import { keptReply } from '@/api/client/callApi';
 import { ImChannel } from '@/api/client/im';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import { t } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import type { ChatContext } from './ChatContext';
 
 /** The other person of a chat, and what lies between the two. */
@@ -79,12 +81,18 @@ export class ChatPartner {
 
   // Each shows everywhere at once, and goes back when the server refuses.
 
-  block(): Promise<boolean> {
-    return this.people.block(this.userId);
+  async block(): Promise<boolean> {
+    return this.isKnown() && this.people.block(this.userId);
   }
 
-  unblock(): Promise<boolean> {
-    return this.people.unblock(this.userId);
+  async unblock(): Promise<boolean> {
+    return this.isKnown() && this.people.unblock(this.userId);
+  }
+
+  /** Says so while the server hasn't told who he is. */
+  private isKnown(): boolean {
+    if (this.userId === 0) showToast(t('serviceUnavailable'));
+    return this.userId !== 0;
   }
 
   private show(info: GetChannelInfoReply, asked: number): void {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { isWithinPastWeek } from '@/app/dates';
 import { guides } from '@/app/navigation/guides';
 import type { PageController } from '@/app/navigation/Layer';
@@ -76,8 +76,9 @@ export class HomeController implements PageController {
         () => this.view === 'near' && this.explain(),
       ),
       reaction(
-        () => this.pinCount,
+        () => [this.pinCount, this.services.im.syncs],
         () => this.pins.load(),
+        { equals: compareStructural },
       ),
     ];
   }

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -65,6 +65,8 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
   const services = useServices();
   const close = useClose();
   const pins = pinsOf(services);
+  // Another phone may have turned them.
+  useEffect(() => void pins.load(), [pins]);
   const nameOf = (index: number) => `${t('myQuonPin')}${index > 0 ? ` ${index + 1}` : ''}`;
   return (
     <Page title={t('myQuonPin')} ground testId="shadow_info">

@@ -7,6 +7,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { switchesOf } from '../switches/AccountSwitches';
 import styles from './offerIncognito.module.css';
 
@@ -19,6 +20,7 @@ export async function offerIncognito(services: Services, leave: () => void): Pro
   const isHidden = await new ButtonWork(services.reportError).run(() =>
     switches.turnOn(['hiddenMap', 'hiddenIncity', 'hiddenNearby']),
   );
+  if (isHidden === undefined) showToast(t('serviceUnavailable'));
   if (!isHidden) return;
   await showTipDialog(t('incognitoModeIsOn'));
   leave();

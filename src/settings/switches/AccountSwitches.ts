@@ -108,13 +108,13 @@ export class AccountSwitches {
     if (notices) void this.choices.choose('mute', notices, !isOn, isOn, delay);
   }
 
-  /** Several at once. False unless they are on for the server, too. */
-  async turnOn(names: readonly UserSwitch[]): Promise<boolean> {
+  /** Several at once. False when the server refuses, undefined as long as it hasn't answered. */
+  async turnOn(names: readonly UserSwitch[]): Promise<boolean | undefined> {
     const { choices } = this;
     const isTrue = (name: UserSwitch) => this.isOn(name) && !choices.unheard('setting', name);
     const others = names.filter((name) => !isTrue(name));
     await Promise.all(others.map((name) => choices.choose('setting', name, true, this.isOn(name))));
-    return names.every(isTrue);
+    return names.every(isTrue) || (names.every((name) => this.isOn(name)) ? undefined : false);
   }
 
   refresh(): Promise<void> {
