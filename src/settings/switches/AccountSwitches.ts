@@ -1,6 +1,7 @@
 import { observable, onBecomeObserved, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { SnsSetting } from '@/api/client/sns';
+import { untilReachable } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
@@ -46,6 +47,9 @@ const groups = {
 };
 
 type Group = keyof typeof groups;
+type States = Partial<Record<SwitchName, boolean>>;
+
+const groupNames = ['setting', 'privacy'] as const;
 
 const groupOf = (name: SwitchName): Group => (groups.setting.names.includes(name) ? 'setting' : 'privacy');
 
@@ -55,6 +59,9 @@ const noticeChannels: { [Name in SwitchName]?: string } = {
   pushFollow: systemAccounts.followers,
   pushLike: systemAccounts.likes,
 };
+
+/** In ms. */
+const ASK_AGAIN_AFTER = 3000;
 
 /**
  * Everything that the account can switch on and off, each held once: pages that show the same switch show the same.
@@ -66,12 +73,17 @@ export class AccountSwitches {
     [...userSwitches, ...privacySwitches].map((name) => [name, undefined]),
   );
   private readonly choices: Choices;
-  private readonly refreshing = new SingleFlight(() => this.ask());
+  private readonly refreshing = new SingleFlight(async () => {
+    const asked = nextTimestamp();
+    await Promise.all(groupNames.map((group) => this.ask(group, asked)));
+  });
   private readonly endings: (() => void)[];
+  private isWaiting = false;
+  private hasEnded = false;
 
   constructor(private readonly services: Services) {
     this.choices = choicesOf(services);
-    for (const group of ['setting', 'privacy'] as const) {
+    for (const group of groupNames) {
       this.choices.follow(group, (name, isOn) => this.show(group, { [name]: isOn }));
     }
     this.endings = [
@@ -87,6 +99,7 @@ export class AccountSwitches {
   }
 
   end(): void {
+    this.hasEnded = true;
     for (const end of this.endings) end();
   }
 
@@ -121,33 +134,36 @@ export class AccountSwitches {
     return this.refreshing.run();
   }
 
-  private async ask(): Promise<void> {
-    const asked = nextTimestamp();
-    await Promise.all(
-      Object.entries(groups).map(async ([group, { names, ask }]) => {
-        const reply: Partial<Record<SwitchName, boolean>> | undefined = await ask();
-        if (!reply) return;
-        const latest = names.map((name) => [
-          name,
-          this.choices.latest(group as Group, name, reply[name], asked),
-        ]);
-        this.show(group as Group, Object.fromEntries(latest));
-      }),
-    );
+  private async ask(group: Group, asked: number): Promise<void> {
+    const { names, ask } = groups[group];
+    const reply: States | undefined = await ask();
+    if (!reply) return this.askAgain();
+    const latest = names.map((name) => [name, this.choices.latest(group, name, reply[name], asked)]);
+    this.show(group, Object.fromEntries(latest));
+  }
+
+  /** Somebody may be looking at switches that nobody knows yet. */
+  private askAgain(): void {
+    if (this.isWaiting) return;
+    this.isWaiting = true;
+    void untilReachable(ASK_AGAIN_AFTER).then(() => {
+      this.isWaiting = false;
+      if (!this.hasEnded) void this.refresh();
+    });
   }
 
   /** What the phone remembers shows until the server has answered. */
   private async restore(): Promise<void> {
-    for (const group of ['setting', 'privacy'] as const) {
+    for (const group of groupNames) {
       const { names, ask } = groups[group];
-      const kept: Partial<Record<SwitchName, boolean>> | undefined = await keptReply<object | undefined>(ask);
+      const kept: States | undefined = await keptReply<object | undefined>(ask);
       runInAction(() => {
         for (const name of names) if (this.isOn(name) === undefined) this.states.set(name, kept?.[name]);
       });
     }
   }
 
-  private show(group: Group, states: Partial<Record<SwitchName, boolean>>): void {
+  private show(group: Group, states: States): void {
     runInAction(() => {
       for (const [name, isOn] of Object.entries(states)) this.states.set(name as SwitchName, isOn);
     });
