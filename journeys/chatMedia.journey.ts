@@ -85,6 +85,44 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await bensList.getByRole('button', { name: /语音 \d''/, pressed: false }).waitFor();
   await annsList.getByText('已读').waitFor();
   await bens.screenshot('chat-media');
+
+  // A photo that is taken back leaves whoever is looking at it.
+  await photos.last().tap();
+  const viewer = bens.page.getByTestId('viewer');
+  await viewer.waitFor();
+  await annsList.getByRole('button', { name: '图片' }).last().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '撤回' }).tap();
+  await viewer.waitFor({ state: 'detached' });
+});
+
+it('a photo that would hold up the phone, or has expired, stays closed', async () => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  const { page, errors, restart } = await signedInPhone({}, ben);
+  const photos = new Map([
+    ['honest', await sharp({ create: { width: 600, height: 400, channels: 3, background: '#18b590' } })],
+    ['huge', await sharp({ create: { width: 9000, height: 9000, channels: 3, background: '#b51890' } })],
+  ]);
+  for (const [name, photo] of photos) {
+    const body = await photo.png().toBuffer();
+    await page.context().route(new RegExp(`${name}\\.png`), (route) => route.fulfill({ body }));
+    const image = { width: 600, height: 400, url: `https://cdn.quon.test/${name}.png?x-oss-process=none` };
+    await control('say', { from: ann.userId, to: ben.userId, content: { type: 13, image } });
+    await control('say', { from: ben.userId, to: ann.userId, text: name });
+  }
+  const list = await openChat(page, ann);
+  const shown = list.getByRole('button', { name: '图片' });
+  await shown.first().locator(arrived).first().waitFor();
+  expect(await shown.last().locator(arrived).count()).toBe(0);
+
+  await page.addInitScript(() => {
+    const now = Date.now;
+    Date.now = () => now() + 8 * 24 * 60 * 60 * 1000;
+  });
+  await restart();
+  await openChat(page, ann);
+  await list.getByText('内容已过期').first().waitFor();
+  expect(await shown.first().isDisabled()).toBe(true);
+  errors.length = 0;
 });
 
 it('photos chosen without a network wait for one and go by themselves', async () => {

@@ -13,6 +13,9 @@ const REVOKE_TIME = 2 * minute;
 
 /** What people do with messages and conversations after they were sent, and who must hear of it. */
 export class Actions {
+  /** The sessions in which snaps were seen, by message. */
+  private readonly flamers = new Map<number, string>();
+
   constructor(
     private readonly chats: Chats,
     private readonly files: ChatFiles,
@@ -47,10 +50,18 @@ export class Actions {
     this.tell(members, message, CmdType.MessageRevoke, { message_id: messageId });
   }
 
-  /** A burn-after-reading picture was seen: from now on nobody gets it any more. */
-  flame(reader: string, channelId: string, messageId: string): void {
+  /**
+   * Somebody is about to see a burn-after-reading picture: from now on nobody gets it any more. The phone that asked
+   * may ask again, as the answer can get lost; another one comes too late.
+   */
+  flame(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);
     if (message.from === reader || message.kind !== FLAME_KIND) return;
+    if (this.chats.log.marksOf(message.id)?.flamed) {
+      if (this.flamers.get(message.id) === token) return;
+      throw failedPrecondition('这张闪照已经看过了', 'This snap has been seen already');
+    }
+    this.flamers.set(message.id, token);
     this.chats.log.mark(message, { flamed: true });
     this.files.forget(message);
     this.tell(this.chats.members(message), message, CmdType.MessageFlamed, { message_id: messageId });

@@ -23,7 +23,8 @@ export function messageService({ messenger }: Backend): ServiceImpl<typeof Messa
       return {};
     },
     flame({ channelId, messageId }, context) {
-      actions.flame(imUidOf(callerOf(context).userId), channelId, messageId);
+      const { userId, token } = callerOf(context);
+      actions.flame(imUidOf(userId), channelId, messageId, token);
       return {};
     },
     offset({ channelId, messageSeq }, context) {

@@ -22,9 +22,13 @@ export const ImMessage = {
   },
   revoke: (channelId: string, messageId: string) =>
     callApi(message.revoke, { channelId, channelType, messageId }, { guard: isMessageId(messageId) }),
-  /** Says that a burn-after-reading message was viewed. */
+  /** Asks to see a burn-after-reading picture, which then is spent. */
   flame: (channelId: string, messageId: string) =>
-    callApi(message.flame, { channelId, channelType, messageId }, { guard: isMessageId(messageId) }),
+    callApi(
+      message.flame,
+      { channelId, channelType, messageId },
+      { guard: isMessageId(messageId), findOut: true },
+    ),
   /** Hides a channel's messages up to this one. */
   offset: (channelId: string, messageSeq: number) =>
     callApi(message.offset, { channelId, channelType, messageSeq: BigInt(messageSeq) }, { insist: true }),

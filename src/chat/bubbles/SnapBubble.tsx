@@ -16,7 +16,7 @@ export const SnapBubble = observer(function SnapBubble({ chat, message, content,
   const open = () =>
     openScreen<SnapViewerOptions, void>(chatScreens.snap, {
       url: content.localPath || content.url,
-      onSeen: () => void (isMine || chat.actions.burn(message)),
+      spend: async () => isMine || chat.actions.burn(message),
     });
   return (
     <Pressable className={styles.snap} disabled={!canOpen(message)} onClick={() => void open()}>

@@ -64,8 +64,8 @@ export class MessageActions {
     return (this.chat.messages.findLast(isOpening)?.orderSeq ?? 0) > orderSeq;
   }
 
-  /** The user is looking at a picture that is seen once. */
-  burn(message: MessageRecord): Promise<void> {
+  /** The user is about to look at a picture that is seen once. False when he can't. */
+  burn(message: MessageRecord): Promise<boolean> {
     return this.context.im.snaps.burn(message);
   }
 

@@ -9,8 +9,8 @@ const MIN_PRESS = 1000;
 
 interface SnapOptions {
   url: string;
-  /** The picture is uncovered for the first time. */
-  onSeen(): void;
+  /** It is about to be uncovered. False when it must not be. */
+  spend(): Promise<boolean>;
   close(): void;
 }
 
@@ -18,8 +18,12 @@ interface SnapOptions {
 export class SnapController implements PageController {
   file?: Blob = undefined;
   hasFailed = false;
+  /** A finger rests on it, and the picture is still to be had. */
+  isAsking = false;
   isUncovered = false;
   secondsLeft = MAX_SECONDS;
+  private isHeld = false;
+  private isClosed = false;
   private since = 0;
   private ticker?: ReturnType<typeof setInterval>;
   private ending?: ReturnType<typeof setTimeout>;
@@ -43,6 +47,7 @@ export class SnapController implements PageController {
   }
 
   close(): void {
+    this.isClosed = true;
     clearInterval(this.ticker);
     clearTimeout(this.ending);
   }
@@ -52,15 +57,23 @@ export class SnapController implements PageController {
     this.hasFailed = true;
   }
 
-  hold(): void {
-    if (this.isUncovered) return;
-    this.isUncovered = true;
+  async hold(): Promise<void> {
+    this.isHeld = true;
+    if (this.isUncovered || this.isAsking) return;
+    this.isAsking = true;
+    const isGranted = await this.options.spend();
+    runInAction(() => {
+      this.isAsking = false;
+      this.isUncovered = isGranted && !this.isClosed;
+    });
+    if (!this.isUncovered) return;
     this.since = Date.now();
     this.ticker = setInterval(this.tick, 1000);
-    this.options.onSeen();
+    if (!this.isHeld) this.release();
   }
 
   release(): void {
+    this.isHeld = false;
     if (!this.isUncovered) return;
     clearTimeout(this.ending);
     this.ending = setTimeout(this.options.close, Math.max(0, this.since + MIN_PRESS - Date.now()));

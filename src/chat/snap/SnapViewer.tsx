@@ -11,7 +11,7 @@ import styles from './SnapViewer.module.css';
 
 export interface SnapViewerOptions {
   url: string;
-  onSeen(): void;
+  spend(): Promise<boolean>;
 }
 
 /** Fills the screen. The picture lies under a cover until a finger rests on it. */
@@ -21,7 +21,7 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
     (services) => new SnapController(services, { ...options, close: () => close() }),
   );
   useStatusBar('light');
-  const { file, hasFailed, isUncovered, secondsLeft } = snap;
+  const { file, hasFailed, isAsking, isUncovered, secondsLeft } = snap;
   const [address, setAddress] = useState<string>();
   const [isDrawn, setDrawn] = useState(false);
   useEffect(() => {
@@ -57,7 +57,7 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
       )}
       {hasFailed ? (
         <span className={styles.message}>{t('imageLoadFailed')}</span>
-      ) : !isDrawn ? (
+      ) : !isDrawn || isAsking ? (
         <span className={styles.message}>
           <LoadingMark size={30} />
         </span>

@@ -369,7 +369,6 @@ export class ImController implements ImSession {
     this.noteSync(this.wasSyncAnswered);
     runInAction(() => this.syncs++);
     void choicesOf(this.services).flush();
-    void this.snaps.report();
   }
 
   /** The server has refused the token. If it refuses the next one too, only another start helps. */

@@ -11,31 +11,32 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
-it('a picture that was seen without a network stays spent, and the server hears of it later', async () => {
+it('a picture is granted to one phone, once, and leaves nothing there', async () => {
   const [ann, ben] = [world.person('安'), world.person('本')];
   const app = await world.startApp(ann);
   const removed = vi.fn(async (_: string) => {});
   Object.assign(app.services.device, { mediaCache: { remove: removed } });
-  const { message } = world.backend.messenger.sendAs(ben.uid, ann.uid, {
-    type: 17,
-    flame: { url: 'https://media.quon.test/flame/1.jpg' },
+  const { actions } = world.backend.messenger;
+  const snaps = ['1', '2'].map((name) => {
+    const flame = { url: `https://media.quon.test/flame/${name}.jpg` };
+    return world.backend.messenger.sendAs(ben.uid, ann.uid, { type: 17, flame }).message!;
   });
-  const read = async () => (await app.im.messages.syncChannelMessages({ channelId: ben.uid })).messages[0]!;
-  await eventually(async () => expect((await read()).body.type).toBe(17));
-  const isKnown = () => world.backend.messenger.chats.log.marksOf(message!.id)?.flamed ?? false;
+  const read = async () => (await app.im.messages.syncChannelMessages({ channelId: ben.uid })).messages;
+  await eventually(async () => expect(await read()).toHaveLength(2));
+  const [first, second] = await read();
 
-  app.phone.network = ['none'];
-  await eventually(() => expect(app.im.networkOffline).toBe(true));
   vi.spyOn(ImMessage, 'flame').mockResolvedValueOnce(false);
-  await app.im.snaps.burn(await read());
-  // Nothing of it is left here, whatever an older answer of the server says.
-  await eventually(async () => expect(((await read()).body as FlameContent).url).toBe(''));
-  expect(removed).toHaveBeenCalledOnce();
-  const { channelId, channelType, messageId } = await read();
-  await app.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '' }]);
-  expect([(await read()).extra.revoker, isKnown()]).toEqual(['1', false]);
+  expect(await app.im.snaps.burn(first!)).toBe(false);
+  expect(await read()).toEqual([first, second]);
 
-  app.phone.network = ['wifi'];
-  await eventually(() => expect(isKnown()).toBe(true));
-  await eventually(async () => expect(await app.im.messages.getUnreported()).toEqual([]));
+  expect(await app.im.snaps.burn(first!)).toBe(true);
+  await eventually(async () => expect(((await read())[0]!.body as FlameContent).url).toBe(''));
+  expect(removed).toHaveBeenCalledOnce();
+  // Whatever an older answer of the server says.
+  const { channelId, channelType, messageId } = first!;
+  await app.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '' }]);
+  expect((await read())[0]!.extra.revoker).toBe('1');
+
+  actions.flame(ann.uid, ben.uid, String(snaps[1]!.id), 'another phone');
+  expect(await app.im.snaps.burn(second!)).toBe(false);
 });

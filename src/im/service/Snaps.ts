@@ -16,20 +16,14 @@ export class Snaps {
     });
   }
 
-  /** The user is looking at it. It is spent at this moment, whatever becomes of the phone or the network. */
-  async burn({ channelId, channelType, messageId }: MessageRecord): Promise<void> {
-    await this.im.messages.saveMessageExtras([
-      { channelId, channelType, messageId, revoker: '1', needUpload: 1 },
-    ]);
-    await this.report();
-  }
-
-  /** Tells the server of all that it hasn't heard of: after each connect, too. */
-  async report(): Promise<void> {
-    for (const { channelId, channelType, messageId } of await this.im.messages.getUnreported()) {
-      if (!(await ImMessage.flame(channelId, messageId))) return;
-      await this.im.messages.saveMessageExtras([{ channelId, channelType, messageId, needUpload: 0 }]);
-    }
+  /**
+   * Asks to see one. The server grants it to one phone, once: without its word the picture stays covered. Then it is
+   * spent, whatever becomes of the phone.
+   */
+  async burn({ channelId, channelType, messageId }: MessageRecord): Promise<boolean> {
+    if (!(await ImMessage.flame(channelId, messageId))) return false;
+    await this.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: '1' }]);
+    return true;
   }
 
   /** Here, too, nothing stays by which it could be opened. */

@@ -102,11 +102,6 @@ export class MessageManager {
     if (message && notify) this.context.events.messageRefreshed.notify(message);
   }
 
-  /** What happened to messages on this phone, and the server doesn't know yet. */
-  async getUnreported(): Promise<readonly MessageRecord[]> {
-    return (await this.context.database.ask('getUnreported')) ?? [];
-  }
-
   /** Keeps what happened to messages on the server's side: read, recalled, burned. */
   async saveMessageExtras(changes: readonly ExtraChange[]): Promise<void> {
     this.refresh(await this.context.database.ask('saveMessageExtras', changes));

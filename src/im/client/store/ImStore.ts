@@ -178,10 +178,6 @@ export class ImStore {
     return { messages, conversations: [...movedBack, ...this.conversations.showing(messages)] };
   }
 
-  getUnreported(): MessageRecord[] {
-    return this.messages.find('message_extra.need_upload = 1', []);
-  }
-
   saveReactions(reactions: readonly ReactionRecord[]): void {
     this.messages.saveReactions(reactions);
   }

@@ -144,7 +144,7 @@ export class MessageDao {
     );
     for (const change of changes) {
       const before = stored.get(change.messageId) ?? extraColumns.empty;
-      // What was seen once stays seen: the server may not have heard of it yet.
+      // What was seen once stays seen: an older answer may still come.
       const extra = { ...before, ...change, revoker: change.revoker || before.revoker };
       this.db.run(`REPLACE ${extraColumns.insert}`, extraColumns.values(extra));
     }
