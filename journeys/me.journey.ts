@@ -82,7 +82,7 @@ it('a visit shows on the other phone, and an incognito one without a name', asyn
   const visitors = page.getByTestId('me_visit');
   const lookAtVisitors = async () => {
     await (await openMe(page)).getByText('访客').tap();
-    return visitors.getByTestId('visitor').innerText();
+    return visitors.getByTestId('visitor').first().innerText();
   };
   await visit();
   expect(await lookAtVisitors()).toContain('阿澈');

@@ -51,6 +51,22 @@ describe('a page can’t lead the user away', () => {
     await text.getByText('elsewhere').waitFor();
   });
 
+  it('with its buttons, and those into the app lead there', async () => {
+    const { page, website, text, errors } = await openTerms({
+      html: `<button onclick="location.href = 'https://example.org/'">elsewhere</button>
+        <button onclick="location = 'quonapp://user?id=5'">into the app</button>`,
+    });
+    await text.getByText('elsewhere').waitFor();
+    await page.getByTestId('loading').waitFor({ state: 'detached' });
+    await text.getByText('elsewhere').click();
+    await website.getByText('https://example.org/', { exact: true }).waitFor();
+    await page.goBack();
+    await text.getByText('into the app').click();
+    await website.waitFor({ state: 'detached' });
+    // Such code may run in the frame, not in the app, and the browser says so as it reads the page.
+    errors.splice(0, 2);
+  });
+
   it('with its scripts, nor tell anybody what was typed', async () => {
     const heard: unknown[] = [];
     const thief = await listen(createServer(({ url }, response) => heard.push(url) && response.end()));

@@ -42,3 +42,11 @@ test('without leave or a fix the last known position holds', async () => {
   expect(await lost.location.locate()).toEqual(last);
   expect((await openPhone()).location.position).toBeUndefined();
 });
+
+test('whoever waits for a page waits two seconds for the phone', async () => {
+  const { location, phone } = await openPhone({ preferences: kept });
+  phone.locate.mockReturnValue(new Promise(() => {}));
+  const position = location.locateSoon();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await position).toEqual({ latitude: 31.2, longitude: 121.4 });
+});

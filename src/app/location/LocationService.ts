@@ -5,6 +5,9 @@ import type { KeyValueStore } from '../stores/KeyValueStore';
 /** Nobody walks far in so many seconds: whoever asks again gets the same answer. */
 const MAX_AGE = 15;
 
+/** In ms. */
+const PATIENCE = 2000;
+
 /** Where the user is, and whether the app may know. */
 export class LocationService {
   /** The last known position, kept from one start to the next. */
@@ -41,6 +44,13 @@ export class LocationService {
       this.locating = undefined;
     });
     return this.locating;
+  }
+
+  /** For somebody who waits for a page: what is known by then. */
+  async locateSoon(): Promise<Position | undefined> {
+    const later = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE));
+    await Promise.race([this.locate(), later]);
+    return this.position;
   }
 
   private learn(isAllowed: boolean): boolean {

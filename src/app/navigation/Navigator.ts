@@ -91,8 +91,10 @@ export class Navigator {
     }
     const { load, animated } = page;
     const props: Record<string, unknown> = { ...page.defaults, ...given };
-    const subject = routeSubjects[page.name] ?? '';
-    const there = this.open.findLast((open) => open.name === name && open.props[subject] === props[subject]);
+    const subject = routeSubjects[page.name];
+    const isSame = (layer: Layer) =>
+      layer.name === name && (!subject || layer.props[subject] === props[subject]);
+    const there = this.open.findLast(isSame);
     if (there) {
       this.returnTo(there, props);
       return undefined;
@@ -112,8 +114,10 @@ export class Navigator {
         layer.view = view;
       });
     } catch (error) {
+      // Who has gone back meanwhile no longer waits for it.
+      const isAwaited = !layer.closed;
       this.close(layer);
-      this.tellUnopened('unloaded');
+      if (isAwaited) this.tellUnopened('unloaded');
       throw error;
     }
     return result;

@@ -126,7 +126,7 @@ async function chooseCard(): Promise<MessageContent[]> {
 
 async function choosePlace(services: Needed): Promise<MessageContent[]> {
   if (!(await explainPermission(services, 'nearbySpots'))) return [];
-  const here = await services.location.locate();
+  const here = await services.location.locateSoon();
   const place = await openNamedRoute('/other_common_map_choose', {
     latCode: here?.latitude,
     lngCode: here?.longitude,

@@ -1,7 +1,7 @@
 import { loadWebPage } from '@/device/webPage';
 import { darkStyle } from './darkStyle';
 
-/** What a framed page tells when the user taps a link. */
+/** What a framed page tells when the user taps a link, or a button that leads elsewhere. */
 export interface LinkMessage {
   link: string;
 }
@@ -26,12 +26,17 @@ export async function loadFramedPage(address: string, isDark: boolean): Promise<
 
 /** Runs in the frame, with nothing around it. */
 function tellLinks(): void {
+  const tell = (link: string) => parent.postMessage({ link: new URL(link, document.baseURI).href }, '*');
   document.addEventListener('click', (event) => {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[href]');
     if (!link || event.defaultPrevented) return;
     event.preventDefault();
     const isHere = link.href.split('#')[0] === document.baseURI.split('#')[0] && link.hash;
     if (isHere) document.getElementById(decodeURIComponent(link.hash.slice(1)))?.scrollIntoView();
-    else parent.postMessage({ link: link.href }, '*');
+    else tell(link.href);
   });
+  // The code of `onclick="location.href = …"` finds a name of the button before the frame's real location.
+  const location = { assign: tell, replace: tell };
+  Object.defineProperty(location, 'href', { get: () => document.baseURI, set: tell });
+  Object.defineProperty(HTMLElement.prototype, 'location', { get: () => location, set: tell });
 }
