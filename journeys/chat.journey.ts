@@ -144,6 +144,29 @@ it('what is written without a network waits, and goes out by itself', async () =
   expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
 });
 
+it('a message that is deleted without a network never arrives', async () => {
+  const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
+  const phone = await signedInPhone({}, ann);
+  const { page, errors } = phone;
+  const list = await openChat(phone, ben);
+  await page.context().setOffline(true);
+  await page.waitForTimeout(1500);
+  for (const text of ['写错了', '周六见']) {
+    await type(page, text);
+    await list.getByText(text).waitFor();
+  }
+  await openMenu(page, '写错了', '删除');
+  await list.getByText('写错了').waitFor({ state: 'detached' });
+  await page.context().setOffline(false);
+  await list.getByText('未读').waitFor(soon);
+  errors.length = 0;
+
+  const bensPhone = await signedInPhone({}, ben);
+  const bensList = await openChat(bensPhone, ann);
+  await bensList.getByText('周六见').waitFor();
+  expect(await textsOf(bensPhone.page)).toEqual(['周六见']);
+});
+
 it.each([
   { lost: 'the message', answered: false },
   { lost: 'the answer', answered: true },
@@ -173,10 +196,6 @@ it.each([
   isLosing = false;
   await phone.restart();
   await openChat(phone, ben);
-  if (!answered) {
-    await list.getByRole('button', { name: '重新发送消息' }).tap();
-    await page.getByTestId('confirm_dialog').getByText('确认').tap();
-  }
   await list.getByText('未读').waitFor(soon);
   const bensPhone = await signedInPhone({}, ben);
   const bensList = await openChat(bensPhone, ann);

@@ -21,6 +21,7 @@ export const phoneKeys = new Set<string>([
   'app_version',
   'latest_version',
   'device_guid',
+  'im_phone',
   'device_os',
   'device_os_version',
   'device_manufacturer',

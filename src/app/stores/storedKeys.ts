@@ -97,8 +97,10 @@ interface StoredKeys {
   [safetyTipShown: `safety_tip_showed_${string}`]: 'bool';
   [lastAlbumRequest: `${number}_album_request_date_${number}`]: 'string';
 
-  /** By which the IM server knows this phone, and the form of the database, for each of its IM users. */
-  [imDevice: `${string}_device_id`]: 'string';
+  /** From which the ids follow by which the IM server knows this phone, for each account another. */
+  im_phone: 'string';
+  /** For each IM user: messages that the database is just storing, and its form. */
+  [imUnstored: `${string}_unstored_messages`]: 'string';
   [imSchema: `sv_max_sql_version_${string}`]: 'string';
   /** The last command that was obeyed. */
   [imCommand: `${number}_sync_cmd_version`]: 'int';

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { expect, it } from 'vitest';
 import { emptyMessage } from '@/im/client/store/incoming';
-import type { MessageRecord } from '@/im/client/store/records';
+import { type MessageRecord, MessageStatus, WAITING } from '@/im/client/store/records';
 import { ChatMessages } from './ChatMessages';
 
 const numbered = (messageSeq: number, known: Partial<MessageRecord> = {}): MessageRecord => ({
@@ -13,8 +13,8 @@ const numbered = (messageSeq: number, known: Partial<MessageRecord> = {}): Messa
   ...known,
 });
 /** Written here and still on its way. */
-const unsent = (clientMsgNo: string, orderSeq: number) =>
-  numbered(0, { clientMsgNo, messageId: '', orderSeq, clientSeq: orderSeq });
+const waiting = (clientMsgNo: string, clientSeq: number) =>
+  numbered(0, { clientMsgNo, messageId: '', orderSeq: WAITING + clientSeq, clientSeq });
 const order = (messages: ChatMessages) =>
   messages.blocks.flatMap(({ numbers }) => numbers.map((number) => number.replace('no ', ''))).join(' ');
 
@@ -28,14 +28,25 @@ it('puts pages, late messages and new ones where they belong, each once', () => 
   expect(order(messages)).toBe('6 7 9 10 11 12 13 14 15 16');
 });
 
-it("follows the server's order once it has numbered what was written at the same time", () => {
+it('shows what is still being sent behind all that has a number, and moves nothing when it gets there', () => {
   const messages = new ChatMessages();
-  messages.add([numbered(5), unsent('first', 5001), unsent('second', 5002)]);
+  messages.add([waiting('first', 1), waiting('second', 2), waiting('third', 3)]);
   messages.add([numbered(6)]);
+  expect(order(messages)).toBe('6 first second third');
+  const { blocks } = messages;
   messages.replace(numbered(7, { clientMsgNo: 'first' }));
-  expect(order(messages)).toBe('5 second 6 first');
   messages.replace(numbered(8, { clientMsgNo: 'second' }));
-  expect(order(messages)).toBe('5 6 first second');
+  expect(messages.blocks).toBe(blocks);
+  messages.add([numbered(9)]);
+  expect(order(messages)).toBe('6 first second 9 third');
+});
+
+it('what failed stays where it was given up, before what still waits', () => {
+  const messages = new ChatMessages();
+  messages.add([waiting('first', 1), waiting('second', 2)]);
+  messages.replace({ ...waiting('second', 2), orderSeq: 1, status: MessageStatus.failed });
+  messages.add([numbered(1)]);
+  expect(order(messages)).toBe('second 1 first');
 });
 
 it('tells of a change only those who look at that message', () => {

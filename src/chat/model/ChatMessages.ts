@@ -75,25 +75,19 @@ export class ChatMessages {
     for (const message of fresh) this.keep(message);
     const older = oldest ? fresh.filter((message) => inOrder(message, oldest) < 0) : fresh;
     if (older.length > 0) this.blocks = [...inBlocks(older), ...this.blocks];
-    for (const message of fresh.slice(older.length)) {
-      this.placeBehind(message, (other) => inOrder(other, message) < 0);
-    }
+    for (const message of fresh.slice(older.length)) this.place(message);
   }
 
   /** The same message as it is now. */
   replace(message: MessageRecord): void {
-    const { clientMsgNo, messageSeq, orderSeq } = message;
+    const { clientMsgNo, orderSeq } = message;
     this.changeQuoted(clientMsgNo, message);
     const before = this.cells.get(clientMsgNo);
     if (!before) return;
     this.keep(message);
-    if (before.orderSeq === orderSeq) return;
-    // The server may have numbered others first that came here while this one was on its way.
-    const isEarlier = (other: MessageRecord) => other.messageSeq > 0 && other.messageSeq < messageSeq;
-    const last = this.findLast((other) => other.clientMsgNo === clientMsgNo || isEarlier(other));
-    if (last === message) return;
+    if (before.orderSeq === orderSeq || this.isInPlace(message)) return;
     this.takeOut(clientMsgNo);
-    this.placeBehind(message, isEarlier);
+    this.place(message);
   }
 
   remove(clientMsgNo: string): void {
@@ -132,10 +126,26 @@ export class ChatMessages {
     if (message.messageId) this.numbersById.set(message.messageId, message.clientMsgNo);
   }
 
-  private placeBehind({ clientMsgNo }: MessageRecord, test: (message: MessageRecord) => boolean): void {
-    const before = this.findLast(test)?.clientMsgNo;
-    const block = this.blocks.findLast(({ numbers }) => before !== undefined && numbers.includes(before))!;
-    const place = block.numbers.indexOf(before!) + 1;
+  /** Whether only later ones stand behind it, and an earlier one before it. */
+  private isInPlace(message: MessageRecord): boolean {
+    let isFound = false;
+    const before = this.findLast((other) => {
+      if (isFound || inOrder(other, message) < 0) return true;
+      isFound = other.clientMsgNo === message.clientMsgNo;
+      return false;
+    });
+    return isFound && (!before || inOrder(before, message) < 0);
+  }
+
+  private place(message: MessageRecord): void {
+    const { clientMsgNo } = message;
+    const before = this.findLast((other) => inOrder(other, message) < 0)?.clientMsgNo;
+    if (before === undefined) {
+      this.blocks = [new MessageBlock([clientMsgNo]), ...this.blocks];
+      return;
+    }
+    const block = this.blocks.findLast(({ numbers }) => numbers.includes(before))!;
+    const place = block.numbers.indexOf(before) + 1;
     const isNewest = place === block.numbers.length && block === this.blocks.at(-1);
     if (isNewest && (!block.isNews || block.numbers.length >= BLOCK_SIZE)) {
       this.blocks = [...this.blocks, new MessageBlock([clientMsgNo], true)];

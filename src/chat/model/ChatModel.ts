@@ -1,4 +1,4 @@
-import { autorun, makeAutoObservable, when } from 'mobx';
+import { autorun, makeAutoObservable, reaction, when } from 'mobx';
 import { ImMessage } from '@/api/client/im';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
@@ -49,6 +49,9 @@ export interface Sender {
 }
 
 const nobody = { userId: 0, isVerified: false };
+
+/** The phone keeps what is typed so many ms later, for an app that is killed. */
+const DRAFT_DELAY = 1000;
 
 /** So many pages of this size are read for a message that is far back. */
 const MAX_PAGES = 500;
@@ -127,10 +130,15 @@ export class ChatModel implements OpenChat, PageController {
     this.prepare();
     im.notifier.onChatOpened(channel);
     // A phone may end an app that was left, without a word.
-    const keepDraft = services.device.lifecycle.listen(() => void this.composer.saveDraft());
+    const saveDraft = () => void this.composer.saveDraft();
     const meetMembers =
       kind.channelType === ChannelType.group ? [autorun(() => void im.users.loadSoon(this.senders))] : [];
-    return [keepDraft, ...meetMembers, ...this.reads.start()];
+    return [
+      services.device.lifecycle.listen(saveDraft),
+      reaction(() => this.composer.draft.text, saveDraft, { delay: DRAFT_DELAY }),
+      ...meetMembers,
+      ...this.reads.start(),
+    ];
   }
 
   /** Nobody is overheard by a chat that another page covers. */

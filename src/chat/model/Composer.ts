@@ -28,6 +28,8 @@ export class Composer implements ChatInputTarget {
   /** The message that the next text answers. */
   private quotedNumber?: string = undefined;
   private savedDraft = '';
+  /** No longer in the field, and not stored yet. */
+  private leaving = '';
   private isClosed = false;
 
   constructor(
@@ -40,8 +42,7 @@ export class Composer implements ChatInputTarget {
     },
   ) {
     this.functions = chatFunctions(context.services, this, context.kind.hasPartner);
-    if (context.kind.hasPartner)
-      this.voice = new VoiceInput(context.services, (voice) => this.sendContent(voice));
+    if (context.kind.hasPartner) this.voice = new VoiceInput(context.services, this);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -81,11 +82,15 @@ export class Composer implements ChatInputTarget {
     const { draft, quoted } = this;
     const { text } = draft;
     if (text.trim() === '') return;
+    this.leaving = text;
     draft.reset();
     this.clearQuote();
     const content = TextContent.create({ text: text.trim() });
-    if (!(await this.sendContent(content, quoted))) this.takeBack(text, quoted);
-    else if (this.context.kind.isAnswered) await this.ask(content.text);
+    const isStored = await this.sendContent(content, quoted);
+    this.leaving = '';
+    if (!isStored) return this.takeBack(text, quoted);
+    void this.saveDraft();
+    if (this.context.kind.isAnswered) await this.ask(content.text);
   }
 
   /** The answer comes as a message. */
@@ -103,7 +108,8 @@ export class Composer implements ChatInputTarget {
     try {
       if (!(await this.mayWrite())) return false;
       await im.untilStoreOpen();
-      await im.messages.sendMessage(quoted ? { ...content, reply: replyTo(quoted) } : content, channel);
+      const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
+      await im.messages.sendMessage(message, channel, content.type === TextContent.type);
       return true;
     } catch (error) {
       const { analytics, currentUser, reportError } = services;
@@ -134,7 +140,7 @@ export class Composer implements ChatInputTarget {
 
   async saveDraft(): Promise<void> {
     const { im, channel, kind } = this.context;
-    const { text } = this.draft;
+    const text = this.leaving + this.draft.text;
     if (!kind.keepsDraft || text === this.savedDraft) return;
     this.savedDraft = text;
     // Only a known channel keeps it. Both are asked at once: a chat that opens now reads what comes of them.

@@ -13,7 +13,11 @@ const MAX_SECONDS = 59;
 /** In design units: a finger that has moved so far up discards what it lets go. */
 const AWAY = 60;
 
-type Send = (content: MessageContent) => Promise<unknown>;
+interface Sender {
+  /** False when the user may not write; he has been told why. */
+  mayWrite(): Promise<boolean>;
+  sendContent(content: MessageContent): Promise<unknown>;
+}
 
 /** Talks as long as a finger rests: lifting it sends, sliding it away before discards. */
 export class VoiceInput {
@@ -30,7 +34,7 @@ export class VoiceInput {
 
   constructor(
     private readonly services: Services,
-    private readonly send: Send,
+    private readonly sender: Sender,
     private readonly record = recordVoice,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -44,7 +48,7 @@ export class VoiceInput {
     voicePlayerOf(this.services).stop();
     try {
       // Nobody holds on while he reads and answers what the phone asks.
-      const isAllowed = await askPermission(this.services, 'audio');
+      const isAllowed = (await this.sender.mayWrite()) && (await askPermission(this.services, 'audio'));
       if (!isAllowed || press !== this.press) return;
       const recording = await this.record();
       if (press === this.press) return this.begin(recording);
@@ -78,7 +82,10 @@ export class VoiceInput {
   /** The phone has taken the finger or the microphone away. Nothing is lost, and nothing goes out half said. */
   async interrupt(): Promise<void> {
     const recording = this.end();
-    if (!recording) return;
+    if (recording) await this.offer(recording);
+  }
+
+  private async offer(recording: VoiceRecording): Promise<void> {
     const title = `${t('voice')} ${this.seconds}''`;
     const isWanted = this.seconds >= 1 && showConfirmDialog({ title, confirmText: t('send') });
     if (await isWanted) await this.deliver(recording);
@@ -121,10 +128,11 @@ export class VoiceInput {
 
   private async deliver(recording: VoiceRecording): Promise<void> {
     const { seconds: timeTrad } = this;
+    if (!(await this.sender.mayWrite())) return this.offer(recording);
     try {
       const file = await recording.stop();
       const { path: localPath } = await this.services.device.files.add(file);
-      await this.send(VoiceContent.create({ timeTrad, localPath }));
+      await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath }));
     } catch (error) {
       this.services.reportError(error);
       showToast(t('errorOccurred'));

@@ -33,9 +33,10 @@ describe('a held button', () => {
       await openMicrophone();
       return recording;
     };
-    const voice = new VoiceInput(services, sent, record);
+    const mayWrite = vi.fn(async () => true);
+    const voice = new VoiceInput(services, { mayWrite, sendContent: sent }, record);
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-    return { voice, sent, recording, interrupt, pass, enterState };
+    return { voice, sent, mayWrite, recording, interrupt, pass, enterState };
   }
   const secondsOf = (sent: ReturnType<typeof vi.fn>) =>
     sent.mock.calls.map(([content]) => (content as VoiceContent).timeTrad);
@@ -68,6 +69,22 @@ describe('a held button', () => {
     await pass(70_000);
     await voice.release();
     expect([secondsOf(sent), voice.isRecording]).toEqual([[59], false]);
+  });
+
+  it('listens only to whoever may write, and keeps what was said when that changes meanwhile', async () => {
+    const { voice, sent, mayWrite, recording, pass } = await open();
+    mayWrite.mockResolvedValueOnce(false);
+    await voice.hold();
+    expect(voice.isRecording).toBe(false);
+
+    await voice.hold();
+    await pass(3100);
+    mayWrite.mockResolvedValueOnce(false);
+    const released = voice.release();
+    await vi.waitFor(() => expect(navigator.top?.props.title).toBe("语音 3''"));
+    navigator.close(navigator.top, true);
+    await released;
+    expect([secondsOf(sent), recording.discard.mock.calls]).toEqual([[3], []]);
   });
 
   it('closes a microphone that opens after the finger has left', async () => {

@@ -51,13 +51,13 @@ export class ImClient {
     this.options = options;
     if (this.database.isOpenForCurrentUser) return true;
     if (!(await this.database.openImDatabase())) return false;
-    await this.database.ask('markSendingFailed');
+    await this.messages.resumeSending();
     return true;
   }
 
   /** What fails here is made up for when the account's database is opened again. */
   private async onLogout(): Promise<void> {
-    const marked = this.database.ask('markSendingFailed');
+    const marked = this.database.ask('failWaiting', Number.POSITIVE_INFINITY);
     const closed = this.database.closeImDatabase();
     this.options.uid = '';
     this.options.token = '';

@@ -88,9 +88,9 @@ export class ImController implements ImSession {
         this.wasSyncAnswered = answer !== undefined;
         return answer?.map((info) => ({ ...info, ...this.switches.latest(info.channelId, info, asked) }));
       },
-      uploadAttachment: (message) =>
+      uploadAttachment: (message, signal) =>
         this.uploads.follow(message.clientMsgNo, (onProgress) =>
-          uploadAttachment(services, message, onProgress),
+          uploadAttachment(services, message, onProgress, signal),
         ),
     });
     this.openChats = new OpenChats(this.events);

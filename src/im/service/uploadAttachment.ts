@@ -28,34 +28,38 @@ export async function uploadAttachment(
   services: Needed,
   message: MessageRecord,
   onProgress: (share: number) => void = () => {},
+  signal?: AbortSignal,
 ): Promise<UploadResult> {
   const { body } = message;
   const read = (path: string) => readFile(services, path);
   const onBytes: OnProgress = (sent, total) => onProgress(sent / total);
   const uploadBurning = async (path: string) =>
-    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, BURNING), onBytes);
+    uploadChatFile.burnImage(await compressImageToSize(await read(path), 1, BURNING), onBytes, signal);
   switch (body.type) {
     case ImageContent.type: {
       const { width, height, localPath } = body;
       const url = await uploadChatFile.image(
         await compressImageToSize(await read(localPath), 1, { width, height }),
         onBytes,
+        signal,
       );
       // Pictures for the customer service aren't checked.
       if (message.channelId !== systemAccounts.support) checkImage(services, message, url);
       return { content: { ...body, url } };
     }
     case VoiceContent.type:
-      return { content: { ...body, url: await uploadChatFile.voice(await read(body.localPath)) } };
+      return {
+        content: { ...body, url: await uploadChatFile.voice(await read(body.localPath), onBytes, signal) },
+      };
     case VideoContent.type: {
       // The cover first: it is small, and without it the video would have been sent in vain.
-      const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath));
+      const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath), undefined, signal);
       const video = await compressVideoToSize(await read(body.localPath), VIDEO_SIZE, {
         onProgress: (share) => onProgress(share * COMPRESSING),
       });
-      const url = await uploadChatFile.video(video, (sent, total) =>
-        onProgress(COMPRESSING + (1 - COMPRESSING) * (sent / total)),
-      );
+      const onVideoBytes: OnProgress = (sent, total) =>
+        onProgress(COMPRESSING + (1 - COMPRESSING) * (sent / total));
+      const url = await uploadChatFile.video(video, onVideoBytes, signal);
       return { content: { ...body, coverUrl, url } };
     }
     case FlameContent.type: {

@@ -39,6 +39,7 @@ async function put(
   file: Blob,
   contentType: string,
   onProgress?: OnProgress,
+  signal?: AbortSignal,
 ): Promise<void> {
   const headers = signRequest(await credentialsFromStore(), `/${bucket}/${key}`, {
     'cache-control': 'public',
@@ -59,8 +60,10 @@ async function put(
   };
   const address = `https://${bucket}.${storeEndpoint}/${key}`;
   try {
-    await upload(address, file, { headers, onProgress: moveOn, signal: idle.signal });
+    const stops = signal ? [idle.signal, signal] : [idle.signal];
+    await upload(address, file, { headers, onProgress: moveOn, signal: AbortSignal.any(stops) });
   } catch (error) {
+    signal?.throwIfAborted();
     // The store may have refused the credential, and would do so until it expires.
     forgetCredentials();
     throw error;

@@ -13,15 +13,19 @@ const voiceEndings: Record<string, string> = {
   'audio/webm': 'weba',
 };
 
+type Watch = [onProgress?: OnProgress, signal?: AbortSignal];
+
 /** Each uploads a file of a chat message and gives its web address, which opens with a signature. */
 export const uploadChatFile = {
-  image: (file: Blob, onProgress?: OnProgress) => upload(file, 'media', 'image/jpeg', 'jpg', onProgress),
-  burnImage: (file: Blob, onProgress?: OnProgress) => upload(file, 'flame', 'image/jpeg', 'jpg', onProgress),
-  video: (file: Blob, onProgress?: OnProgress) => upload(file, 'media', 'video/mp4', 'mp4', onProgress),
-  voice: (file: Blob) => {
+  image: (file: Blob, ...watch: Watch) => upload(file, 'media', 'image/jpeg', 'jpg', ...watch),
+  burnImage: (file: Blob, ...watch: Watch) => upload(file, 'flame', 'image/jpeg', 'jpg', ...watch),
+  video: (file: Blob, ...watch: Watch) => upload(file, 'media', 'video/mp4', 'mp4', ...watch),
+  voice: (file: Blob, ...watch: Watch) => {
     const [type = ''] = file.type.split(';');
     const ending = voiceEndings[type];
-    return ending ? upload(file, 'media', type, ending) : upload(file, 'media', 'audio/x-aac', 'aac');
+    return ending
+      ? upload(file, 'media', type, ending, ...watch)
+      : upload(file, 'media', 'audio/x-aac', 'aac', ...watch);
   },
 };
 
@@ -30,10 +34,10 @@ async function upload(
   folder: string,
   type: string,
   ending: string,
-  onProgress?: OnProgress,
+  ...watch: Watch
 ): Promise<string> {
   const { date, name } = nameUpload();
   const key = `${folder}/${formatDate(date, 'yyyyMMdd')}/${name}.${ending}`;
-  await putObject(BUCKET, key, file, type, onProgress);
+  await putObject(BUCKET, key, file, type, ...watch);
   return `${mediaHosts.chat}/${key}`;
 }

@@ -1,9 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import type { ConversationItem } from '@/im/client/store/records';
+import { type ConversationItem, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { listPreview, type Preview } from '@/im/service/previews';
 import type { Person } from '@/people/Person';
+import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import styles from './PreviewLine.module.css';
 
@@ -12,7 +14,7 @@ interface PreviewLineProps {
   user?: Person;
 }
 
-/** How far away somebody is, and what was said last or is still to be sent. */
+/** How far away somebody is, and what was said last or is still to be sent, with a mark while it hasn't got there. */
 export const PreviewLine = observer(function PreviewLine({ conversation, user }: PreviewLineProps) {
   const { imUid } = useServices().currentUser.profile;
   const { channel, lastMessage } = conversation;
@@ -26,6 +28,7 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
       : lastMessage && listPreview(lastMessage, isOwn);
   return (
     <span className={styles.line}>
+      {isOwn && !draft && <UnsentMark status={lastMessage.status} />}
       {preview && (
         <>
           {distance && `${distance} · `}
@@ -37,3 +40,17 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
     </span>
   );
 });
+
+function UnsentMark({ status }: Pick<MessageRecord, 'status'>) {
+  if (status === MessageStatus.sent) return null;
+  const isWaiting = status === MessageStatus.sending;
+  return (
+    <span className={styles.unsent} data-testid={isWaiting ? 'waiting' : 'failed'}>
+      {isWaiting ? (
+        <Icon name="assets/images/convo_waiting_12.svg" width={12} />
+      ) : (
+        <AppImage source="asset" path="assets/images/convo_bubble_resend_16.svg" width={12} />
+      )}
+    </span>
+  );
+}

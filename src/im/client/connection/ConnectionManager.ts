@@ -129,6 +129,11 @@ export class ConnectionManager implements AttemptListener {
     else void this.connect();
   }
 
+  /** Nobody wants these to arrive any more. */
+  withdrawSends(isUnwanted: (message: MessageRecord) => boolean): void {
+    this.sends.withdraw(isUnwanted);
+  }
+
   onAccepted(attempt: ConnectionAttempt): void {
     this.reconnect.onSuccess();
     this.notifyStatus(ConnectionStatus.connected, ACCEPTED);

@@ -197,6 +197,21 @@ describe('without an answer', () => {
 });
 
 describe('leaving', () => {
+  it('writes nothing of what was withdrawn, and never again what may be there already', async () => {
+    manager.enqueueSend(outgoing(1));
+    await seconds(0);
+    manager.setBackground(true);
+    manager.enqueueSend(outgoing(2));
+    manager.enqueueSend(outgoing(3));
+    manager.withdrawSends(({ clientMsgNo }) => clientMsgNo !== 'm3');
+    manager.setBackground(false);
+    await seconds(0);
+    expect(arrived()).toEqual([['m1', 'm3']]);
+    phone.server.end();
+    await seconds(3);
+    expect(arrived()[1]).toEqual(['m3']);
+  });
+
   it('fails everything that waits before the account is gone', async () => {
     phone.reachable = false;
     manager.enqueueSend(outgoing(1));

@@ -16,8 +16,8 @@ export interface ImApi {
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
   /** What happened to a channel's messages after this version. */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;
-  /** Uploads the message's files. Fails when one doesn't arrive. */
-  uploadAttachment(message: MessageRecord): Promise<UploadResult>;
+  /** Uploads the message's files. Fails when one doesn't arrive, or nobody wants it any more. */
+  uploadAttachment(message: MessageRecord, signal: AbortSignal): Promise<UploadResult>;
 }
 
 /** The content with the addresses of its files, or the status that the message fails with. */

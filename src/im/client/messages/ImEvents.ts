@@ -16,6 +16,8 @@ export class ImEvents {
    * many to announce one by one.
    */
   readonly newMessages: Listeners<[messages: readonly MessageRecord[], isCatchUp: boolean]>;
+  /** The user deleted his message while it was on its way, and the server got it all the same. */
+  readonly sentInVain: Listeners<[MessageRecord]>;
   /** A message of the user was stored and is about to be sent. */
   readonly messageStored: Listeners<[MessageRecord]>;
   readonly messageDeleted: Listeners<[clientMsgNo: string]>;
@@ -29,6 +31,7 @@ export class ImEvents {
   constructor(log: Log) {
     this.messageRefreshed = new Listeners(log);
     this.newMessages = new Listeners(log);
+    this.sentInVain = new Listeners(log);
     this.messageStored = new Listeners(log);
     this.messageDeleted = new Listeners(log);
     this.channelCleared = new Listeners(log);
@@ -41,13 +44,19 @@ export class ImEvents {
 
   announce(arrivals: Arrivals, isCatchUp = false): void {
     for (const channel of arrivals.channels) this.channelRefreshed.notify(channel);
-    for (const message of arrivals.accepted) this.messageRefreshed.notify(message);
+    for (const message of arrivals.accepted) this.noteAccepted(message);
     if (arrivals.messages.length > 0) this.newMessages.notify(arrivals.messages, isCatchUp);
     this.refreshConversations(arrivals.conversations);
     for (const message of arrivals.commands) {
       const command = readCommand(message);
       if (command) this.command.notify(command);
     }
+  }
+
+  /** The server has an own message. */
+  noteAccepted(message: MessageRecord): void {
+    if (message.isDeleted) this.sentInVain.notify(message);
+    else this.messageRefreshed.notify(message);
   }
 
   refreshConversations(conversations: readonly ConversationItem[]): void {

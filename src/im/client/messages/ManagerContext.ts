@@ -7,7 +7,7 @@ import type { ImEvents } from './ImEvents';
 
 /** What the managers share. */
 export interface ManagerContext {
-  ports: Pick<ImPorts, 'clock' | 'log' | 'randomBytes' | 'networkKinds'>;
+  ports: Pick<ImPorts, 'clock' | 'log' | 'randomBytes' | 'networkKinds' | 'preferences'>;
   options(): ImOptions;
   database: ImDatabase;
   events: ImEvents;
@@ -21,4 +21,5 @@ export interface ConnectionPort {
   isSessionReady(): boolean;
   notifyStatus(status: number): void;
   enqueueSend(message: MessageRecord): void;
+  withdrawSends(isUnwanted: (message: MessageRecord) => boolean): void;
 }

@@ -7,6 +7,7 @@ import { type MessageRecord, MessageStatus } from '../store/records';
 import { ANN, conversation, info, ME, packet, range } from '../store/testRecords';
 import { PacketType } from '../wire/packets';
 import type { UploadResult } from './ImApi';
+import { MessageManager } from './MessageManager';
 import { startManagers } from './testManagers';
 
 const chat = { channelId: ANN, channelType: 1 };
@@ -30,6 +31,11 @@ afterEach(() => {
 
 const queued = () => im.connection.enqueueSend.mock.calls.map(([message]) => message);
 const stored = async () => (await im.messages.syncChannelMessages(chat)).messages;
+/** Also hands it over. */
+const sendHello = async () => {
+  await im.messages.sendMessage(hello, chat);
+  await vi.advanceTimersByTimeAsync(0);
+};
 const sendack = (reasonCode: number, messageSeq = 1) =>
   ({ type: PacketType.sendack, messageId: '1001', clientSeq: 0, messageSeq, reasonCode }) as const;
 
@@ -38,14 +44,9 @@ describe('sending', () => {
     const shown = vi.fn();
     im.events.messageStored.add('chat', shown);
     im.events.conversationsRefreshed.add('list', shown);
-    await im.messages.sendMessage(hello, chat);
+    await sendHello();
     const [message] = queued();
-    expect(message).toMatchObject({
-      clientSeq: 1,
-      fromUid: ME,
-      status: MessageStatus.sending,
-      orderSeq: 1,
-    });
+    expect(message).toMatchObject({ clientSeq: 1, fromUid: ME, status: MessageStatus.sending });
     expect(shown.mock.calls).toMatchObject([[{ body: hello }], [[{ lastMessage: { body: hello } }]]]);
 
     await im.messages.onSendack(sendack(1), message!);
@@ -67,13 +68,13 @@ describe('sending', () => {
     });
   });
 
-  it('files wait for the network, and leave in the order in which they were chosen', async () => {
+  it('files wait for the network, and all leave in the order in which they were written', async () => {
     im.connection.isSessionReady.mockReturnValue(false);
     const finish: ((url: string) => void)[] = [];
     im.api.uploadAttachment.mockImplementation(
       () => new Promise((resolve) => finish.push((url) => resolve({ content: { ...photo, url } }))),
     );
-    const sent = [im.messages.sendMessage(photo, chat), im.messages.sendMessage(photo, chat)];
+    const sent = [photo, photo, hello].map((content) => im.messages.sendMessage(content, chat));
     await vi.advanceTimersByTimeAsync(400_000);
     expect(finish).toEqual([]);
     im.connection.isSessionReady.mockReturnValue(true);
@@ -83,7 +84,43 @@ describe('sending', () => {
     expect(queued()).toEqual([]);
     finish[0]!('first');
     await Promise.all(sent);
-    expect(queued().map(({ body }) => 'url' in body && body.url)).toEqual(['first', 'second']);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(queued().map(({ body }) => 'url' in body && body.url)).toEqual(['first', 'second', false]);
+  });
+
+  it('what is deleted before it has left never does, and holds nothing up', async () => {
+    im.api.uploadAttachment.mockImplementation(
+      (_, signal) =>
+        new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+    );
+    const sending = im.messages.sendMessage(photo, chat);
+    await sendHello();
+    const [{ clientMsgNo }] = (await stored()) as [MessageRecord];
+    expect([im.api.uploadAttachment.mock.calls.length, queued()]).toEqual([1, []]);
+    await im.messages.deleteWithClientMsgNo(clientMsgNo);
+    await sending;
+    expect(queued().map(({ body }) => body)).toEqual([hello]);
+    expect(im.connection.withdrawSends).toHaveBeenCalled();
+    expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
+  });
+
+  it('outlives an app that is killed before the database has stored it', async () => {
+    vi.spyOn(im.database.currentDb!, 'call').mockReturnValueOnce(new Promise(() => {}));
+    void im.messages.sendMessage(hello, chat);
+    expect(await stored()).toEqual([]);
+    for (const _ of [1, 2]) await new MessageManager(im.context).resumeSending();
+    expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
+  });
+
+  it('goes on where the last run of the app ended', async () => {
+    im.connection.isSessionReady.mockReturnValue(false);
+    void im.messages.sendMessage(photo, chat);
+    await sendHello();
+    const next = new MessageManager(im.context);
+    im.connection.isSessionReady.mockReturnValue(true);
+    im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
+    await next.resumeSending();
+    await vi.waitFor(() => expect(queued().map(({ type }) => type)).toEqual([photo.type, hello.type]));
   });
 
   it('an upload that breaks with the connection begins anew', async () => {
@@ -135,7 +172,7 @@ describe('sending', () => {
 
 describe('the result of a sending', () => {
   it('is written again when the database fails, and told once', async () => {
-    await im.messages.sendMessage(hello, chat);
+    await sendHello();
     const call = vi.spyOn(im.database.currentDb!, 'call');
     call.mockRejectedValueOnce(new Error('busy')).mockRejectedValueOnce(new Error('busy'));
     const saving = im.messages.onSendack(sendack(1), queued()[0]!);
@@ -147,7 +184,7 @@ describe('the result of a sending', () => {
   });
 
   it('that could not be written is shown, and written after the next connect', async () => {
-    await im.messages.sendMessage(hello, chat);
+    await sendHello();
     const [message] = queued();
     const call = vi.spyOn(im.database.currentDb!, 'call').mockRejectedValue(new Error('full'));
     const saving = im.messages.onSendack(sendack(1), message!);
@@ -165,7 +202,7 @@ describe('the result of a sending', () => {
 
 describe('resending', () => {
   const failed = async () => {
-    await im.messages.sendMessage(hello, chat);
+    await sendHello();
     const message = queued()[0]!;
     await im.messages.onSendFailed(message);
     im.connection.enqueueSend.mockClear();

@@ -41,10 +41,16 @@ export class MessageManager {
 
   /**
    * Stores the message, shows it (`messageStored`) and hands it to the connection, which sends it as soon as it
-   * can. How that ends comes as `messageRefreshed`. Fails when the message couldn't be stored or uploaded.
+   * can, in a later run if this one ends. How that ends comes as `messageRefreshed`. Fails when the message couldn't
+   * be stored or uploaded. `wasDraft`: the chat's draft has become this message.
    */
-  sendMessage(content: MessageContent, channel: ChannelKey): Promise<void> {
-    return this.outbox.send(content, channel);
+  sendMessage(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<void> {
+    return this.outbox.send(content, channel, wasDraft);
+  }
+
+  /** Goes on with what an earlier run of the app was still sending. */
+  resumeSending(): Promise<void> {
+    return this.outbox.resume();
   }
 
   /** Sends a failed message again. Does nothing for one that the server has. */
@@ -115,8 +121,10 @@ export class MessageManager {
     return extras ? this.refresh(await database.ask('saveExtraSync', extras, channel)) : [];
   }
 
+  /** One that hasn't left yet never does. */
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
+    this.outbox.withdraw((message) => message.clientMsgNo === clientMsgNo);
     const deletion = await database.ask('deleteMessage', clientMsgNo);
     if (!deletion?.isDeleted) return;
     events.messageDeleted.notify(clientMsgNo);
@@ -125,6 +133,8 @@ export class MessageManager {
 
   async clearChannelMessages(channel: ChannelKey): Promise<void> {
     const { database, events } = this.context;
+    const { channelId, channelType } = channel;
+    this.outbox.withdraw((message) => message.channelId === channelId && message.channelType === channelType);
     const clearing = await database.ask('clearChannelMessages', channel);
     if (!clearing?.isCleared) return;
     events.channelCleared.notify(channel);
@@ -164,7 +174,7 @@ export class MessageManager {
       const reply = await api.syncChannelMessages(range);
       if (!reply) return undefined;
       const accepted = await database.ask('saveHistory', reply);
-      for (const message of accepted ?? []) events.messageRefreshed.notify(message);
+      for (const message of accepted ?? []) events.noteAccepted(message);
       return reply.length;
     } catch (error) {
       ports.log.error(`Channel sync failed: ${errorType(error)}`);

@@ -1,5 +1,6 @@
 import { hasAllCovers, isMediaContent, type MessageContent, searchText } from '@/im/contents';
 import { encodeForSending, encodeMessagePayload } from '@/im/contents/payload';
+import { errorType } from '../connection/logFailure';
 import { withTimeout } from '../connection/withTimeout';
 import { randomUuid } from '../randomUuid';
 import { emptyMessage } from '../store/incoming';
@@ -8,36 +9,70 @@ import type { StorePort } from '../store/StorePort';
 import type { UploadResult } from './ImApi';
 import type { ManagerContext } from './ManagerContext';
 import type { SendResults } from './SendResults';
+import { WriteAheadLog } from './WriteAheadLog';
 
 const UPLOAD_TIMEOUT = 300_000;
 /** Between two looks whether the phone is connected again. */
 const POLL_DELAY = 500;
+/** In seconds. Nobody wants an older "on my way" to leave unasked. */
+const STALE_AFTER = 24 * 60 * 60;
+
+/** A message on its way to the connection. */
+interface Delivery {
+  readonly message: MessageRecord;
+  readonly withdrawal: AbortController;
+}
 
 /** Takes messages from the user to the connection. Each is stored first, so that none is lost on the way. */
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
-  /** By channel: the last message with a file that has yet to be handed over. */
-  private readonly lastFile = new Map<string, Promise<void>>();
+  private readonly unstored: WriteAheadLog;
+  private readonly deliveries = new Set<Delivery>();
+  /** By channel: the last message that has yet to be handed over. */
+  private readonly last = new Map<string, Promise<void>>();
 
   constructor(
     private readonly context: ManagerContext,
     private readonly results: SendResults,
-  ) {}
+  ) {
+    this.unstored = new WriteAheadLog(context.ports.preferences, () => context.options().uid);
+  }
 
-  /** Done when the message waits for the connection. */
-  async send(content: MessageContent, channel: ChannelKey): Promise<void> {
+  /** Done when the message is stored; one with a file, when that is uploaded. */
+  async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<void> {
     const { database, events, options } = this.context;
     const { uid } = options();
     if (uid === '') throw new Error('IM account is not ready');
     const store = database.currentDb;
     if (!store) throw new Error('IM database is not ready');
     const message = this.newMessage(content, channel, uid);
-    const { place, conversation } = await store.call('storeOutgoing', message);
+    const { place, conversation } = await this.unstored.during([message, wasDraft], () =>
+      store.call('storeOutgoing', message, wasDraft),
+    );
     database.assertCurrent(store, 'message preparation');
     const stored = { ...message, ...place };
     events.messageStored.notify(stored);
     if (conversation) events.refreshConversations([conversation]);
-    await this.deliver(stored, store);
+    const delivery = this.deliver(stored, store);
+    if (isMediaContent(content)) await delivery;
+    else delivery.catch(this.logFailure);
+  }
+
+  /** Goes on with what an earlier run of the app was still sending. */
+  async resume(): Promise<void> {
+    const { database, ports } = this.context;
+    const store = database.currentDb;
+    if (!store) return;
+    // Those that were stored after all are refused.
+    await this.unstored.recover((...entry) => store.call('storeOutgoing', ...entry).catch(() => {}));
+    const waiting = await store.call('failWaiting', ports.clock.now() / 1000 - STALE_AFTER);
+    for (const message of waiting) this.deliver(message, store).catch(this.logFailure);
+  }
+
+  /** Nobody wants these to arrive any more, wherever on their way they are. */
+  withdraw(isUnwanted: (message: MessageRecord) => boolean): void {
+    for (const { message, withdrawal } of this.deliveries) if (isUnwanted(message)) withdrawal.abort();
+    this.context.connection().withdrawSends(isUnwanted);
   }
 
   /** Sends a message once more that failed. A second call while the first runs is the same resending. */
@@ -64,38 +99,49 @@ export class Outbox {
     await this.deliver(message, store);
   }
 
-  /** Files go up side by side, but their messages leave in the order in which they were chosen. */
+  /** Files go up side by side, but a chat's messages leave in the order in which they were written. */
   private deliver(message: MessageRecord, store: StorePort): Promise<void> {
-    if (!isMediaContent(message.body)) return this.handOver(message, store);
     const key = `${message.channelId}:${message.channelType}`;
-    const before = this.lastFile.get(key);
+    const before = this.last.get(key);
     const delivery = this.handOver(message, store, before);
-    // One that fails early doesn't let the next one pass those that still go up.
+    // One that ends early doesn't let the next one pass those that still go up.
     const settled = delivery.catch(() => before);
-    this.lastFile.set(key, settled);
-    void settled.then(() => this.lastFile.get(key) === settled && this.lastFile.delete(key));
+    this.last.set(key, settled);
+    void settled.then(() => this.last.get(key) === settled && this.last.delete(key));
     return delivery;
   }
 
   /** Whatever goes wrong from here on, the user finds the message marked as failed. */
   private async handOver(message: MessageRecord, store: StorePort, before?: Promise<void>): Promise<void> {
+    const withdrawal = new AbortController();
+    const delivery = { message, withdrawal };
+    const { signal } = withdrawal;
+    this.deliveries.add(delivery);
     try {
-      const uploaded = await this.upload(message, store);
+      const uploaded = await this.upload(message, store, signal);
       await before;
+      signal.throwIfAborted();
       this.context.database.assertCurrent(store, 'message preparation');
       // The stored payload keeps the paths of this phone's files; the one that travels doesn't.
       this.context.connection().enqueueSend({ ...uploaded, content: encodeForSending(uploaded.body) });
     } catch (error) {
+      if (signal.aborted) return before;
       const status = error instanceof UploadFailure ? error.status : MessageStatus.failed;
       await this.results.onSendResult({ ...message, status });
       throw error;
+    } finally {
+      this.deliveries.delete(delivery);
     }
   }
 
-  private async upload(message: MessageRecord, store: StorePort): Promise<MessageRecord> {
+  private async upload(
+    message: MessageRecord,
+    store: StorePort,
+    signal: AbortSignal,
+  ): Promise<MessageRecord> {
     const { body } = message;
     if (!isMediaContent(body) || hasAllCovers(body)) return message;
-    const result = await this.uploadOnceConnected(message, store);
+    const result = await this.uploadOnceConnected(message, store, signal);
     if ('failedWith' in result) throw new UploadFailure(result.failedWith);
     this.context.database.assertCurrent(store, 'message preparation');
     const { reply, entities, mention } = body;
@@ -106,17 +152,22 @@ export class Outbox {
   }
 
   /** Files wait for the connection as texts do. An upload that breaks together with it begins anew. */
-  private async uploadOnceConnected(message: MessageRecord, store: StorePort): Promise<UploadResult> {
+  private async uploadOnceConnected(
+    message: MessageRecord,
+    store: StorePort,
+    signal: AbortSignal,
+  ): Promise<UploadResult> {
     const { clock } = this.context.ports;
     for (;;) {
       while (!(await this.isConnected())) {
         await new Promise<void>((resolve) => clock.setTimeout(resolve, POLL_DELAY));
         this.context.database.assertCurrent(store, 'message preparation');
+        signal.throwIfAborted();
       }
       try {
-        return await this.askForUpload(message);
+        return await this.askForUpload(message, signal);
       } catch (error) {
-        if (await this.isConnected()) throw error;
+        if (signal.aborted || (await this.isConnected())) throw error;
       }
     }
   }
@@ -128,15 +179,19 @@ export class Outbox {
     return kinds.length > 0 && !kinds.includes('none');
   }
 
-  private askForUpload(message: MessageRecord): Promise<UploadResult> {
+  private askForUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
     const { api, ports } = this.context;
     return withTimeout(
       ports.clock,
       UPLOAD_TIMEOUT,
-      api.uploadAttachment(message),
+      api.uploadAttachment(message, signal),
       'Attachment upload timed out',
     );
   }
+
+  private readonly logFailure = (error: unknown): void => {
+    this.context.ports.log.error(`Sending failed: ${errorType(error)}`);
+  };
 
   private newMessage(
     content: MessageContent,

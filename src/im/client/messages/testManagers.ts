@@ -18,7 +18,8 @@ export async function startManagers() {
   const log = { debug: vi.fn(), error: vi.fn() };
   const account = { options: new ImOptions(ME, 'token') };
   const options = () => account.options;
-  const database = new ImDatabase(options, memoryStores(), memoryPreferences());
+  const preferences = memoryPreferences();
+  const database = new ImDatabase(options, memoryStores(), preferences);
   const events = new ImEvents(log);
   const api = {
     syncConversations: vi.fn<ImApi['syncConversations']>(),
@@ -31,10 +32,11 @@ export async function startManagers() {
     isSessionReady: vi.fn(() => true),
     notifyStatus: vi.fn(),
     enqueueSend: vi.fn<(m: MessageRecord) => void>(),
+    withdrawSends: vi.fn(),
   };
   const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length));
   const context: ManagerContext = {
-    ports: { clock: systemClock, log, randomBytes, networkKinds: async () => ['wifi'] },
+    ports: { clock: systemClock, log, randomBytes, preferences, networkKinds: async () => ['wifi'] },
     options,
     database,
     events,
@@ -43,6 +45,7 @@ export async function startManagers() {
   };
   await database.openImDatabase();
   return {
+    context,
     account,
     database,
     events,

@@ -64,14 +64,16 @@ export class ConversationDao {
   noteNewest(channel: ChannelKey, unread = 0): ConversationItem | undefined {
     const message = this.messages.newest(channel);
     if (!message) return this.item(channel);
+    // Others may have written since an own message began to wait.
+    const numbered = message.messageSeq > 0 ? message : this.messages.newestNumbered(channel);
     const conversation: ConversationRecord = {
       ...conversationColumns.empty,
       ...parentOf(message),
       channelId: message.channelId,
       channelType: message.channelType,
       lastClientMsgNo: message.clientMsgNo,
-      lastMsgTimestamp: message.timestamp,
-      lastMsgSeq: message.messageSeq,
+      lastMsgTimestamp: Math.max(message.timestamp, numbered?.timestamp ?? 0),
+      lastMsgSeq: numbered?.messageSeq ?? 0,
       unreadCount: unread,
     };
     this.db.run(

@@ -48,6 +48,9 @@ const acknowledge = (message: MessageRecord, messageSeq: number) =>
     orderSeq: messageSeq * 1000,
   });
 
+const giveUp = (message: MessageRecord) => store.saveSendResult({ ...message, status: MessageStatus.failed });
+const numbersOf = (messages: readonly MessageRecord[]) => messages.map((message) => message.clientMsgNo);
+
 describe('received messages', () => {
   it('are filed under their sender, counted and given back with their conversation', () => {
     const arrivals = store.receive([packet(1), packet(2), packet(3, { flags: 0 })]);
@@ -120,14 +123,34 @@ describe('received messages', () => {
 });
 
 describe('own messages', () => {
-  it('stand at the end of the chat until the server gives them their place', () => {
+  it('stand behind whatever comes until the server gives them their place', () => {
     store.receive([packet(7)]);
-    const first = write('a');
-    const second = write('b');
-    expect([first.orderSeq, second.orderSeq]).toEqual([7001, 7002]);
-    store.receive([packet(8)]);
-    expect(acknowledge(first, 9)?.conversation?.lastClientMsgNo).toBe('a');
-    expect(page().messages.map((message) => message.clientMsgNo)).toEqual(['no-7', 'b', 'no-8', 'a']);
+    const [first] = [write('a'), write('b')];
+    const { conversations } = store.receive([packet(8)]);
+    expect(conversations).toMatchObject([{ lastClientMsgNo: 'b', lastMsgSeq: 8, unreadCount: 2 }]);
+    acknowledge(first!, 9);
+    store.receive([packet(10)]);
+    expect(numbersOf(page().messages)).toEqual(['no-7', 'no-8', 'a', 'no-10', 'b']);
+  });
+
+  it('that failed stay behind what had come until then, and go to the end when they are sent again', () => {
+    const message = write('a');
+    store.receive([packet(1)]);
+    expect(giveUp(message)?.conversation?.lastClientMsgNo).toBe('a');
+    expect(store.receive([packet(2)]).conversations).toMatchObject([{ lastClientMsgNo: 'no-2' }]);
+    expect(numbersOf(page().messages)).toEqual(['no-1', 'a', 'no-2']);
+    store.startResend('a');
+    expect(numbersOf(page().messages)).toEqual(['no-1', 'no-2', 'a']);
+  });
+
+  it('that still wait are given to the next run, but for old and deleted ones', () => {
+    const messages = ['a', 'b', 'c', 'd'].map((name) => write(name));
+    acknowledge(messages[0]!, 1);
+    store.deleteMessage('b');
+    const { timestamp } = messages[2]!;
+    expect(numbersOf(store.failWaiting(timestamp))).toEqual(['c', 'd']);
+    expect(store.failWaiting(timestamp + 1)).toEqual([]);
+    expect(page().messages.map(({ status }) => status)).toEqual([1, 2, 2]);
   });
 
   it('have places of their own, however many wait', () => {
@@ -146,23 +169,16 @@ describe('own messages', () => {
     ]);
   });
 
-  it('that failed late leave the newer last message of the conversation alone', () => {
-    const message = write('a');
-    store.receive([packet(1)]);
-    expect(store.saveSendResult({ ...message, status: MessageStatus.failed })?.conversation).toBeUndefined();
-    expect(store.getConversation(chat)?.lastClientMsgNo).toBe('no-1');
-  });
-
   it('once sent, never turn into failures', () => {
     const message = write('a');
     acknowledge(message, 1);
-    expect(store.saveSendResult({ ...message, status: MessageStatus.failed })).toBeUndefined();
+    expect(giveUp(message)).toBeUndefined();
     expect(store.startResend('a')?.status).toBe(MessageStatus.sent);
   });
 
   it('are found to be sent when the server has them though its answer got lost', () => {
     const message = write('a');
-    store.saveSendResult({ ...message, status: MessageStatus.failed });
+    giveUp(message);
     const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: message.content });
     const { accepted, messages } = store.saveConversationSync([
       conversation([], { messages: [own], lastMsgSeq: 5 }),
@@ -183,8 +199,8 @@ describe('own messages', () => {
     ]);
     expect(conversations).toMatchObject([{ lastMessage: { fromUid: 'eve' } }]);
     expect(page().messages).toMatchObject([
-      { fromUid: ME, clientSeq, body: { text: 'a' }, status: MessageStatus.sending },
       { fromUid: ANN, messageSeq: 3 },
+      { fromUid: ME, clientSeq, body: { text: 'a' }, status: MessageStatus.sending },
     ]);
     expect(unread()).toBe(1);
   });
@@ -249,8 +265,8 @@ describe('the conversation sync', () => {
   it('leaves a message that still has to be sent as the last one', () => {
     store.receive([packet(1)]);
     write('mine');
-    const { conversations } = store.saveConversationSync([conversation([1], { timestamp: 1n })]);
-    expect(conversations).toMatchObject([{ lastClientMsgNo: 'mine', unreadCount: 1 }]);
+    const { conversations } = store.saveConversationSync([conversation([1, 2], { unread: 2 })]);
+    expect(conversations).toMatchObject([{ lastClientMsgNo: 'mine', lastMsgSeq: 2, unreadCount: 2 }]);
   });
 
   it('takes over the switches of the channel and keeps what the phone added to it', () => {
@@ -296,10 +312,10 @@ describe('a page of history', () => {
       [49, 30],
     ],
     [
-      'a gap before an unsent message that ends the page',
+      'a gap before a failed message that ends the page',
       () => {
         receive(1);
-        write('a');
+        giveUp(write('a'));
         receive(...range(100, 118));
       },
       [],
@@ -327,11 +343,11 @@ describe('a page of history', () => {
     expect(missing && [missing.start, missing.end]).toEqual(expected);
   });
 
-  it('goes on at the nearest message when it begins at an unsent one', () => {
+  it('goes on at the nearest message when it begins at a failed one', () => {
     receive(...range(1, 30));
-    const unsent = write('a');
+    const { message } = giveUp(write('a'))!;
     receive(31);
-    const before = page(unsent.orderSeq);
+    const before = page(message.orderSeq);
     expect(seqs(before.messages)).toEqual(range(11, 30));
     expect(before.missing).toBeUndefined();
   });

@@ -18,6 +18,7 @@ import {
   type MessageSearchHit,
   MessageStatus,
   type ReactionRecord,
+  WAITING,
 } from './records';
 import type { SqlHandle } from './SqlHandle';
 import { channelColumns, IN_CHANNEL } from './tables';
@@ -105,14 +106,20 @@ export class ImStore {
 
   // Sending
 
-  /** Puts a message at the end of its chat, before it is sent. */
-  storeOutgoing(message: MessageRecord): {
+  /** Puts a message at the end of its chat, before it is sent. It may have been the chat's draft until now. */
+  storeOutgoing(
+    message: MessageRecord,
+    wasDraft = false,
+  ): {
     place: Pick<MessageRecord, 'clientSeq' | 'orderSeq'>;
     conversation?: ConversationItem;
   } {
-    const orderSeq = this.messages.nextOrderSeq(message);
+    const orderSeq = this.messages.nextOrderSeq(message, true);
     const clientSeq = this.messages.insert({ ...message, orderSeq });
     if (clientSeq === undefined) throw new Error('Message was not persisted');
+    if (wasDraft && this.channels.get(message)?.extra?.draftText) {
+      this.updateChannelExtra(message, { draftText: null });
+    }
     return { place: { clientSeq, orderSeq }, conversation: this.conversations.noteNewest(message) };
   }
 
@@ -120,7 +127,9 @@ export class ImStore {
   saveSendResult(
     result: SendResult & ChannelKey,
   ): { message: MessageRecord; conversation?: ConversationItem } | undefined {
-    if (!this.messages.saveResult(result)) return undefined;
+    const isWaiting = result.orderSeq > WAITING;
+    const orderSeq = isWaiting ? this.messages.nextOrderSeq(result) : result.orderSeq;
+    if (!this.messages.saveResult({ ...result, orderSeq })) return undefined;
     const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
     const before = this.conversations.get(result);
     if (!before || before.isDeleted) return { message };
@@ -133,16 +142,19 @@ export class ImStore {
   startResend(clientMsgNo: string): MessageRecord | undefined {
     const message = this.messages.byClientMsgNo(clientMsgNo);
     if (!message || message.status === MessageStatus.sent) return message;
-    const sending = { ...message, status: MessageStatus.sending };
+    const orderSeq = this.messages.nextOrderSeq(message, true);
+    const sending = { ...message, orderSeq, status: MessageStatus.sending };
     this.messages.saveResult(sending);
     return sending;
   }
 
-  /** What an earlier run was sending will never be answered. */
-  markSendingFailed(): void {
-    this.db.run(
-      `UPDATE message SET status = ${MessageStatus.failed} WHERE status = ${MessageStatus.sending}`,
-    );
+  /** Gives up what was written before this time, in seconds, and still waits. Gives the rest, oldest first. */
+  failWaiting(before: number): MessageRecord[] {
+    const waiting = this.messages.waiting();
+    for (const message of waiting) {
+      if (message.timestamp < before) this.saveSendResult({ ...message, status: MessageStatus.failed });
+    }
+    return waiting.filter(({ timestamp }) => timestamp >= before);
   }
 
   // Messages
@@ -236,11 +248,12 @@ export class ImStore {
     return this.conversations.item(channel);
   }
 
-  /** Leaves out muted channels. */
+  /** Leaves out what is muted, and what isn't on the list. */
   getUnreadCount(): number {
     return this.messages.number(
-      `SELECT sum(unread_count) FROM conversation
-        WHERE channel_id NOT IN (SELECT channel_id FROM channel WHERE mute = 1)`,
+      `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)
+        WHERE conversation.is_deleted = 0 AND ifnull(channel.mute, 0) = 0
+          AND ifnull(iif(json_valid(channel.extra), channel.extra ->> 'hide', ''), '') <> last_client_msg_no`,
       [],
     );
   }

@@ -11,7 +11,9 @@ import {
   type ChannelRecord,
   ChannelType,
   type ConversationItem,
+  type ConversationRecord,
   type MessageRecord,
+  WAITING,
 } from './records';
 import { conversationColumns } from './tables';
 
@@ -67,7 +69,9 @@ export class Inbox {
     const messages = infos
       .map((info) => messageFromServer(info, this.uid))
       .sort((one, other) => one.messageSeq - other.messageSeq);
-    this.messages.saveExtras(infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info)));
+    const extras = infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info));
+    this.messages.saveExtras(extras);
+    this.messages.hideMutuallyDeleted(extras);
     return messages.map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
   }
 
@@ -115,7 +119,16 @@ export class Inbox {
       version: Number(info.version),
     };
     const stored = this.conversations.get(info);
-    this.conversations.save(stored ? mergeConversation(incoming, stored, unseen) : incoming);
+    const merged = stored ? mergeConversation(incoming, stored, unseen) : incoming;
+    this.conversations.save({ ...merged, lastClientMsgNo: this.lastShown(merged) });
+  }
+
+  /** The server knows nothing of what still waits here, and may name a message that was deleted since. */
+  private lastShown(conversation: ConversationRecord): string {
+    const { lastClientMsgNo } = conversation;
+    const newest = this.messages.newest(conversation);
+    const isHidden = () => this.messages.byClientMsgNo(lastClientMsgNo)?.isDeleted;
+    return newest && (newest.orderSeq > WAITING || isHidden()) ? newest.clientMsgNo : lastClientMsgNo;
   }
 
   /** The two switches of a channel that another phone of the user can have turned. */

@@ -10,6 +10,7 @@ import {
   type MessageRecord,
   MessageStatus,
   type ReactionRecord,
+  WAITING,
 } from './records';
 import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
 import { extraColumns, messageColumns, reactionColumns } from './tables';
@@ -83,13 +84,30 @@ export class MessageDao {
     return this.page(channel, '<=', Number.MAX_SAFE_INTEGER, 1)[0];
   }
 
+  /** The last that has a number. */
+  newestNumbered({ channelId, channelType }: ChannelKey): MessageRecord | undefined {
+    const where = `${IN_CHANNEL} AND ${VISIBLE} AND message.message_seq > 0 ORDER BY message.order_seq DESC LIMIT 1`;
+    return this.find(where, [channelId, channelType])[0];
+  }
+
+  /** The user's own that nobody has answered yet, oldest first. */
+  waiting(): MessageRecord[] {
+    return this.find(
+      `message.status = ${MessageStatus.sending} AND message.is_deleted = 0 ORDER BY client_seq`,
+      [],
+    );
+  }
+
   /**
-   * The place of a message that has no number from the server yet: after all others. Whole thousands are left to
-   * those that have one: two messages at one place, and a page that ends there would lose the second.
+   * The place of a message without a number from the server: after all that have one, and after all others when it is
+   * being sent. Whole thousands are left to those that have one: two messages at one place, and a page that ends there
+   * would lose the second.
    */
-  nextOrderSeq({ channelId, channelType }: ChannelKey): number {
-    const sql = `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 ORDER BY order_seq DESC LIMIT 1`;
-    const next = this.number(sql, [channelId, channelType]) + 1;
+  nextOrderSeq({ channelId, channelType }: ChannelKey, isWaiting = false): number {
+    const sql = `SELECT order_seq FROM message WHERE ${IN_CHANNEL} AND is_deleted = 0 AND order_seq < ?
+      ORDER BY order_seq DESC LIMIT 1`;
+    const [first, end] = isWaiting ? [WAITING, Number.MAX_SAFE_INTEGER] : [0, WAITING];
+    const next = Math.max(this.number(sql, [channelId, channelType, end]), first) + 1;
     return next % 1000 === 0 ? next + 1 : next;
   }
 
@@ -136,6 +154,12 @@ export class MessageDao {
 
   hide(where: string, args: readonly SqlValue[]): boolean {
     return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${where}`, args) > 0;
+  }
+
+  /** Those that are gone for both sides. */
+  hideMutuallyDeleted(changes: readonly ExtraChange[]): void {
+    const ids = changes.flatMap(({ messageId, isMutualDeleted }) => (isMutualDeleted ? messageId : []));
+    if (ids.length > 0) this.hide(`message_id ${IN_LIST}`, [JSON.stringify(ids)]);
   }
 
   saveExtras(changes: readonly ExtraChange[]): void {

@@ -55,7 +55,7 @@ export function messageFromServer(info: MessageInfo, uid: string): MessageRecord
     channelId: info.channelId,
     channelType: info.channelType,
     timestamp: info.timestamp,
-    isDeleted: info.isDeleted,
+    isDeleted: info.isDeleted || (info.extra?.isMutualDeleted ?? false),
     content: info.payloadJson,
     extra: hasExtra(info)
       ? { ...extraColumns.empty, ...extraFromServer(info.extra, info) }

@@ -26,7 +26,10 @@ export interface MessageRow {
   messageId: string;
   /** The message's number in its channel; 0 until the server has accepted it. */
   messageSeq: number;
-  /** Sorts a chat: 1000 times `messageSeq`, or one more than the newest for a message that has none yet. */
+  /**
+   * Sorts a chat: 1000 times `messageSeq`. What is still being sent stands behind everything else, from `WAITING` on;
+   * a message that failed stays behind those that were there then.
+   */
   orderSeq: number;
   /** Seconds since 1970. */
   timestamp: number;
@@ -55,6 +58,9 @@ export interface MessageRow {
   /** What the message search looks at. */
   searchableWord: string;
 }
+
+/** More than the place of any message that has a number. */
+export const WAITING = 1e15;
 
 export const MessageStatus = {
   sending: 0,

@@ -1,0 +1,47 @@
+import type { Preferences } from '../ports';
+import type { MessageRecord } from '../store/records';
+
+/** A message, and whether it was the chat's draft. */
+type Entry = [message: MessageRecord, wasDraft?: boolean];
+
+/**
+ * The messages that the database is just storing. That takes a moment in which the app can be killed; the phone's
+ * preferences are quicker.
+ */
+export class WriteAheadLog {
+  private readonly entries = new Set<Entry>();
+
+  constructor(
+    private readonly preferences: Preferences,
+    private readonly uid: () => string,
+  ) {}
+
+  async during<Result>(entry: Entry, store: () => Promise<Result>): Promise<Result> {
+    this.entries.add(entry);
+    this.write();
+    try {
+      return await store();
+    } finally {
+      this.entries.delete(entry);
+      this.write();
+    }
+  }
+
+  /** Stores what an earlier run may not have stored. */
+  async recover(store: (...entry: Entry) => Promise<unknown>): Promise<void> {
+    const text = await this.preferences.get(this.key);
+    if (!text) return;
+    for (const entry of JSON.parse(text) as Entry[]) await store(...entry);
+    this.write();
+  }
+
+  private write(): void {
+    const text = this.entries.size > 0 ? JSON.stringify([...this.entries]) : '';
+    // A phone without any space left still sends what it can.
+    this.preferences.set(this.key, text).catch(() => {});
+  }
+
+  private get key(): string {
+    return `${this.uid()}_unstored_messages`;
+  }
+}
