@@ -3,11 +3,12 @@ import { type RefObject, useRef } from 'react';
 import { LongList } from '@/ui_kit/lists/LongList';
 import { useListOffset } from '@/ui_kit/lists/useListOffset';
 import { PostCard } from '../cards/PostCard';
+import type { WaterfallProps } from '../waterfall/Waterfall';
 import { AdSlot } from './AdSlot';
 import styles from './PostRows.module.css';
 
 export interface PostRowsProps {
-  list: { readonly ids: readonly number[] };
+  list: WaterfallProps['list'];
   scroller: RefObject<HTMLElement | null>;
   withAds?: boolean;
   /** A second tap on a heart takes the like back here; elsewhere it opens the post. */
@@ -35,7 +36,7 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
   const rows = withAds ? addAds(list.ids) : list.ids;
   return (
     <div ref={box} className={styles.rows} data-low={isLow}>
-      <LongList rows={rows} scroller={scroller} offset={start}>
+      <LongList rows={rows} scroller={scroller} offset={start} holdsAtTop={list.newIds?.size === 0}>
         {(row) =>
           typeof row === 'number' ? (
             <PostCard

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
-import { OVERSCAN, useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
+import { OVERSCAN, STEP, useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { WaterfallItem } from '../cards/WaterfallItem';
 import { usePostStore } from '../store/postStoreOf';
 import { layoutOf } from './layoutOf';
@@ -11,7 +11,7 @@ import type { Tile, WaterfallLayout } from './WaterfallLayout';
 export interface WaterfallProps {
   list: {
     readonly ids: readonly number[];
-    /** Those that have just come and move into their places. */
+    /** Those that a pull has just brought and that move into their places. Others push nothing away. */
     readonly newIds?: ReadonlySet<number>;
   };
   scroller: RefObject<HTMLElement | null>;
@@ -24,7 +24,7 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   const current = layout.get();
   const start = useRef<HTMLDivElement>(null);
   const { top, bottom, follow } = useVisibleRange(scroller, start);
-  useScrollAnchor(scroller, current, top + OVERSCAN, follow);
+  useScrollAnchor(scroller, current, top + OVERSCAN, follow, list.newIds?.size === 0);
   const tiles = useOneByOne(
     current.between(top, bottom),
     (tile) => tile.top < bottom - OVERSCAN && tile.top + tile.height > top + OVERSCAN,
@@ -59,15 +59,17 @@ function useScrollAnchor(
   layout: WaterfallLayout,
   place: number,
   follow: RefObject<() => void>,
+  holdsAtTop: boolean,
 ) {
   const last = useRef(layout);
   useLayoutEffect(() => {
-    const [seen] = last.current.between(place, place + 1);
+    const [seen] = last.current.between(place, place + STEP + 1);
     last.current = layout;
     const now = seen && layout.tile(seen.id);
     // Asking the page where it stands costs a layout: most changes are below.
-    if (!now || now.top === seen.top || !scroller.current?.scrollTop) return;
+    if (!now || now.top === seen.top || !scroller.current) return;
+    if (scroller.current.scrollTop === 0 && !holdsAtTop) return;
     scroller.current.scrollTop += (now.top - seen.top) * pixelsPerUnit(scroller.current);
     follow.current();
-  }, [layout, scroller, place, follow]);
+  }, [layout, scroller, place, follow, holdsAtTop]);
 }

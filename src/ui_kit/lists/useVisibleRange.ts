@@ -8,7 +8,7 @@ interface VisibleRange {
 }
 
 /** The range moves in steps of this: in between, scrolling draws nothing, and seldom two tiles come at once. */
-const STEP = 60;
+export const STEP = 60;
 /** Drawn beyond the screen on both sides, so that a fast finger meets no empty place. */
 export const OVERSCAN = 360;
 

@@ -13,7 +13,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { w } from '@/ui_kit/layout/units';
 import { LetterIndex, scrollToLetter } from '@/ui_kit/lists/LetterIndex';
 import styles from './RegionPage.module.css';
-import { locatedRegion } from './regions';
+import { keptRegion, locatedRegion } from './regions';
 
 export interface RegionQuestion {
   title: string;
@@ -92,16 +92,23 @@ const Rows = observer(function Rows({ areas, onChoose }: AreasProps) {
   ));
 });
 
-/** Each step of the way to where the user is can be chosen. */
+/** Each step of the way to where the user is can be chosen. It has its room before anybody knows: what follows stays. */
 const Located = observer(function Located({ onChoose }: Pick<AreasProps, 'onChoose'>) {
   const services = useServices();
   const [path, setPath] = useState<Area[]>([]);
+  const { position, isAllowed } = services.location;
+  const [hasRoom] = useState(position !== undefined || isAllowed);
   useEffect(() => {
-    locatedRegion(services).then(setPath, services.reportError);
+    const show = (found: Area[]) => found.length > 0 && setPath(found);
+    keptRegion()
+      .then(show)
+      .then(() => locatedRegion(services))
+      .then(show)
+      .catch(services.reportError);
   }, [services]);
-  if (path.length === 0) return null;
+  if (!hasRoom) return null;
   return (
-    <section className={styles.located}>
+    <section className={styles.located} data-shown={path.length > 0}>
       <h2>{t('currentLocation')}</h2>
       <div className={styles.chips}>
         {path.map((area) => (

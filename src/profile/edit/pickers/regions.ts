@@ -1,3 +1,4 @@
+import { keptReply } from '@/api/client/callApi';
 import { TrackOnline } from '@/api/client/track';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import type { Services } from '@/app/services';
@@ -22,6 +23,12 @@ export function findRegionPath(areas: readonly Area[], name: string): Area[] {
     if (below.length > 0) return [area, ...below];
   }
   return [];
+}
+
+/** Where the phone was when somebody asked last. */
+export async function keptRegion(): Promise<Area[]> {
+  const region = await keptReply(() => TrackOnline.getAdminCodeByGeo());
+  return region ? findRegionPath(await worldRegions(), region.name) : [];
 }
 
 /** Where the phone is, as closely as the table knows it. Nobody is asked for leave only to get a shortcut. */
