@@ -17,8 +17,11 @@ export const Search = {
       { ...query, pageSize: 30 },
       { cache: 'nearby_list', cacheIf: ({ list }) => query.page === 1 && list.length > 0 },
     ),
-  queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>) =>
-    callApi(search.queryUserByCode, query, { cache: 'nearby_user_list', cacheIf: () => !query.cursor }),
+  queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>, isHere = false) =>
+    callApi(search.queryUserByCode, query, {
+      cache: isHere ? 'nearby_user_list' : undefined,
+      cacheIf: () => !query.cursor,
+    }),
   /** The users of a region who chose a picture of themselves. The phone keeps those of the region around it. */
   queryActiveUserByCode: async (adminCode: string, isHere = false) => {
     const reply = await callApi(

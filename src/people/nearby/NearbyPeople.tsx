@@ -26,13 +26,11 @@ interface NearbyPeopleProps {
   scroller: RefObject<HTMLElement | null>;
   /** People are blurred and nameless; a tap on one does this instead of opening his page. */
   onLocked?: () => void;
-  /** In the grid names stand below distances. */
-  endsWithName?: boolean;
 }
 
 /** People around the user or in a city, as a grid of pictures or as rows; only those in sight are drawn. */
 export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeopleProps) {
-  const { people, isList, scroller, onLocked, endsWithName } = props;
+  const { people, isList, scroller, onLocked } = props;
   if (isList) {
     return (
       <div className={styles.rows}>
@@ -51,7 +49,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
             {row.map(({ userId, shadowNumber }) => (
-              <PersonCell key={userId} {...{ userId, shadowNumber, onLocked, endsWithName }} />
+              <PersonCell key={userId} {...{ userId, shadowNumber, onLocked }} />
             ))}
           </div>
         )}
@@ -67,9 +65,7 @@ export const NearbyPeopleSkeleton = ({ isList }: { isList: boolean }) =>
     <GridSkeleton className={styles.grid} count={21} radius={10} />
   );
 
-interface PersonCellProps
-  extends Partial<NearbyPerson>,
-    Pick<NearbyPeopleProps, 'onLocked' | 'endsWithName'> {
+interface PersonCellProps extends Partial<NearbyPerson>, Pick<NearbyPeopleProps, 'onLocked'> {
   userId: number;
   /** Shown where others have the dot of who is there now: his role. */
   role?: string;
@@ -80,7 +76,6 @@ interface PersonCellProps
 /** Somebody's picture, a third of the screen wide, with what matters most. */
 export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
   const { userId, shadowNumber, onLocked, role, isHighlighted } = props;
-  const { endsWithName = role !== undefined } = props;
   const person = usePeople().of(userId);
   const { avatar, distance, vipLevel } = person;
   const name = person.alias || person.nickname;
@@ -100,9 +95,9 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
         <VerifiedBadge height={14} verified={person.isVerified} />
         {vipLevel > 0 && <VipBadge height={14} level={vipLevel} />}
       </span>
-      <span className={styles.caption} data-ends-with-name={endsWithName}>
-        {!onLocked && <span className={styles.name}>{name}</span>}
+      <span className={styles.caption}>
         {distance}
+        {!onLocked && <span className={styles.name}>{name}</span>}
       </span>
     </Pressable>
   );

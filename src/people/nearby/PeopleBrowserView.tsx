@@ -6,6 +6,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholderWithAction } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { LockedEnd } from './LockedEnd';
 import { NearbyPeople, NearbyPeopleSkeleton } from './NearbyPeople';
 import { NearbySettings, NearbySettingsButton } from './NearbySettings';
 import type { PeopleBrowser } from './PeopleBrowser';
@@ -55,6 +56,7 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
         }
       >
         <NearbyPeople people={users.items} isList={isList} scroller={scroller} onLocked={onLocked} />
+        {onLocked && !users.empty && <LockedEnd onLocked={onLocked} />}
       </RefreshListView>
       <NearbySettings
         isOpen={isPanelOpen}

@@ -56,7 +56,7 @@ export default observer(function TopicPeople({ tag }: { tag: string }) {
           skeleton={<NearbyPeopleSkeleton isList={false} />}
           placeholder={<EmptyPlaceholder text={t('userNotFound')} />}
         >
-          <NearbyPeople people={people.items} isList={false} endsWithName scroller={scroller} />
+          <NearbyPeople people={people.items} isList={false} scroller={scroller} />
         </RefreshListView>
       </div>
     </section>
