@@ -1,7 +1,6 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { initShareSdks } from '@/account/vendorSdks';
 import { keptReply } from '@/api/client/callApi';
-import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -12,7 +11,7 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
-import { type ChatShares, chatSharesOf } from './ChatShares';
+import { type ChatPartner, type ChatShares, chatSharesOf } from './ChatShares';
 
 /** What others read outside of the app; the back end words it. */
 export interface SharedLink {
@@ -65,11 +64,11 @@ export class ShareController implements PageController {
     return link !== undefined && (shared.mayLeave?.(link) ?? true);
   }
 
-  isSentTo({ userId }: UserMeta): boolean {
+  isSentTo({ userId }: ChatPartner): boolean {
     return this.sentTo.has(userId);
   }
 
-  async sendTo(user: UserMeta): Promise<void> {
+  async sendTo(user: ChatPartner): Promise<void> {
     if (this.isSentTo(user)) return;
     if (!(await showConfirmDialog({ title: t('shareTo'), content: user.nickname }))) return;
     await this.work.run(async () => {

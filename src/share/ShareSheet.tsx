@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import type { Person } from '@/people/Person';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -88,10 +88,10 @@ export const AnyChatTile = ({ share, label }: ShareProps & { label: string }) =>
 );
 
 export const LastChatTiles = observer(function LastChatTiles({ share }: ShareProps) {
-  return share.chats.recent.map((user) => <PartnerTile key={user.userId} share={share} user={user} />);
+  return share.chats.recent.users.map((user) => <PartnerTile key={user.userId} share={share} user={user} />);
 });
 
-const PartnerTile = observer(function PartnerTile({ share, user }: ShareProps & { user: UserMeta }) {
+const PartnerTile = observer(function PartnerTile({ share, user }: ShareProps & { user: Person }) {
   return (
     <Pressable className={styles.tile} onClick={() => void share.sendTo(user)}>
       <UserAvatar avatar={user.avatar} userId={user.userId} size={44} />

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import type { Person } from '@/people/Person';
 import { PeoplePicker } from '@/people/picker/PeoplePicker';
 import { PeoplePickerController } from '@/people/picker/PeoplePickerController';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
@@ -12,7 +12,7 @@ import styles from './ShareToChatSheet.module.css';
 
 /** Sends a card to one person after the other. */
 export const ShareToChatSheet = observer(function ShareToChatSheet({ share }: { share: ShareController }) {
-  const picker = usePageController(({ cache }) => new PeoplePickerController(cache));
+  const picker = usePageController((services) => new PeoplePickerController(services));
   return (
     <PeoplePicker picker={picker} testId="share_to_chat">
       {(user) => (
@@ -30,7 +30,7 @@ export const ShareToChatSheet = observer(function ShareToChatSheet({ share }: { 
   );
 });
 
-const SendButton = observer(function SendButton({ share, user }: { share: ShareController; user: UserMeta }) {
+const SendButton = observer(function SendButton({ share, user }: { share: ShareController; user: Person }) {
   if (share.isSentTo(user)) {
     return (
       <span className={styles.sent}>

@@ -29,12 +29,12 @@ it('sends a card to one after the other, the latest first, and says when somebod
   await eventually(() => expect(phone.packets.some((packet) => 'payload' in packet)).toBe(true));
   expect(await shares.send(metaOf(cem!), card)).toBe(true);
   expect(await shares.send(metaOf(ben!), card)).toBe(true);
-  expect(shares.recent.map(({ userId }) => userId)).toEqual([ben!.id, cem!.id]);
+  expect(shares.recent.users.map(({ userId }) => userId)).toEqual([ben!.id, cem!.id]);
 
   world.backend.relations.blocks.add(dan!.id, ann!.id);
   expect(await shares.send(metaOf(dan!), card)).toBe(false);
   expect(overlay.toast?.text).toBeTruthy();
-  expect(shares.recent).toHaveLength(2);
+  expect(shares.recent.users).toHaveLength(2);
 });
 
 it('lets nothing out that isn’t approved, and copies a link as a sentence', async () => {

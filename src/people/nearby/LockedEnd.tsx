@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import styles from './LockedEnd.module.css';
+import styles from '@/ui_kit/lists/RefreshFooter.module.css';
 
 /** Where a list ends for whoever may not see more of it: reaching it, or a tap, explains why. */
 export const LockedEnd = observer(function LockedEnd({ onLocked }: { onLocked: () => void }) {
@@ -21,7 +21,7 @@ export const LockedEnd = observer(function LockedEnd({ onLocked }: { onLocked: (
     return () => scroller.removeEventListener('scroll', follow);
   }, []);
   return (
-    <div ref={end} className={styles.end}>
+    <div ref={end} className={styles.footer}>
       <Pressable onClick={onLocked}>{t('pullToLoadMore')}</Pressable>
     </div>
   );

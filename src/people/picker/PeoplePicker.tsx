@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
 import { t } from '@/app/texts/texts';
 import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import type { Person } from '../Person';
 import styles from './PeoplePicker.module.css';
 import type { PeoplePickerController } from './PeoplePickerController';
 
@@ -13,7 +13,7 @@ interface PeoplePickerProps {
   picker: PeoplePickerController;
   /** Above those whom nobody has searched for. */
   title?: string;
-  children: (user: UserMeta) => ReactNode;
+  children: (user: Person) => ReactNode;
   testId: string;
 }
 
@@ -30,7 +30,7 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
         hint={t('searchUsers')}
       />
       {!searching && title && <h2 className={styles.title}>{title}</h2>}
-      <RefreshListView list={picker.list} refreshes={false} loads={!searching} lowFooter>
+      <RefreshListView list={picker.list} refreshes={false} lowFooter>
         {picker.nobody && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
         {picker.users.map(children)}
       </RefreshListView>

@@ -1,8 +1,10 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/testApp';
 import { PeoplePickerController } from './PeoplePickerController';
+import { RecentPeople } from './RecentPeople';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -19,25 +21,31 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
   const app = await startTestApp({
     replies,
     preferences: { token: 'token-7' },
-    backEnd: (router) =>
+    backEnd: (router) => {
+      router.service(Blacklist, { getList: () => ({ list: [{ userId: 6 }] }) });
+      router.service(User, {
+        getMetaByImUids: () => ({ userMetaMap: { 'quon-5': { userId: 5, nickname: '新名字' } } }),
+      });
       router.service(Relation, {
         getMentionList({ keyword, page }) {
           asked.push(`${keyword}:${page}`);
           if (keyword && keyword === fails) throw new ConnectError('busy', Code.Unavailable);
           if (!answers) return new Promise(() => {});
-          if (keyword) return { users: [user(9)] };
+          if (keyword) return { users: [[9], [10], []][page - 1]!.map(user) };
           return { users: [[1, 2, 3], [3, 4], []][page - 1]!.map(user) };
         },
-      }),
+      });
+    },
   });
   const open = () => {
-    const picker = new PeoplePickerController(app.services.cache, 'at_users_nearly');
+    const recent = new RecentPeople(app.services, 'at_users_nearly');
+    const picker = new PeoplePickerController(app.services, recent);
     picker.ready();
-    return picker;
+    return { picker, recent };
   };
-  const picker = open();
+  const { picker, recent } = open();
   await vi.waitFor(() => expect(picker.suggestions.loaded).toBe(true));
-  return { asked, open, picker, cache: app.services.cache };
+  return { asked, open, picker, recent, cache: app.services.cache };
 }
 const ids = (picker: PeoplePickerController) => picker.users.map(({ userId }) => userId);
 
@@ -52,10 +60,16 @@ it('lists those of the last times first, then all others once, page by page', as
 });
 
 it('remembers a pick for the next time, each user once', async () => {
-  const { open, picker } = await openPicker({ at_users_nearly: [user(8), user(2)] });
-  picker.rememberPick(picker.users[1]!);
-  const next = open();
+  const { open, picker, recent } = await openPicker({ at_users_nearly: [user(8), user(2)] });
+  await recent.add(picker.users[1]!);
+  const { picker: next } = open();
   await vi.waitFor(() => expect(ids(next).slice(0, 2)).toEqual([2, 8]));
+});
+
+it('shows those of the last times as they are now, and nobody who is blocked since', async () => {
+  const old = { userId: 5, imUid: 'quon-5', nickname: '旧名字' };
+  const { recent } = await openPicker({ at_users_nearly: [user(6), old] });
+  await vi.waitFor(() => expect(recent.users.map(({ nickname }) => nickname)).toEqual(['新名字']));
 });
 
 it('searches once nobody has typed for a second, and keeps the found ones out of the cache', async () => {
@@ -70,7 +84,9 @@ it('searches once nobody has typed for a second, and keeps the found ones out of
   expect(ids(picker)).toEqual([]);
   await vi.advanceTimersByTimeAsync(1000);
   await vi.waitFor(() => expect(ids(picker)).toEqual([9]));
-  expect(asked).toEqual([':1', 'abc:1']);
+  await picker.list.loadMore!();
+  expect(ids(picker)).toEqual([9, 10]);
+  expect(asked).toEqual([':1', 'abc:1', 'abc:2']);
   expect((await cache.readMap('at_users_list'))?.users).toHaveLength(3);
 
   picker.search('');

@@ -1,40 +1,36 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { messageToJsonMap } from '@/api/client/protoJson';
 import { SnsRelation } from '@/api/client/sns';
-import { type UserMeta, UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { LocalCacheService } from '@/app/stores/LocalCacheService';
-import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import type { Services } from '@/app/services';
+import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
+import { type People, peopleOf } from '../People';
+import type { Person } from '../Person';
+import { peoplePages } from '../peoplePages';
+import type { RecentPeople } from './RecentPeople';
 
 const SEARCH_DELAY = 1000;
 
 /** Whom the user may mean: those of the last times first, then whom the back end suggests, or a search. */
 export class PeoplePickerController {
-  recentUsers: UserMeta[] = [];
-  readonly suggestions: PagedList<UserMeta>;
+  readonly suggestions: PagedList<number>;
   searchText = '';
   /** Whom the last search found; they stay until the next one is answered. */
-  found?: { keyword: string; users: UserMeta[] } = undefined;
+  private found?: { keyword: string; list: PagedList<number> } = undefined;
   private hasSearchFailed = false;
   private searchTimer?: ReturnType<typeof setTimeout>;
+  private readonly people: People;
 
   constructor(
-    private readonly cache: LocalCacheService,
-    /** Where the phone keeps those of the last times; without it nobody is remembered. */
-    private readonly recentKey?: string,
+    services: Services,
+    /** Without them nobody stands before the suggestions. */
+    private readonly recent?: RecentPeople,
   ) {
-    this.suggestions = new PagedList<UserMeta>({
-      ...pagesOf(
-        (page = 1) => SnsRelation.getMentionList(undefined, page),
-        ({ users }, page = 1) => ({ items: users, next: users.length > 0 ? page + 1 : undefined }),
-      ),
-      key: ({ userId }) => userId,
-    });
+    this.people = peopleOf(services);
+    this.suggestions = this.listOf();
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): void {
-    void this.restoreRecent();
     void this.suggestions.start();
   }
 
@@ -46,14 +42,16 @@ export class PeoplePickerController {
   get list(): RefreshableList {
     if (this.searchText === '') return this.suggestions;
     const { found, hasSearchFailed: failed, searchText } = this;
-    return { loaded: !failed || found !== undefined, failed, refresh: () => this.searchKeyword(searchText) };
+    return found?.list ?? { loaded: !failed, failed, refresh: () => this.searchKeyword(searchText) };
   }
 
   /** Nobody is listed twice. */
-  get users(): UserMeta[] {
-    if (this.searchText !== '') return this.found?.users ?? [];
-    const recent = new Set(this.recentUsers.map(({ userId }) => userId));
-    return [...this.recentUsers, ...this.suggestions.items.filter(({ userId }) => !recent.has(userId))];
+  get users(): Person[] {
+    const { suggestions, recent, found } = this;
+    const listed = this.searchText === '' ? suggestions.items : (found?.list.items ?? []);
+    const first = (this.searchText === '' && recent?.users) || [];
+    const others = listed.filter((userId) => !first.some((user) => user.userId === userId));
+    return [...first, ...others.map((userId) => this.people.of(userId))];
   }
 
   /** Asked, and none there: unlike a list that is still on its way. */
@@ -70,26 +68,28 @@ export class PeoplePickerController {
     else this.searchTimer = setTimeout(() => void this.searchKeyword(text), SEARCH_DELAY);
   }
 
-  rememberPick(user: UserMeta): void {
-    this.recentUsers = [user, ...this.recentUsers.filter(({ userId }) => userId !== user.userId)];
-    const list = this.recentUsers.map((recent) => messageToJsonMap(UserMetaSchema, recent));
-    if (this.recentKey) void this.cache.cacheReplyJson(this.recentKey, list);
-  }
-
   private async searchKeyword(keyword: string): Promise<void> {
     if (this.found?.keyword === keyword) return;
-    const reply = await SnsRelation.getMentionList(keyword, 1);
+    const list = this.listOf(keyword);
+    const isFound = await list.refresh();
     if (this.searchText !== keyword) return;
     runInAction(() => {
-      this.hasSearchFailed = !reply;
-      this.found = reply && { keyword, users: reply.users };
+      this.hasSearchFailed = !isFound;
+      this.found = isFound ? { keyword, list } : undefined;
     });
   }
 
-  private async restoreRecent(): Promise<void> {
-    const users = this.recentKey && (await this.cache.readMessages(this.recentKey, UserMetaSchema));
-    runInAction(() => {
-      if (users) this.recentUsers = users;
+  private listOf(keyword?: string): PagedList<number> {
+    return new PagedList({
+      ...peoplePages(
+        this.people,
+        (page = 1) => SnsRelation.getMentionList(keyword, page),
+        ({ users }, page = 1) => ({
+          items: users.map(({ userId }) => userId),
+          next: users.length > 0 ? page + 1 : undefined,
+        }),
+      ),
+      key: (userId) => userId,
     });
   }
 }

@@ -1,20 +1,26 @@
 import { observer } from 'mobx-react-lite';
-import type { UserMeta } from '@/api/schema/gen/sns/v1/sns_pb';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
+import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { PersonRow } from '@/ui_kit/users/PersonRow';
+import type { Person } from '../Person';
 import { PeoplePicker } from './PeoplePicker';
 import { PeoplePickerController } from './PeoplePickerController';
+import { RecentPeople } from './RecentPeople';
 
 /** Lets the user choose somebody to mention; nothing when the sheet is dismissed. */
-export const pickMention = () => showRoundedBottomSheet<UserMeta>(<MentionPicker />);
+export const pickMention = () => showRoundedBottomSheet<Person>(<MentionPicker />);
+
+const mentionedOf = ofSession((services) => new RecentPeople(services, 'at_users_nearly'));
 
 const MentionPicker = observer(function MentionPicker() {
-  const picker = usePageController(({ cache }) => new PeoplePickerController(cache, 'at_users_nearly'));
-  const close = useClose<UserMeta>();
-  const pick = (user: UserMeta) => {
-    picker.rememberPick(user);
+  const mentioned = mentionedOf(useServices());
+  const picker = usePageController((services) => new PeoplePickerController(services, mentioned));
+  const close = useClose<Person>();
+  const pick = (user: Person) => {
+    void mentioned.add(user);
     close(user);
   };
   return (

@@ -1,9 +1,9 @@
 import { makeAutoObservable } from 'mobx';
-import { SnsBlacklist } from '@/api/client/sns';
 import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { blockedPeople } from '@/people/blockedPeople';
 import { type People, peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { PagedList } from '@/ui_kit/lists/PagedList';
@@ -18,9 +18,7 @@ export class BlacklistController implements PageController {
     this.people = peopleOf(services);
     this.list = new PagedList({
       load: async (cursor = 0) => {
-        const reply = await this.people.learnAll(SnsBlacklist.getList(cursor), ({ list }) =>
-          list.map((user) => ({ ...user, isBlocking: true })),
-        );
+        const reply = await blockedPeople(this.people, cursor);
         return reply && { items: reply.list, next: reply.last || undefined };
       },
       hides: ({ userId }) => !this.people.isBlocking(userId),

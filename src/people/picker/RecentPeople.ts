@@ -1,0 +1,60 @@
+import { create } from '@bufbuild/protobuf';
+import { makeAutoObservable, runInAction } from 'mobx';
+import { messageToJsonMap } from '@/api/client/protoJson';
+import { User } from '@/api/client/user';
+import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
+import { KEPT } from '@/app/choices/logicalClock';
+import type { Services } from '@/app/services';
+import { blockedPeople } from '../blockedPeople';
+import { type People, peopleOf } from '../People';
+import type { Person } from '../Person';
+
+/**
+ * Whom the user has picked before, the latest first. The phone remembers who they were: they are shown as they are
+ * now, and not while he blocks them.
+ */
+export class RecentPeople {
+  private ids: readonly number[] = [];
+  private readonly people: People;
+  private readonly restored: Promise<void>;
+
+  constructor(
+    private readonly services: Services,
+    private readonly key: string,
+    private readonly most = Number.POSITIVE_INFINITY,
+  ) {
+    this.people = peopleOf(services);
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    this.restored = this.restore().catch(services.reportError);
+  }
+
+  get users(): Person[] {
+    const { ids, people } = this;
+    return ids.map((userId) => people.of(userId)).filter((user) => !user.isBlocking && !user.isInvalid);
+  }
+
+  async add({ userId }: Pick<Person, 'userId'>): Promise<void> {
+    this.ids = [userId, ...this.ids.filter((id) => id !== userId)].slice(0, this.most);
+    await this.restored;
+    const list = this.ids.map((id) =>
+      messageToJsonMap(UserMetaSchema, create(UserMetaSchema, this.people.of(id))),
+    );
+    await this.services.cache.cacheReplyJson(this.key, list);
+  }
+
+  private async restore(): Promise<void> {
+    const { people } = this;
+    const kept = (await this.services.cache.readMessages(this.key, UserMetaSchema)) ?? [];
+    if (kept.length === 0) return;
+    runInAction(() => {
+      for (const user of kept) people.learn(user, KEPT);
+      this.ids = [...new Set([...this.ids, ...kept.map(({ userId }) => userId)])];
+    });
+    const uids = kept.flatMap(({ imUid }) => imUid || []);
+    await Promise.all([
+      blockedPeople(people, 0),
+      uids.length > 0 &&
+        people.learnAll(User.getMetaByImUids(uids), ({ userMetaMap }) => Object.values(userMetaMap)),
+    ]);
+  }
+}
