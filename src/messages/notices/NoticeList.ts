@@ -4,15 +4,13 @@ import type { Services } from '@/app/services';
 import { type ChannelKey, ChannelType } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
-import { type AccountSwitches, type SwitchName, switchesOf } from '@/settings/switches/AccountSwitches';
+import {
+  type AccountSwitches,
+  type NoticeSwitch,
+  noticeChannels,
+  switchesOf,
+} from '@/settings/switches/AccountSwitches';
 import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
-
-interface NoticeKind {
-  /** The conversation that announces them. */
-  channelId: string;
-  /** The switch that silences them when it is off. */
-  wantedBy: SwitchName;
-}
 
 type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
   key: (item: Item) => string | number;
@@ -33,13 +31,14 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
 
   constructor(
     services: Services,
-    private readonly kind: NoticeKind,
+    /** The switch that silences them when it is off: each has a conversation that announces them. */
+    private readonly wantedBy: NoticeSwitch,
     private readonly pages: Pages<Item>,
   ) {
     this.list = new PagedList({ ...pages, load: (last) => this.load(last) });
     this.im = imOf(services);
     this.switches = switchesOf(services);
-    this.channel = { channelId: kind.channelId, channelType: ChannelType.person };
+    this.channel = { channelId: noticeChannels[wantedBy], channelType: ChannelType.person };
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -53,12 +52,12 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
   }
 
   get isMuted(): boolean | undefined {
-    const isWanted = this.switches.isOn(this.kind.wantedBy);
+    const isWanted = this.switches.isOn(this.wantedBy);
     return isWanted === undefined ? undefined : !isWanted;
   }
 
   mute(isMuted: boolean): void {
-    this.switches.turn(this.kind.wantedBy, !isMuted);
+    this.switches.turn(this.wantedBy, !isMuted);
   }
 
   togglePanel(): void {

@@ -6,7 +6,6 @@ import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { openFastReply } from '@/post/reply/openFastReply';
@@ -25,8 +24,7 @@ export class Replies implements PageController {
       (last = 0) => SnsReply.getReplyList(last),
       ({ list, last }) => ({ items: list, next: last || undefined }),
     );
-    const kind = { channelId: systemAccounts.forwards, wantedBy: 'pushReply' } as const;
-    this.notices = new NoticeList(services, kind, { ...pages, key: replyKey });
+    this.notices = new NoticeList(services, 'pushReply', { ...pages, key: replyKey });
     this.posts = postStoreOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

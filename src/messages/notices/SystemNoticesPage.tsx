@@ -5,7 +5,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { formatChatTime } from '@/app/timeLabels';
 import type { MessageRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import type { ImageContent, MessageContent } from '@/im/contents';
+import { ImageContent, type MessageContent, OperationContent, TextContent } from '@/im/contents';
 import { inReadersLanguage } from '@/im/service/inReadersLanguage';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { OperationCard } from '@/ui_kit/cards/OperationCard';
@@ -70,9 +70,9 @@ const Notice = observer(function Notice({ notice }: { notice: MessageRecord }) {
 });
 
 function Content({ content }: { content: MessageContent }) {
-  if (content.type === 11) return <LinkifiedText className={styles.text} text={content.text} />;
-  if (content.type === 13) return <Photo photo={content} />;
-  if (content.type === 21) return <OperationCard {...content} />;
+  if (content.type === TextContent.type) return <LinkifiedText className={styles.text} text={content.text} />;
+  if (content.type === ImageContent.type) return <Photo photo={content} />;
+  if (content.type === OperationContent.type) return <OperationCard {...content} />;
   return <p className={`${styles.text} ${styles.unknown}`}>{`【${t('upgradeToView')}】`}</p>;
 }
 

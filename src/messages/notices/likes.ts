@@ -1,7 +1,6 @@
 import { SnsLike } from '@/api/client/sns';
 import type { SdLike } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { NoticeList } from './NoticeList';
@@ -13,8 +12,7 @@ export function likes(services: Services): NoticeList<SdLike> {
     (last = 0) => SnsLike.getLikedList(last),
     ({ list, last }) => ({ items: list, next: last || undefined }),
   );
-  const kind = { channelId: systemAccounts.likes, wantedBy: 'pushLike' } as const;
-  return new NoticeList(services, kind, { ...pages, key: likeKey });
+  return new NoticeList(services, 'pushLike', { ...pages, key: likeKey });
 }
 
 /** One person can like many things, each once. */

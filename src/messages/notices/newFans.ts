@@ -1,7 +1,6 @@
 import { SnsRelation } from '@/api/client/sns';
 import type { NewUserFollow } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { withoutEnded } from '@/people/withoutEnded';
@@ -16,6 +15,5 @@ export function newFans(services: Services): NoticeList<NewUserFollow> {
       next: reply.last || undefined,
     }),
   );
-  const kind = { channelId: systemAccounts.followers, wantedBy: 'pushFollow' } as const;
-  return new NoticeList(services, kind, { ...pages, key: ({ userId }) => userId });
+  return new NoticeList(services, 'pushFollow', { ...pages, key: ({ userId }) => userId });
 }

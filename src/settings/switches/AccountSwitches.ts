@@ -8,7 +8,7 @@ import { nextTimestamp } from '@/app/choices/logicalClock';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { SingleFlight } from '@/im/service/SingleFlight';
 import { membersOnly } from './membersOnly';
 
@@ -54,11 +54,13 @@ const groupNames = ['setting', 'privacy'] as const;
 const groupOf = (name: SwitchName): Group => (groups.setting.names.includes(name) ? 'setting' : 'privacy');
 
 /** Notices that come as a conversation of their own: it is muted while they are off. */
-const noticeChannels: { [Name in SwitchName]?: string } = {
+export const noticeChannels = {
   pushReply: systemAccounts.forwards,
   pushFollow: systemAccounts.followers,
   pushLike: systemAccounts.likes,
-};
+} satisfies { [Name in SwitchName]?: SystemAccount };
+
+export type NoticeSwitch = keyof typeof noticeChannels;
 
 /** In ms. */
 const ASK_AGAIN_AFTER = 3000;
@@ -117,7 +119,7 @@ export class AccountSwitches {
       return void openNamedRoute('/me_vip_pop');
     const delay = name.startsWith('push') ? COMMIT_DELAY : 0;
     void this.choices.choose(groupOf(name), name, isOn, this.isOn(name), delay);
-    const notices = noticeChannels[name];
+    const notices = name in noticeChannels && noticeChannels[name as NoticeSwitch];
     if (notices) void this.choices.choose('mute', notices, !isOn, isOn, delay);
   }
 
