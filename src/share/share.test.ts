@@ -1,5 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { ShareClubContent } from '@/im/contents';
@@ -17,12 +19,23 @@ beforeEach(async () => {
 afterEach(() => world.end());
 
 const card = ShareClubContent.create({ id: 4, name: '橘猫咖啡' });
+
+/** Cards are only for what is there. */
+function cardOfPlace(owner: Person) {
+  const about = { description: '', logo: '', cover: '', phone: '', wechat: '', contacts: [], address: '' };
+  const where = { lat: 31.2, lng: 121.4, adminCode: '', category: PlaceCategory.BAR };
+  const { name } = card;
+  const { clubs } = world.backend;
+  const { id } = clubs.create({ name, owner: owner.id, ...about, ...where, status: ClubStatus.NORMAL });
+  return ShareClubContent.create({ id, name });
+}
 const metaOf = ({ id, uid }: Person) =>
   create(UserMetaSchema, { userId: id, imUid: uid, nickname: `user ${id}` });
 
 it('sends a card to one after the other, the latest first, and says when somebody doesn’t get it', async () => {
   const [ann, ben, cem, dan] = ['安', '本', '岑', '丹'].map((name) => world.person(name)) as Person[];
   const { services } = await world.startApp(ann!);
+  const card = cardOfPlace(ann!);
   const shares = chatSharesOf(services);
   const phone = await world.join(ben!);
   expect(await shares.send(metaOf(ben!), card)).toBe(true);

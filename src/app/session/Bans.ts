@@ -10,9 +10,13 @@ import {
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { CurrentUserController } from './CurrentUserController';
 
+/** In ms: whoever is told of his ban twice in a row waits for no server either. */
+const FRESH = 3000;
+
 /** What the back end doesn't let the signed-in user do for a time: post, comment, chat or edit the profile. */
 export class Bans {
   private held?: GetBanInfoListReply;
+  private heardAt = Number.NEGATIVE_INFINITY;
   private fetching?: Promise<void>;
 
   constructor(
@@ -38,7 +42,8 @@ export class Bans {
    */
   async getBanInfo(type: UserBanType): Promise<BanInfoItem> {
     await this.restore();
-    if (!this.held || this.find(type).isBan) await this.refresh();
+    const isFresh = performance.now() - this.heardAt < FRESH;
+    if (!this.held || (this.find(type).isBan && !isFresh)) await this.refresh();
     return this.find(type);
   }
 
@@ -81,6 +86,8 @@ export class Bans {
   private async fetch(): Promise<void> {
     const { token } = this.currentUser;
     const reply = await User.getBanInfoList();
-    if (reply && this.currentUser.token === token) this.held = reply;
+    if (!reply || this.currentUser.token !== token) return;
+    this.held = reply;
+    this.heardAt = performance.now();
   }
 }
