@@ -34,13 +34,14 @@ export class LocalCacheService {
   ) {}
 
   async cacheReplyJson(key: string, value: JsonValue): Promise<void> {
-    const entries = new Map([[key, JSON.stringify(value)]]);
+    // At once: whoever reads next finds it.
+    const writing = attempt(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
     const [written, today] = [await this.datesWritten(), dayOf(Date.now())];
     if (written[key] !== today) {
       written[key] = today;
-      entries.set(WRITTEN, JSON.stringify(written));
+      await attempt(() => this.replies.write(new Map([[WRITTEN, JSON.stringify(written)]])));
     }
-    await attempt(() => this.replies.write(entries));
+    await writing;
   }
 
   /** Whose page one opened a month ago needn't lie on the phone for ever; an account's own entries stay. */
