@@ -249,6 +249,7 @@ describe('a new comment', () => {
     // The list of bans is asked for once in 3 s.
     await vi.advanceTimersByTimeAsync(3000);
     await services.bans.refresh();
+    await vi.advanceTimersByTimeAsync(3000);
     void panel.send();
     await vi.waitFor(() => expect(isTold()).toBe(true));
     expect([panel.isOpen, panel.draft.input.text, count()]).toEqual([true, text, 58]);
