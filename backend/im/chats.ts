@@ -88,16 +88,16 @@ export class Chats {
   contentOf({ content, quotes }: Pick<Message, 'content' | 'quotes'>): string {
     const quoted = quotes && this.log.get(quotes);
     if (!quoted) return content;
-    const { id, seq, from, kind } = quoted;
+    const { id, seq, from, kind, visibles } = quoted;
     const marks = this.log.marksOf(id);
-    const isShown = !marks?.revokedBy && kind !== FLAME_KIND && kind !== SWAP_KIND;
+    const isForAll = !visibles && kind !== FLAME_KIND && kind !== SWAP_KIND;
     const reply = {
       root_mid: '',
       message_id: String(id),
       message_seq: seq,
       from_uid: from,
       from_name: this.backend.users.get(userIdOf(from) ?? 0)?.profile.nickname ?? '',
-      payload: isShown ? parseJsonMap(quoted.content) : { type: kind },
+      payload: isForAll && !marks?.revokedBy ? parseJsonMap(quoted.content) : { type: kind },
     };
     return stringify({ ...parseJsonMap(content), reply });
   }
