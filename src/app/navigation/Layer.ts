@@ -16,8 +16,6 @@ export interface PageController {
    * page covers it, and when it is left: cameras and microphones belong here.
    */
   seen?(): Ending | undefined;
-  /** Another way has led to this page, perhaps to another place in it. */
-  reopen?(props: Record<string, unknown>): unknown;
   /** The page has left the stack. */
   close?(): unknown;
 }
@@ -153,10 +151,6 @@ export class Layer {
       held.isShown = false;
       endSight(held);
     };
-  }
-
-  reopen(props: Record<string, unknown>) {
-    for (const { controller } of this.controllers.values()) controller.reopen?.(props);
   }
 
   finish(result: unknown) {

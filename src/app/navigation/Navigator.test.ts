@@ -79,15 +79,12 @@ describe('Navigator', () => {
     await navigator.replaceAll('/');
     void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     const chat = navigator.top!;
-    const reopen = vi.fn();
-    chat.controller('', () => ({ reopen }));
     const person = navigator.openPage('/user_user_home', { userId: 2 });
     void navigator.openPage('/user_user_home', { userId: 3 });
     void navigator.openLayer({ kind: 'sheet', view });
-    void navigator.openPage('/convo_convo_person', { channelID: 'ben', clientMsgNo: '7' });
+    void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     expect(navigator.top).toBe(chat);
     expect(await person).toBeUndefined();
-    expect(reopen).toHaveBeenCalledWith({ channelID: 'ben', clientMsgNo: '7' });
 
     void navigator.openLayer({ kind: 'page', view });
     const ask = vi.fn();

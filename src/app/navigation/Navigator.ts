@@ -96,7 +96,7 @@ export class Navigator {
       layer.name === name && (!subject || layer.props[subject] === props[subject]);
     const there = this.open.findLast(isSame);
     if (there) {
-      this.returnTo(there, props);
+      this.returnTo(there);
       return undefined;
     }
     if (replaceCurrent && this.currentRouteName === name) this.closePage();
@@ -185,11 +185,10 @@ export class Navigator {
   }
 
   /** Somebody who is writing above it is asked first. */
-  private returnTo(page: Layer, props: Record<string, unknown>) {
-    const askToLeave = this.above(page).findLast((layer) => layer.askToLeave)?.askToLeave;
-    if (askToLeave) return askToLeave();
-    this.closeAbove(page);
-    page.reopen(props);
+  private returnTo(page: Layer) {
+    const asking = this.above(page).findLast(({ askToLeave }) => askToLeave);
+    if (asking) asking.askToLeave!();
+    else this.closeAbove(page);
   }
 
   private above(layer: Layer) {

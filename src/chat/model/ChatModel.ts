@@ -146,12 +146,6 @@ export class ChatModel implements OpenChat, PageController {
     return () => this.composer.voice?.interrupt();
   }
 
-  async reopen({ clientMsgNo }: { clientMsgNo?: string }): Promise<void> {
-    if (!clientMsgNo) return;
-    await when(() => this.scroller !== undefined);
-    await this.showMessage(clientMsgNo);
-  }
-
   /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */
   onPageShown(isShown: boolean): void {
     this.reads.onPageShown(isShown);
