@@ -141,11 +141,6 @@ export class ChatModel implements OpenChat, PageController {
     ];
   }
 
-  /** Nobody is overheard by a chat that another page covers. */
-  seen(): Ending {
-    return () => this.composer.voice?.interrupt();
-  }
-
   /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */
   onPageShown(isShown: boolean): void {
     this.reads.onPageShown(isShown);

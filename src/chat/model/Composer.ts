@@ -151,6 +151,7 @@ export class Composer implements ChatInputTarget {
 
   close(): void {
     this.isClosed = true;
+    void this.voice?.interrupt();
     void this.saveDraft();
     this.panels.close();
   }
