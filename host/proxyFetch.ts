@@ -9,6 +9,9 @@ import { upstreamAddress } from './upstreamAddress';
 /** What the app does with a member's file: it reads or shows it. As a part of the app's own code it would run. */
 const uses = ['empty', 'image', 'video', 'audio'];
 
+/** Without a byte for so long nothing more will come, and somebody waits for it. */
+const LONGEST_SILENCE = 30_000;
+
 /**
  * Carries a page's request to one of the product's web addresses, with the two headers that a page can't
  * set: /fetch?url=ADDRESS&referer=TEXT&user-agent=TEXT. Bodies are streamed both ways.
@@ -36,14 +39,18 @@ export async function proxyFetch(
   );
   headers.via = '1.1 quon-host';
   for (const name of ['referer', 'user-agent']) if (query.has(name)) headers[name] = query.get(name)!;
-  const outgoing = send(address, { method: request.method, headers });
+  const outgoing = send(address, { method: request.method, headers, timeout: LONGEST_SILENCE });
+  outgoing.once('timeout', () => outgoing.destroy(new Error('No answer in time')));
   // The page has gone away: nobody needs the rest.
   response.once('close', () => outgoing.destroy());
   request.pipe(outgoing);
   try {
     // What opens only to some is nothing for the browser's own cache, which outlives a logout.
     const mayBeKept = !address.searchParams.has('x-oss-signature');
-    await passOn(await firstAnswer(outgoing), response, mayBeKept);
+    const answer = await firstAnswer(outgoing);
+    // A player that was paused reads on whenever it likes.
+    if (use === 'video' || use === 'audio') outgoing.setTimeout(0);
+    await passOn(answer, response, mayBeKept);
   } catch (error) {
     if (response.headersSent) response.destroy();
     else response.writeHead(502).end(describeFailure(error));
