@@ -1,8 +1,20 @@
+import { create } from '@bufbuild/protobuf';
+import { timestampFromMs } from '@bufbuild/protobuf/wkt';
 import { makeAutoObservable, runInAction } from 'mobx';
 import { SnsCall } from '@/api/client/sns';
-import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import {
+  CallDuration,
+  type GetCallInfoByUserReply,
+  GetCallInfoByUserReplySchema,
+} from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
 import { inSession, ofSession, type SessionPart } from '@/app/session/Session';
+
+const minutes: Record<CallDuration, number> = {
+  [CallDuration.HalfHour]: 30,
+  [CallDuration.TwoHours]: 120,
+  [CallDuration.TwentyFourHours]: 1440,
+};
 
 /** The user's own Sparkle, and how long it still runs. All pages that tell of it read it here. */
 export class CallCountdown implements SessionPart {
@@ -38,6 +50,12 @@ export class CallCountdown implements SessionPart {
     const info = await SnsCall.getCallInfoByUser();
     if (info) this.applyCallInfo(info);
     return info;
+  }
+
+  /** It was paid for: it runs, whether or not the server can say so just now. */
+  begin(duration: CallDuration): void {
+    const endTime = timestampFromMs(Date.now() + minutes[duration] * 60_000);
+    this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));
   }
 
   applyCallInfo(info: GetCallInfoByUserReply): void {

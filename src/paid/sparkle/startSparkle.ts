@@ -23,7 +23,10 @@ export async function startSparkle(services: Services, duration: CallDuration): 
     const isPaid = await SnsCall.startCall(bizId, duration, () => {
       hasTooFewSparks = true;
     });
-    if (isPaid) await countdown.load();
+    if (isPaid) {
+      countdown.begin(duration);
+      await countdown.load();
+    }
     return isPaid;
   });
   if (hasTooFewSparks) void offerSparks();
