@@ -130,6 +130,12 @@ test('people stay where they are, make room by their number, and go when they ar
   expect(ids()).toHaveLength(20);
   expect(ids()[0]).toBe(11);
 
+  const placeOf = (userId: number) => map.markers.shownPeople.find((person) => person.userId === userId);
+  expect(placeOf(15)?.latitude).toBe(31.2);
+  const [gone] = street.splice(13, 1);
+  await map.refresh();
+  expect(ids()).not.toContain(gone!.userId);
+
   peopleOf(services).note({ userId: 11, isBlocking: true });
   expect(ids()).not.toContain(11);
 

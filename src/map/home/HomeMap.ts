@@ -92,7 +92,7 @@ export class HomeMap {
     const load = this.beginLoad();
     let region = this.regionInSight();
     for (let search = 1; search <= SEARCHES; search++) {
-      const isDone = await this.markers.load(region, { isKept });
+      const isDone = await this.markers.load(region, { isKept, isAnew: true });
       // Whoever has moved the map meanwhile isn't taken back.
       if (load !== this.loads) return;
       if (isDone) {
@@ -120,7 +120,7 @@ export class HomeMap {
     const load = this.beginLoad();
     clearTimeout(this.reload);
     this.reload = setTimeout(async () => {
-      await this.markers.load(this.regionInSight(), { isKept: false });
+      await this.markers.load(this.regionInSight());
       this.endLoad(load);
     }, RELOAD_PAUSE);
   }

@@ -80,13 +80,13 @@ export class MapMarkers {
   }
 
   /** Finds out who and what is in a region. Answers whether that is the end of it: somebody is there, or it failed. */
-  async load(region: MapRegion, { isKept }: { isKept: boolean }): Promise<boolean> {
+  async load(region: MapRegion, { isKept = false, isAnew = false } = {}): Promise<boolean> {
     const { round } = this;
     await this.filter.restore();
     const request = Search.queryMapHome({ ...region, ...this.filter.criteria });
     const reply = await this.known.learnAll(request, ({ userList }) => userList);
     if (!reply || round !== this.round) return true;
-    runInAction(() => this.add(reply, true));
+    runInAction(() => this.add(reply, true, isAnew ? region : undefined));
     if (isKept) {
       void this.services.cache.cacheReplyJson(CACHED, messageToJsonMap(QueryMapHomeReplySchema, reply));
     }
@@ -107,8 +107,13 @@ export class MapMarkers {
     return mostPeople(this.services.store.getDouble('device_memory_level'));
   }
 
-  /** Whoever is there already stays as he is: markers don't jump. */
-  private add({ userList, clubList }: QueryMapHomeReply, isNew: boolean): void {
+  /**
+   * Whoever is there already stays as he is: markers don't jump. Only where the map was `renewed` those go who have
+   * left or hidden themselves since, and others stand where they are now.
+   */
+  private add({ userList, clubList }: QueryMapHomeReply, isNew: boolean, renewed?: MapRegion): void {
+    const before = new Set(this.people.map(({ userId }) => userId));
+    if (renewed) this.people = this.people.filter((person) => !isWithin(renewed, person));
     const newPeople = userList.filter(
       (user, index) =>
         !isDefaultAvatar(user) &&
@@ -118,7 +123,7 @@ export class MapMarkers {
     const people = newPeople.map(({ lat, lng, userId, shadowNumber }) => ({
       latitude: lat,
       longitude: lng,
-      isNew,
+      isNew: isNew && !before.has(userId),
       userId,
       shadowNumber,
     }));
@@ -129,3 +134,6 @@ export class MapMarkers {
     this.places = [...this.places, ...places].slice(-MAX_PLACES);
   }
 }
+
+const isWithin = ({ latMin, latMax, lngMin, lngMax }: MapRegion, { latitude, longitude }: Position) =>
+  latitude >= latMin && latitude <= latMax && longitude >= lngMin && longitude <= lngMax;
