@@ -1,8 +1,7 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { texts } from '@/app/texts/texts';
 import { PostList } from '../store/PostList';
 import { postStoreOf } from '../store/postStoreOf';
 import { HotFeed } from './HotFeed';
@@ -31,12 +30,10 @@ export class CommunityController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): void {
     const { root, store } = this.services;
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
     this.start(HOT);
-    // The server puts times and places into words.
-    return [reaction(() => texts.language, this.translate)];
   }
 
   selectTab(tab: number): void {
@@ -49,11 +46,6 @@ export class CommunityController implements PageController {
   toggleListStyle(): void {
     this.listStyle = !this.listStyle;
     this.services.store.setBool('community_list_style', this.listStyle);
-  }
-
-  private translate(): void {
-    if (this.started.has(HOT)) void this.hot.restart();
-    if (this.started.has(FOLLOW)) void this.follow.refresh();
   }
 
   /** Each tab loads when it is first shown. */

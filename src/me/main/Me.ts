@@ -1,10 +1,11 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { System } from '@/api/client/system';
 import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
+import { texts } from '@/app/texts/texts';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 
 const ACTIVE = 1;
@@ -28,9 +29,9 @@ export class Me implements PageController {
   }
 
   ready(): Ending[] {
-    void this.loadPartner();
+    void this.showPartner();
     void this.services.currentUser.refreshMemberInfo();
-    return this.home.ready();
+    return [...this.home.ready(), reaction(() => texts.language, this.askPartner)];
   }
 
   /** A company whose service is recommended just now. */
@@ -43,18 +44,22 @@ export class Me implements PageController {
     return this.home.hasFailed ? this.home.load() : this.home.countFollows();
   }
 
-  private async loadPartner(): Promise<void> {
+  private async askPartner(): Promise<boolean> {
+    const told = await System.getCooperationData();
+    runInAction(() => {
+      this.cooperation = told ?? this.cooperation;
+    });
+    return told !== undefined;
+  }
+
+  private async showPartner(): Promise<void> {
     const { analytics, currentUser } = this.services;
-    const asked = System.getCooperationData();
+    const asked = this.askPartner();
     const kept = await keptReply(System.getCooperationData);
     runInAction(() => {
       this.cooperation ??= kept;
     });
-    const told = await asked;
-    if (!told) return;
-    runInAction(() => {
-      this.cooperation = told;
-    });
+    if (!(await asked)) return;
     analytics.reportAnalyticsEvent('p_health_service', {
       user_id: String(currentUser.userId),
       os: 'Android',

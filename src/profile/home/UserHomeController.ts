@@ -12,7 +12,7 @@ import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
-import { t } from '@/app/texts/texts';
+import { t, texts } from '@/app/texts/texts';
 import { darkTint } from '@/device/pictures/darkTint';
 import { PostList } from '@/feed/store/PostList';
 import type { PostStore } from '@/feed/store/PostStore';
@@ -96,6 +96,7 @@ export class UserHomeController {
         (picture) => this.findTint(picture),
         { fireImmediately: true },
       ),
+      reaction(() => texts.language, this.load),
       reaction(
         () => this.person.isBlocking,
         (isBlocking) => !isBlocking && void this.loadUnblocked(),

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, type RefObject, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { texts } from '@/app/texts/texts';
 import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import type { MoreState } from './PagedList';
 import { RefreshFooter } from './RefreshFooter';
@@ -10,6 +11,8 @@ import { usePullToRefresh } from './usePullToRefresh';
 /** What the view asks of a list: a `PagedList`, or as much of one as the page has. */
 export interface RefreshableList {
   refresh?: () => Promise<unknown>;
+  /** All anew, where a refresh only brings what has come since. */
+  restart?: () => Promise<unknown>;
   loadMore?: () => Promise<unknown>;
   more?: MoreState;
   loaded?: boolean;
@@ -46,6 +49,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
     content,
     refreshes && list.refresh ? () => list.refresh!() : undefined,
   );
+  useLanguage(list);
   const growing = loads && list.loadMore && list.loaded !== false && !list.empty;
   return (
     <div
@@ -64,6 +68,17 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
     </div>
   );
 });
+
+/** The server puts times, places and much else into words: a list that stays open speaks the app's new language. */
+function useLanguage(list: RefreshableList): void {
+  const { language } = texts;
+  const listed = useRef(language);
+  useEffect(() => {
+    if (listed.current === language) return;
+    listed.current = language;
+    if (list.loaded !== false) void (list.restart ?? list.refresh)?.();
+  });
+}
 
 const Rows = observer(function Rows({ list, children, skeleton, placeholder }: RefreshListViewProps) {
   if (list.loaded === false) {
