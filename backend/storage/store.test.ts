@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { lockFolder } from './lockFolder';
+import { lockFolder, lockOf } from './lockFolder';
 import { Store } from './store';
 
 vi.mock('node:fs', async (original) => {
@@ -76,7 +76,7 @@ test('a group follows records that change, move and go', () => {
 });
 
 test('one back end at a time works on a folder; one that was killed leaves it to the next', async () => {
-  writeFileSync(join(folder, 'lock'), 'left behind');
+  writeFileSync(lockOf(folder), 'left behind');
   await lockFolder(folder);
   await expect(lockFolder(folder)).rejects.toThrow('another one');
 });
