@@ -128,6 +128,7 @@ it('what an account could not tell before it left is told when it returns, and n
   const { choices, tap, restart, heard } = start('lost');
   tap(true);
   await choices.end();
+  tap(true);
   await pass(10 * LOOK_AGAIN);
   expect(heard).toEqual(['like']);
   await restart().choices.flush();

@@ -108,15 +108,16 @@ export class Choices {
     await Promise.all(choices.map(([key]) => this.tell(key)));
   }
 
-  /** What can't be told any more waits for the account to return. */
+  /** What can't be told any more, and what closing pages still choose, waits for the account to return. */
   end(): Promise<void> {
+    const told = this.flush();
     this.hasEnded = true;
-    return this.flush();
+    return told;
   }
 
   private tell(key: string): Promise<void> {
     const choice = this.open.get(key);
-    if (!choice) return Promise.resolve();
+    if (!choice || this.hasEnded) return Promise.resolve();
     clearTimeout(choice.timer);
     choice.timer = undefined;
     const tell = () => this.tellLatest(key);
