@@ -194,7 +194,7 @@ it('two photos are swapped: each opens when both are there', async () => {
   }
 });
 
-it('a request for the private album is granted before it is answered', async () => {
+it('a request for the private album is granted before it is answered, and on every phone it is', async () => {
   const { ann, ben, anns, annsList, bens, bensList } = await openTwoPhones();
   await control('say', {
     from: ben.userId,
@@ -206,6 +206,9 @@ it('a request for the private album is granted before it is answered', async () 
   await bensList.getByText('立即查看').tap();
   await bens.page.getByTestId('user_home').waitFor();
   await anns.screenshot('chat-album');
+
+  const next = await signedInPhone({}, ann);
+  await (await openChat(next.page, ben)).getByText('已同意').waitFor();
 });
 
 it('three people talk in a group', async () => {

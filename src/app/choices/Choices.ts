@@ -2,7 +2,7 @@ import { ConnectError } from '@connectrpc/connect';
 import { untilReachable } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
 import { nextTimestamp } from './logicalClock';
-import { type ChoiceName, laneOf, lasting, type Subject, tellings, type Value } from './tellings';
+import { type ChoiceName, laneOf, protects, type Subject, tellings, type Value } from './tellings';
 
 interface Choice {
   readonly name: ChoiceName;
@@ -56,7 +56,8 @@ export class Choices {
 
   /**
    * The user has chosen. `before` is what he saw until then; with a delay, a burst of taps costs one call, and none
-   * when it ends where it began. False when the server refuses: the user has been told why, and sees what was before.
+   * when it ends where it began, unless it protects him: then it goes out at once. False when the server refuses: the
+   * user has been told why, and sees what was before.
    */
   async choose<Name extends ChoiceName>(
     name: Name,
@@ -70,11 +71,12 @@ export class Choices {
     clearTimeout(last?.timer);
     const made = { name, subject, value, chosen: Date.now(), timer: undefined };
     const choice: Choice = { before, isDoubtful: false, ...last, ...made };
-    if (delay > 0) choice.timer = setTimeout(() => void this.tell(key), delay);
+    const waits = delay > 0 && !protects(name, value, subject);
+    if (waits) choice.timer = setTimeout(() => void this.tell(key), delay);
     this.put(choice);
     this.save();
     this.show(choice, value);
-    if (delay === 0) await this.tell(key);
+    if (!waits) await this.tell(key);
     return this.held.get(key)?.value === value;
   }
 
@@ -145,7 +147,7 @@ export class Choices {
   private async ask(choice: Choice): Promise<boolean | undefined> {
     const { name, subject, value, before, chosen, isDoubtful } = choice;
     if (value === before && !isDoubtful) return true;
-    if (Date.now() - chosen > OUTDATED && !lasting.has(name)) return false;
+    if (Date.now() - chosen > OUTDATED && !protects(name, value, subject)) return false;
     choice.isDoubtful = true;
     try {
       return await tellings[name](subject as never, value as never);

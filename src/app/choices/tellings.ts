@@ -3,7 +3,7 @@ import { ImChannel, ImConversation, ImMessage, ImUser } from '@/api/client/im';
 import { Product } from '@/api/client/product';
 import { SnsBlacklist, SnsRelation, SnsSetting } from '@/api/client/sns';
 import { User, UserAlbumPermission, UserConnect, UserSetting } from '@/api/client/user';
-import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { type PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Position } from '@/device/positioning';
@@ -90,8 +90,18 @@ export const nameOfPhoto = (address: string) => address.split('?', 1)[0]!.split(
 /** What changes one and the same thing is told one by one. */
 export const laneOf = (name: ChoiceName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
 
-/** What no other phone can have said otherwise, or what somebody must be able to rely on, is told however old it is. */
-export const lasting: ReadonlySet<string> = new Set<ChoiceName>(['block', 'deletion']);
+/** What protects somebody waits for nothing, and he relies on it, however old it is. */
+const protections: { [Name in ChoiceName]?: (value: Value<Name>, subject: Subject<Name>) => boolean } = {
+  block: ({ isBlocking }) => isBlocking,
+  deletion: () => true,
+  visible: (visible) => visible !== PostVisible.PUBLIC,
+  albumAccess: (isAllowed) => !isAllowed,
+  privacy: (isOn) => isOn,
+  setting: (isOn, name) => (isOn ? /^(hidden|prevent)/i : /^open/).test(name),
+};
+
+export const protects = (name: ChoiceName, value: unknown, subject: unknown): boolean =>
+  protections[name]?.(value as never, subject as never) ?? false;
 
 export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;
 

@@ -17,7 +17,8 @@ export function keepDraft(cache: LocalCacheService, key: string, { read, restore
   let isRestored = false;
   const keep = () => {
     const draft = read();
-    if (isRestored) void (draft ? cache.cacheReplyJson(key, draft) : cache.remove(key));
+    if (draft) void cache.cacheReplyJson(key, draft);
+    else if (isRestored) void cache.remove(key);
   };
   void cache.readMap(key).then((draft) => {
     isRestored = true;

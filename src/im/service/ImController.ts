@@ -303,6 +303,8 @@ export class ImController implements ImSession {
     if (this.isElsewhere) options.address = '';
     try {
       const isOpen = await this.client.setup(options);
+      // What an earlier run chose at its end may not stand in the database yet.
+      if (isOpen) this.switchesOf(this.services);
       void this.unread.refresh();
       return isOpen;
     } catch (error) {

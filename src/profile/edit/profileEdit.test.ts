@@ -102,6 +102,7 @@ it('what was typed waits for the next visit until it is saved or given up', asyn
   const first = await visit();
   first.editor.change({ intro: '周末徒步', avatar: 'local:1' });
   first.end();
+  await vi.waitFor(async () => expect(await services.cache.readMap('7_profile_draft')).toBeDefined());
   const second = await visit();
   await vi.waitFor(() => expect(second.editor.profile!.intro).toBe('周末徒步'));
   expect(second.editor.profile!.avatar).toBe(stored.avatar);

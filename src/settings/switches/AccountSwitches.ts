@@ -110,17 +110,13 @@ export class AccountSwitches {
     return this.states.get(name);
   }
 
-  /**
-   * Who isn't a member is offered a membership in place of a switch that is for members. What protects somebody
-   * doesn't wait until he has made up his mind.
-   */
+  /** Who isn't a member is offered a membership in place of a switch that is for members. */
   turn(name: SwitchName, isOn: boolean): void {
     if (isOn && membersOnly.has(name) && !this.services.currentUser.isVip)
       return void openNamedRoute('/me_vip_pop');
-    const delay = name.startsWith('push') ? COMMIT_DELAY : 0;
-    void this.choices.choose(groupOf(name), name, isOn, this.isOn(name), delay);
+    void this.choices.choose(groupOf(name), name, isOn, this.isOn(name), COMMIT_DELAY);
     const notices = name in noticeChannels && noticeChannels[name as NoticeSwitch];
-    if (notices) void this.choices.choose('mute', notices, !isOn, isOn, delay);
+    if (notices) void this.choices.choose('mute', notices, !isOn, isOn, COMMIT_DELAY);
   }
 
   /** Several at once. False when the server refuses, undefined as long as it hasn't answered. */
