@@ -14,6 +14,9 @@ const on = (page: Page, testId: string, name: string) =>
 
 it('changes theme and language on all pages at once, and for the next start', async () => {
   const { page, restart, screenshot } = await signedInPhone();
+  await page.getByTestId('tab_me').tap();
+  const ownPosts = page.getByTestId('me_post');
+  await ownPosts.getByText(/\d+小时前/).waitFor();
   await openLink(page, '/me_setting_index');
   await on(page, 'setting_index', '主题设置').click();
   await choice(page, '深色模式').click();
@@ -27,6 +30,8 @@ it('changes theme and language on all pages at once, and for the next start', as
   await expectSeen(row(page, 'Chat Font Size'));
   await back(page);
   await expectSeen(page.getByTestId('tab_post').getByText('Posts'));
+  // The server words it.
+  await ownPosts.getByText(/\d+ h ago/).waitFor();
 
   await restart();
   await page.getByTestId('tab_post').getByText('Posts').waitFor();
