@@ -1,4 +1,7 @@
+import { createClient } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
+import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { gateway, newUser } from './support/backEnd';
 import { signedInPhone } from './support/signIn';
 
 it('keeps a tab as it was while another one is shown', async () => {
@@ -102,4 +105,19 @@ it('opens what a link names, and back leads out of it, however many links came b
   await post.waitFor();
   await page.evaluate(() => history.back());
   await post.waitFor({ state: 'detached' });
+});
+
+it('a website that leads its reader to somebody’s page doesn’t learn who he is', async () => {
+  const { userId, token } = await newUser();
+  const { page } = await signedInPhone();
+  await page.evaluate((id) => {
+    location.hash = `quonapp://user?id=${id}`;
+  }, userId);
+  const question = page.getByTestId('confirm_dialog');
+  await question.getByText('对方会知道你来过').waitFor();
+  await question.getByText('取消').tap();
+  await question.waitFor({ state: 'detached' });
+  const headers = { Authorization: `Bearer ${token}` };
+  const { list } = await createClient(Visit, gateway()).getVisitorList({ last: 0 }, { headers });
+  expect([list, await page.getByTestId('user_home').count()]).toEqual([[], 0]);
 });
