@@ -235,6 +235,11 @@ it('years of messages scroll back without losing the place, and a quote leads to
   await expect.poll(() => original.count(), soon).toBe(0);
   await answer.getByRole('button', { name: '引用' }).tap();
   await expect.poll(() => placeOf(original), soon).toBeGreaterThan(0);
+  await page.waitForTimeout(500);
+  await original.getByText('你好').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '删除' }).tap();
+  await phone.restart();
+  await (await openChat(phone, ben)).getByText('消息已删除').waitFor();
 });
 
 it('on a phone without any space left, people read and write on', async () => {

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import * as contents from '@/im/contents';
@@ -28,6 +29,10 @@ interface QuoteLineProps {
 export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLineProps) {
   const { messageId } = message.body.reply!;
   const quoted = chat.messages.byId(messageId) ?? message.quoted;
+  const isMissing = !quoted;
+  useEffect(() => {
+    if (isMissing) void chat.fetchQuoted(message);
+  }, [chat, message, isMissing]);
   if (!quoted) return null;
   const show = () => void chat.showQuoted(messageId);
   return (

@@ -2,6 +2,7 @@ import { autorun } from 'mobx';
 import { expect, it } from 'vitest';
 import { emptyMessage } from '@/im/client/store/incoming';
 import { type MessageRecord, MessageStatus, WAITING } from '@/im/client/store/records';
+import { TextContent } from '@/im/contents';
 import { ChatMessages } from './ChatMessages';
 
 const numbered = (messageSeq: number, known: Partial<MessageRecord> = {}): MessageRecord => ({
@@ -76,4 +77,8 @@ it('answers show what became of the message that they quote, also of one that is
   expect(shown()).toEqual([true, false]);
   messages.remove('no 1');
   expect(shown()).toEqual([true, true]);
+  const reply = { rootMid: '', messageId: 'id 9', messageSeq: 9, fromUid: '', fromName: '' };
+  messages.add([numbered(10, { body: { ...TextContent.create(), reply } })]);
+  messages.remove('no 9');
+  expect(messages.get('no 10')?.quoted?.isDeleted).toBe(true);
 });

@@ -91,8 +91,8 @@ export class ChatMessages {
   }
 
   remove(clientMsgNo: string): void {
-    this.changeQuoted(clientMsgNo, { isDeleted: true });
     const message = this.cells.get(clientMsgNo);
+    this.changeQuoted(clientMsgNo, { ...message, isDeleted: true });
     if (!message) return;
     this.takeOut(clientMsgNo);
     this.cells.delete(clientMsgNo);
@@ -115,9 +115,11 @@ export class ChatMessages {
 
   /** Answers show the message that they quote as it is now, also one that isn't here. */
   private changeQuoted(clientMsgNo: string, changes: Partial<MessageRecord>): void {
+    const { messageId } = changes;
     for (const answer of this.cells.values()) {
-      const { quoted } = answer;
-      if (quoted?.clientMsgNo === clientMsgNo) this.keep({ ...answer, quoted: { ...quoted, ...changes } });
+      const { quoted, body } = answer;
+      if (quoted?.clientMsgNo === clientMsgNo || (messageId && body.reply?.messageId === messageId))
+        this.keep({ ...answer, quoted: { ...quoted, ...changes } as MessageRecord });
     }
   }
 

@@ -83,6 +83,8 @@ export class ChatModel implements OpenChat, PageController {
   private readonly riskWords: readonly string[];
   /** There once its messages are read. */
   private stopFollowing?: Ending;
+  /** The answers for which it was asked what they quote. */
+  private readonly searchedFor = new Set<string>();
   private isStarted = false;
   private isClosed = false;
 
@@ -232,6 +234,17 @@ export class ChatModel implements OpenChat, PageController {
   /** Whether a received text sounds like a fraud. */
   isRisky(text: string): boolean {
     return this.riskWords.some((word) => text.includes(word));
+  }
+
+  /** The phone may have this answer, and not yet what it answers. */
+  async fetchQuoted({ clientMsgNo, body }: MessageRecord): Promise<void> {
+    const { im, channel } = this.context;
+    const orderSeq = (body.reply?.messageSeq ?? 0) * 1000;
+    if (orderSeq === 0 || this.searchedFor.has(clientMsgNo)) return;
+    this.searchedFor.add(clientMsgNo);
+    await im.messages.syncChannelMessages(channel, { orderSeq, contain: true, size: 1 });
+    const answer = await im.messages.getWithClientMsgNo(clientMsgNo);
+    if (answer?.quoted) this.messages.replace(answer);
   }
 
   /** Leads to a message that another one answers. */

@@ -163,6 +163,6 @@ export class Composer implements ChatInputTarget {
   }
 }
 
-function replyTo({ messageId, fromUid, body }: MessageRecord) {
-  return { rootMid: '', messageId, messageSeq: 0, fromUid, fromName: '', payload: body };
+function replyTo({ messageId, messageSeq, fromUid, body }: MessageRecord) {
+  return { rootMid: '', messageId, messageSeq, fromUid, fromName: '', payload: body };
 }
