@@ -28,11 +28,14 @@ interface VisitedPeopleProps {
   scroller: RefObject<HTMLElement | null>;
 }
 
-export const VisitedPeople = ({ visited, scroller }: VisitedPeopleProps) => (
-  <LongList rows={visited} scroller={scroller}>
-    {(visit) => <VisitedRow key={visit.user_id} visit={visit} />}
-  </LongList>
-);
+export const VisitedPeople = observer(function VisitedPeople({ visited, scroller }: VisitedPeopleProps) {
+  const people = usePeople();
+  return (
+    <LongList rows={visited.filter(({ user_id }) => !people.isBlocking(user_id))} scroller={scroller}>
+      {(visit) => <VisitedRow key={visit.user_id} visit={visit} />}
+    </LongList>
+  );
+});
 
 const VisitedRow = observer(function VisitedRow({ visit }: { visit: Visited }) {
   const person = usePeople().of(visit.user_id);
