@@ -137,6 +137,8 @@ export interface ChosenPlace {
   latitude: number;
   name: string;
   address: string;
+  /** Where the place lies that lent its name to the point. */
+  namesake?: { longitude: number; latitude: number };
 }
 
 /** What a page gets for arguments that its caller leaves out. */

@@ -132,7 +132,9 @@ async function choosePlace(services: Needed): Promise<MessageContent[]> {
     lngCode: here?.longitude,
   });
   if (!place?.longitude || !place.latitude) return [];
-  const { longitude: lng, latitude: lat, name, address } = place;
+  const { name, address } = place;
+  // Who names the shop next door doesn't tell his own.
+  const { longitude: lng, latitude: lat } = place.namesake ?? place;
   return [LocationContent.create({ lng, lat, name: name || t('places'), address: address || t('location') })];
 }
 

@@ -52,10 +52,21 @@ async function drag(chooser: MapChooserController, position: typeof shanghai) {
 test('the tick, the mark and the answer are one place', async () => {
   const chooser = await openChooser();
   expect(chooser.result).toMatchObject({ name: '地点', latitude: 31.23042 });
-  await questions[0]!.answer({ pois: [poi('门口'), poi('公园', 31.25, 121.5)] });
-  expect(chooser.result).toMatchObject({ name: '门口', address: '门口 1', latitude: 31.23042 });
+  await questions[0]!.answer({ pois: [poi('门口', 31.231), poi('公园', 31.25, 121.5)] });
+  const door = { latitude: 31.231, longitude: 121.4737 };
+  expect(chooser.result).toMatchObject({
+    name: '门口',
+    address: '门口 1',
+    latitude: 31.23042,
+    namesake: door,
+  });
   chooser.choose(chooser.search.places[1]!);
-  expect(chooser.result).toEqual({ name: '公园', address: '公园 1', latitude: 31.25, longitude: 121.5 });
+  expect(chooser.result).toMatchObject({
+    name: '公园',
+    address: '公园 1',
+    latitude: 31.25,
+    longitude: 121.5,
+  });
   expect(chooser.camera.position.latitude).toBeCloseTo(31.25);
 
   await drag(chooser, paris);

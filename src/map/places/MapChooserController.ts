@@ -93,6 +93,7 @@ export class MapChooserController implements PageController {
       name: chosen ? (chosen.name ?? t('unknownLocation')) : t('places'),
       address: chosen ? (chosen.address ?? '') : t('unknownLocation'),
       ...toMetre(point),
+      ...(chosen?.position && { namesake: toMetre(chosen.position) }),
     };
   }
 
