@@ -88,7 +88,7 @@ it('turns the privacy switches only for those who may have them, and on the serv
   expect(navigator.top?.kind).toBe('dialog');
   expect([messages.readsSecretly, messages.acceptsOnlyVerified]).toEqual([false, false]);
 
-  Object.assign(profile, { isVerified: true, vipLevel: 1 });
+  runInAction(() => Object.assign(profile, { isVerified: true, vipLevel: 1 }));
   messages.turnOnlyVerified(true);
   messages.turnSecretReading(true);
   messages.turnSecretReading(false);

@@ -4,7 +4,7 @@ import { FeedPost } from '@/api/client/feed';
 import { ImChannel } from '@/api/client/im';
 import type { Trouble } from '@/api/client/TestLine';
 import { User } from '@/api/client/user';
-import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
@@ -81,6 +81,19 @@ const deeds: Record<string, Deed> = {
     partner: {
       look: async (_, { ownPostId }) => (await FeedPost.getDetail(ownPostId))?.content,
       shows: '',
+    },
+  },
+  'deletes a post': {
+    act: ({ services }, { ownPostId }) => postStoreOf(services).delete(ownPostId),
+    look: async ({ services }, { ownPostId }) => {
+      const posts = postStoreOf(services);
+      const page = await posts.load(FeedPost.getListBySelf(20, 0));
+      return page?.list.some(({ postId }) => postId === ownPostId && !posts.isHidden(postId));
+    },
+    shows: false,
+    partner: {
+      look: async (_, { ownPostId }) => (await FeedPost.getDetail(ownPostId))?.status,
+      shows: PostStatus.RECYCLED_BY_AUTHOR,
     },
   },
   'opens his album to somebody': {

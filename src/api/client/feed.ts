@@ -71,7 +71,8 @@ export const FeedPost = {
     callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId), insist: true }),
   modifyFreeDownload: (freeDownload: boolean, postId: number) =>
     callApi(post.modifyFreeDownload, { postId, freeDownload }, { guard: checkPostId(postId), insist: true }),
-  deletePost: (postId: number) => callApi(post.deletePost, { postId }, { guard: checkPostId(postId) }),
+  deletePost: (postId: number) =>
+    callApi(post.deletePost, { postId }, { guard: checkPostId(postId), insist: true }),
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
     callApi(post.reportPost, report, { guard: checkPostId(report.postId) }),
   forward: (originalPostId: number) =>
@@ -99,7 +100,7 @@ export const FeedComment = {
     const onMissing = () => {
       isGone = true;
     };
-    return (await callApi(comment.deleteComment, { commentId }, { onMissing })) || isGone;
+    return (await callApi(comment.deleteComment, { commentId }, { onMissing, insist: true })) || isGone;
   },
   reportComment: (category: string, commentId: number, opinion: string) =>
     callApi(comment.reportComment, { commentId, category, opinion }),

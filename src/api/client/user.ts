@@ -43,7 +43,8 @@ export const User = {
   /** Replaces the whole profile except the private album, which only `updateAlbum` changes. */
   updateInfo: (info: MessageInitShape<typeof schema.UpdateInfoReqSchema>) =>
     callApi(user.updateInfo, { ...info, ...withoutHidden(info), privateAlbum: [] }, { insist: true }),
-  updateBackground: (backgroundImage: string) => callApi(user.updateBackground, { backgroundImage }),
+  updateBackground: (backgroundImage: string) =>
+    callApi(user.updateBackground, { backgroundImage }, { insist: true }),
   updateAlbum: (privateAlbum: string[]) => callApi(user.updateAlbum, { privateAlbum }, { insist: true }),
 
   getHomepage: (sourceId: number, shadowNumber?: number, onMissing?: () => void) =>

@@ -21,6 +21,9 @@ export const tellings = {
   commentLike: (commentId: number, like: boolean) =>
     like ? FeedComment.likeComment(commentId) : FeedComment.dislikeComment(commentId),
 
+  postDeletion: (postId: number, _: boolean) => FeedPost.deletePost(postId),
+  commentDeletion: (commentId: number, _: boolean) => FeedComment.deleteComment(commentId),
+
   follow: (userId: number, { isFollowing }: { isFollowing: boolean }) =>
     isFollowing ? SnsRelation.follow(userId) : SnsRelation.unfollow(userId),
   removeFollower: (userId: number, _: { isFollower: false }) => SnsRelation.unfollowReverse(userId),
@@ -43,6 +46,7 @@ export const tellings = {
     const { $typeName, $unknown, ...profile } = answered(await User.getInfo({ insist: true }));
     return User.updateInfo({ ...profile, ...changes });
   },
+  background: (_userId: number, picture: string) => User.updateBackground(picture),
   /** The same goes for the private album: a photo is there under its address, or without one it isn't. */
   albumPhoto: async (name: string, address: string) => {
     const { privateAlbum } = answered(await User.getInfo({ insist: true }));
@@ -94,6 +98,8 @@ export const laneOf = (name: ChoiceName, subject: unknown) => (name === 'albumPh
 const protections: { [Name in ChoiceName]?: (value: Value<Name>, subject: Subject<Name>) => boolean } = {
   block: ({ isBlocking }) => isBlocking,
   deletion: () => true,
+  postDeletion: () => true,
+  commentDeletion: () => true,
   visible: (visible) => visible !== PostVisible.PUBLIC,
   albumAccess: (isAllowed) => !isAllowed,
   privacy: (isOn) => isOn,

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { FeedPost } from '@/api/client/feed';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -67,9 +66,7 @@ async function deletePost(posts: PostStore, postId: number): Promise<boolean> {
   if (!(await showConfirmDialog({ title: t('deletePostQuestion'), content: t('deletePostWarning') })))
     return false;
   showLoading();
-  const isDeleted = await FeedPost.deletePost(postId).finally(hideLoading);
-  if (!isDeleted) return false;
-  posts.removeDeletedPost(postId);
-  showToast(t('deleted'));
-  return true;
+  const isDeleted = await posts.delete(postId).finally(hideLoading);
+  if (isDeleted) showToast(t('deleted'));
+  return isDeleted;
 }

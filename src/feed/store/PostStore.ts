@@ -48,6 +48,9 @@ export class PostStore implements PostStateBroadcaster {
     private readonly choices = new Choices(),
   ) {
     choices.follow('like', (postId, like) => this.syncPostLike(postId, like));
+    choices.follow('postDeletion', (postId, isDeleted) =>
+      isDeleted ? this.removeDeletedPost(postId) : this.bringBack(postId),
+    );
     for (const name of settings)
       choices.follow(name, (postId, value) => this.change(postId, { [name]: value }));
   }
@@ -160,9 +163,19 @@ export class PostStore implements PostStateBroadcaster {
     });
   }
 
+  /** Takes it out of all lists at once. False when the server refuses: then it is back. */
+  delete(postId: number): Promise<boolean> {
+    return this.choices.choose('postDeletion', postId, true, false);
+  }
+
   removeDeletedPost(postId: number): void {
     runInAction(() => this.deleted.add(postId));
     this.change(postId, { status: PostStatus.RECYCLED_BY_AUTHOR });
+  }
+
+  private bringBack(postId: number): void {
+    runInAction(() => this.deleted.delete(postId));
+    void this.loadDetail(FeedPost.getDetail(postId));
   }
 
   private addList(list: readonly PostPublicInfo[], asked: number): void {

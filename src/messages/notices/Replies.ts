@@ -1,8 +1,8 @@
-import { makeAutoObservable, observable } from 'mobx';
-import { FeedComment, FeedPost } from '@/api/client/feed';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { SnsReply } from '@/api/client/sns';
 import type { SdReply } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import { type Choices, choicesOf } from '@/app/choices/Choices';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -14,9 +14,10 @@ import { NoticeList } from './NoticeList';
 /** What others wrote under the user's posts and comments, or with his name in it. Each can be liked and answered. */
 export class Replies implements PageController {
   readonly notices: NoticeList<SdReply>;
-  /** What the user has liked here, by `subjectOf`. */
-  private readonly liked = observable.set<string>();
+  /** What the user has liked since, or not any more, by `subjectOf`. */
+  private readonly likes = observable.map<string, boolean>();
   private readonly posts: PostStore;
+  private readonly choices: Choices;
 
   constructor(private readonly services: Services) {
     const pages = peoplePages(
@@ -26,27 +27,29 @@ export class Replies implements PageController {
     );
     this.notices = new NoticeList(services, 'pushReply', { ...pages, key: replyKey });
     this.posts = postStoreOf(services);
+    this.choices = choicesOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready() {
-    return this.notices.ready();
+  ready(): Ending[] {
+    const note = (reply: Partial<SdReply>, like: boolean) =>
+      runInAction(() => this.likes.set(subjectOf(reply), like));
+    return [
+      this.choices.follow('like', (postId, like) => note({ postId }, like)),
+      this.choices.follow('commentLike', (commentId, like) => note({ commentId }, like)),
+      ...this.notices.ready(),
+    ];
   }
 
   isLiked(reply: SdReply): boolean {
     const post = reply.commentId ? undefined : this.posts.post(reply.postId);
-    return this.liked.has(subjectOf(reply)) || (post?.like ?? reply.isLiking);
+    return this.likes.get(subjectOf(reply)) ?? post?.like ?? reply.isLiking;
   }
 
-  /** Shows at once, and goes back when the server refuses. */
-  async like(reply: SdReply): Promise<void> {
+  like(reply: SdReply): void {
     if (this.isLiked(reply)) return;
     const { postId, commentId } = reply;
-    const subject = subjectOf(reply);
-    this.liked.add(subject);
-    const isLiked = await (commentId ? FeedComment.likeComment(commentId) : FeedPost.likePost(postId));
-    if (!isLiked) this.liked.delete(subject);
-    else if (!commentId) this.posts.syncPostLike(postId, true);
+    void this.choices.choose(commentId ? 'commentLike' : 'like', commentId || postId, true, false);
   }
 
   answer({ postId, commentId }: SdReply): Promise<boolean> {
@@ -55,6 +58,7 @@ export class Replies implements PageController {
 }
 
 /** A notice may be about a comment, or about a post itself. */
-const subjectOf = ({ postId, commentId }: SdReply) => (commentId ? `comment ${commentId}` : `post ${postId}`);
+const subjectOf = ({ postId, commentId }: Partial<SdReply>) =>
+  commentId ? `comment ${commentId}` : `post ${postId}`;
 
 export const replyKey = ({ userId, postId, commentId }: SdReply) => `${userId} ${postId} ${commentId}`;

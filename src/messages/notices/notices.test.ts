@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FeedComment } from '@/api/client/feed';
+import { choicesOf } from '@/app/choices/Choices';
 import type { PageController } from '@/app/navigation/Layer';
 import { texts } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
@@ -87,16 +88,16 @@ it('the house’s notices come page by page, and new ones on top', async () => {
 });
 
 it('a like that the server refuses is taken back', async () => {
-  const replies = new Replies(app.services);
+  const replies = open(new Replies(app.services));
   const reply = { postId: 1, commentId: 2, userId: 3, isLiking: false } as Parameters<typeof replies.like>[0];
   const like = vi.spyOn(FeedComment, 'likeComment').mockResolvedValue(false);
-  const liking = replies.like(reply);
+  replies.like(reply);
   expect(replies.isLiked(reply)).toBe(true);
-  await liking;
-  expect(replies.isLiked(reply)).toBe(false);
+  await eventually(() => expect(replies.isLiked(reply)).toBe(false));
   like.mockResolvedValue(true);
-  await replies.like(reply);
-  await replies.like(reply);
+  replies.like(reply);
+  replies.like(reply);
+  await choicesOf(app.services).flush();
   expect(replies.isLiked(reply)).toBe(true);
   expect(like).toHaveBeenCalledTimes(2);
 });

@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { FeedComment } from '@/api/client/feed';
+import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
@@ -27,11 +28,12 @@ interface CommentMoreSheetProps {
 const CommentMoreSheet = observer(function CommentMoreSheet(props: CommentMoreSheetProps) {
   const { comment, postId } = props;
   const posts = usePostStore();
+  const choices = choicesOf(useServices());
   const close = useClose();
   const isOwn = posts.people.of(comment.author?.userId ?? 0).isSelf;
   const isUnderOwnPost = posts.people.of(posts.post(postId)?.authorId ?? 0).isSelf;
   const remove = async () => {
-    if (await deleteComment(comment.id)) close({ isDeleted: true });
+    if (await deleteComment(choices, comment.id)) close({ isDeleted: true });
   };
   const report = () => {
     close();
@@ -50,10 +52,10 @@ const CommentMoreSheet = observer(function CommentMoreSheet(props: CommentMoreSh
 });
 
 /** Asks first. False when the user thought better of it, or the server refused. */
-async function deleteComment(commentId: number): Promise<boolean> {
+async function deleteComment(choices: Choices, commentId: number): Promise<boolean> {
   if (!(await showConfirmDialog({ title: t('deleteCommentQuestion') }))) return false;
   showLoading();
-  const isDeleted = await FeedComment.deleteComment(commentId).finally(hideLoading);
+  const isDeleted = await choices.choose('commentDeletion', commentId, true, false).finally(hideLoading);
   if (isDeleted) showToast(t('deleted'));
   return isDeleted;
 }

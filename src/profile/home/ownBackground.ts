@@ -1,4 +1,4 @@
-import { User } from '@/api/client/user';
+import { choicesOf } from '@/app/choices/Choices';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -28,14 +28,14 @@ export async function changeBackground(services: Services): Promise<void> {
   if (!picture) return;
   await whileLoading(services, async () => {
     const path = await uploadImage(picture.file, 'profile');
-    if (await User.updateBackground(path)) showBackground(services, path);
+    await setBackground(services, path);
   });
 }
 
 export async function removeBackground(services: Services): Promise<void> {
   if (!(await showConfirmDialog({ title: t('removeBackgroundQuestion') }))) return;
   await whileLoading(services, async () => {
-    if (await User.updateBackground('')) showBackground(services, '');
+    await setBackground(services, '');
   });
 }
 
@@ -55,8 +55,10 @@ export async function saveBackground(services: Services, picture: string): Promi
   }
 }
 
-function showBackground(services: Services, backgroundImage: string): void {
-  peopleOf(services).note({ userId: services.currentUser.userId, backgroundImage });
+async function setBackground(services: Services, backgroundImage: string): Promise<void> {
+  const { userId } = services.currentUser;
+  if (await choicesOf(services).choose('background', userId, backgroundImage, undefined))
+    peopleOf(services).note({ userId, backgroundImage });
 }
 
 async function whileLoading({ reportError }: Services, work: () => Promise<void>): Promise<void> {
