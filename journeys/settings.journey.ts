@@ -70,6 +70,24 @@ it('locks the app in teen mode, also for links and after a new start, until the 
   await page.getByText('热门').waitFor();
 });
 
+it('shows what another phone has switched, once the account is back', async () => {
+  const account = await newUser();
+  const open = async () => {
+    const { page } = await signedInPhone({}, account);
+    await openLink(page, '/me_setting_privacy');
+    const hidden = page.getByRole('switch').first();
+    await expect.poll(() => hidden.isEnabled()).toBe(true);
+    return { page, hidden, isOn: () => hidden.getAttribute('aria-checked') };
+  };
+  const first = await open();
+  const second = await open();
+  await second.hidden.tap();
+  await expect.poll(second.isOn).toBe('true');
+  expect(await first.isOn()).toBe('false');
+  await first.page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  await expect.poll(first.isOn, { timeout: 10_000 }).toBe('true');
+});
+
 it('gives an account another number and password, with which its owner gets in again', async () => {
   const account = await newUser();
   const { page } = await signedInPhone({}, account);
