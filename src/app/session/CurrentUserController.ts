@@ -74,8 +74,9 @@ export class CurrentUserController implements ApiSession {
     return `${this.userId}${suffix}`;
   }
 
-  /** Brings the account back as it was when the app was last open. */
+  /** Brings the account back as it was when the app was last open, unless that was closed during a logout. */
   async restore(): Promise<void> {
+    if (this.store.has('leaving_user')) await this.clearPhone();
     if (!this.token) return;
     await this.restorePart('profile', User.getProfile);
     runInAction(() => {
@@ -86,6 +87,8 @@ export class CurrentUserController implements ApiSession {
 
   /** A login names its account: what the phone still knows of it serves until the server answers. */
   async setUserId(userId: number): Promise<void> {
+    // Somebody may have left his first steps undone: nothing of him belongs to another account.
+    if (userId !== this.userId) this.forgetParts();
     this.profile.userId = userId;
     await this.restoreMembership();
   }
@@ -93,7 +96,7 @@ export class CurrentUserController implements ApiSession {
   async setToken(token: string): Promise<void> {
     await this.store.setString('token', token);
     runInAction(() => {
-      if (token && !this.token) this.session = new SessionParts();
+      if (token && token !== this.token) this.session = new SessionParts();
       this.token = token;
       if (token) this.loggingOut = false;
     });
@@ -127,24 +130,14 @@ export class CurrentUserController implements ApiSession {
   async logout({ skipServer = false, message }: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
     this.loggingOut = true;
-    // Who has no account any more doesn't return.
-    const isBegun = skipServer ? () => false : waitsFor(this.userId);
-    const steps = [
+    await this.runAll([
+      // Whoever closes the app meanwhile has logged out all the same.
+      () => this.noteLeaving(skipServer),
       () => this.session.end(this.reportError),
       ...this.endings,
       () => !skipServer && User.logout(),
-      () => this.forgetStored(isBegun),
-      () => this.cache.forgetAccount(isBegun),
-      this.removeFiles,
-    ];
-    for (const step of steps) {
-      try {
-        await step();
-      } catch (error) {
-        this.reportError(error);
-      }
-    }
-    this.forget();
+    ]);
+    await this.clearPhone();
     setTimeout(() => this.endLogout(message), LOGOUT_TIMEOUT);
   }
 
@@ -154,22 +147,49 @@ export class CurrentUserController implements ApiSession {
     return showSessionExpiredLogin(message);
   }
 
-  private async forgetStored(isBegun: (key: string) => boolean): Promise<void> {
-    const { avatar, nickname } = this.profile;
+  private async noteLeaving(isForGood: boolean): Promise<void> {
+    const { userId, avatar, nickname } = this.profile;
     await Promise.all([
-      this.store.keepOnly((key) => phoneKeys.has(key) || isBegun(key)),
+      this.store.setInt('leaving_user', isForGood ? 0 : userId),
       this.store.setString('user_avatar', avatar),
       this.store.setString('user_nickname', nickname),
     ]);
   }
 
+  /** Nothing of the account that leaves stays readable. */
+  private async clearPhone(): Promise<void> {
+    const isBegun = waitsFor(this.store.getInt('leaving_user'));
+    await this.runAll([
+      () => this.store.keepOnly((key) => phoneKeys.has(key) || isBegun(key)),
+      () => this.cache.forgetAccount(isBegun),
+      this.removeFiles,
+      () => this.store.remove('leaving_user'),
+    ]);
+    this.forget();
+  }
+
   private forget(): void {
-    for (const part of Object.keys(accountParts) as AccountPart[]) {
-      Object.assign(this, { [part]: create(accountParts[part]) });
-    }
+    this.forgetParts();
     this.token = '';
     this.firstRegister = false;
     this.loggedIn = false;
+  }
+
+  /** One step that fails leaves the others as they are. */
+  private async runAll(steps: readonly (() => unknown)[]): Promise<void> {
+    for (const step of steps) {
+      try {
+        await step();
+      } catch (error) {
+        this.reportError(error);
+      }
+    }
+  }
+
+  private forgetParts(): void {
+    for (const part of Object.keys(accountParts) as AccountPart[]) {
+      Object.assign(this, { [part]: create(accountParts[part]) });
+    }
   }
 
   private restoreMembership(): Promise<void> {

@@ -10,6 +10,7 @@ export const phoneKeys = new Set<string>([
   'rsa_key',
   'user_avatar',
   'user_nickname',
+  'leaving_user',
   'theme_code',
   'language_code',
   'chat_font_size',

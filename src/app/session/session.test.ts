@@ -182,6 +182,29 @@ describe('a logout', () => {
     expect(await tables.api_cache.keys()).toEqual([]);
   });
 
+  it('holds although the app was closed before it ended', async () => {
+    const { services, tables } = await startTestApp(signedIn);
+    // The server doesn't answer.
+    services.currentUser.onLogout(() => new Promise(() => {}));
+    void services.currentUser.logout();
+    await vi.advanceTimersByTimeAsync(100);
+    const kept = [...(await tables.preferences.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
+    const preferences = {
+      ...Object.fromEntries(kept),
+      '7_choices': '[]',
+      phone: '13800000001',
+      token: 'token-7',
+    };
+    const next = await startTestApp({ ...signedIn, preferences });
+    expect(next.services.currentUser).toMatchObject({ token: '', userId: 0 });
+    expect((await next.tables.preferences.keys()).sort()).toEqual([
+      '7_choices',
+      'user_avatar',
+      'user_nickname',
+    ]);
+    expect(await next.tables.api_cache.keys()).toEqual([]);
+  });
+
   it('asks nothing of the server when the server has ended the account', async () => {
     const { services, told } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ skipServer: true });
@@ -209,5 +232,14 @@ describe('what belongs to a session', () => {
     expect(ended).toEqual(['token-7']);
     await currentUser.setToken('token-8');
     expect(partOf(services)).not.toBe(part);
+  });
+
+  it('is not taken over by whoever logs in while the last one has not logged out', async () => {
+    const { currentUser } = (await startTestApp(signedIn)).services;
+    const { session } = currentUser;
+    await currentUser.setUserId(8);
+    await currentUser.setToken('token-8');
+    expect(currentUser).toMatchObject({ userId: 8, profile: { imUid: '' }, membership: { vipLevel: 0 } });
+    expect(currentUser.session).not.toBe(session);
   });
 });

@@ -19,6 +19,8 @@ interface StoredKeys {
   /** The last account that logged out. */
   user_avatar: 'string';
   user_nickname: 'string';
+  /** Whose logout has begun and not ended; 0 once he has no account any more. */
+  leaving_user: 'int';
 
   /** "1" light, "2" dark, anything else follows the phone. */
   theme_code: 'string';
