@@ -33,6 +33,7 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
       aria-label={chat.title}
       className={styles.list}
       style={{ '--chat-font': settings.chatFontSize } as CSSProperties}
+      data-plain={!chat.kind.hasPartner}
       data-testid="message_list"
     >
       <div className={styles.whole}>

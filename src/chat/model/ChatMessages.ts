@@ -28,6 +28,8 @@ export class ChatMessages {
   blocks: readonly MessageBlock[] = [];
   private readonly cells = observable.map<string, MessageRecord>(undefined, { deep: false });
   private readonly numbersById = observable.map<string, string>(undefined, { deep: false });
+  /** The answers to a message, by its client number and by its id: of one that isn't here only either is known. */
+  private readonly answers = new Map<string, Set<string>>();
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -103,6 +105,7 @@ export class ChatMessages {
     this.blocks = [];
     this.cells.clear();
     this.numbersById.clear();
+    this.answers.clear();
   }
 
   findLast(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
@@ -115,17 +118,20 @@ export class ChatMessages {
 
   /** Answers show the message that they quote as it is now, also one that isn't here. */
   private changeQuoted(clientMsgNo: string, changes: Partial<MessageRecord>): void {
-    const { messageId } = changes;
-    for (const answer of this.cells.values()) {
-      const { quoted, body } = answer;
-      if (quoted?.clientMsgNo === clientMsgNo || (messageId && body.reply?.messageId === messageId))
-        this.keep({ ...answer, quoted: { ...quoted, ...changes } as MessageRecord });
+    const names = [clientMsgNo, changes.messageId ?? ''];
+    for (const number of new Set(names.flatMap((name) => [...(this.answers.get(name) ?? [])]))) {
+      const answer = this.cells.get(number);
+      if (answer) this.keep({ ...answer, quoted: { ...answer.quoted, ...changes } as MessageRecord });
     }
   }
 
   private keep(message: MessageRecord): void {
-    this.cells.set(message.clientMsgNo, message);
-    if (message.messageId) this.numbersById.set(message.messageId, message.clientMsgNo);
+    const { clientMsgNo, messageId, quoted, body } = message;
+    this.cells.set(clientMsgNo, message);
+    if (messageId) this.numbersById.set(messageId, clientMsgNo);
+    for (const name of [quoted?.clientMsgNo, body.reply?.messageId]) {
+      if (name) this.answers.set(name, (this.answers.get(name) ?? new Set()).add(clientMsgNo));
+    }
   }
 
   /** Whether only later ones stand behind it, and an earlier one before it. */
