@@ -6,10 +6,12 @@ import type { Trouble } from '@/api/client/TestLine';
 import { User } from '@/api/client/user';
 import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { choicesOf } from '@/app/choices/Choices';
+import { nameOfPhoto } from '@/app/choices/tellings';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { pinsOf } from '@/map/stores';
 import { peopleOf } from '@/people/People';
+import { privateAlbumOf } from '@/profile/album/PrivateAlbum';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -132,6 +134,17 @@ const deeds: Record<string, Deed> = {
       return editor.profile?.intro;
     },
     shows: '周末徒步',
+  },
+  'puts an uploaded photo into his album': {
+    act: ({ services }) => {
+      const photo = 'https://cdn.quon.test/seed/photos/brook.jpg';
+      return choicesOf(services).choose('albumPhoto', nameOfPhoto(photo), photo, '');
+    },
+    look: async ({ services }) => {
+      await new ProfileEditController(services, () => {}).load();
+      return privateAlbumOf(services).photos.length;
+    },
+    shows: 1,
   },
   'puts a chat on top': {
     act: ({ services }, { ben }) => choicesOf(services).choose('top', ben.uid, true, false),

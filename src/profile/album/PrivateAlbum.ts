@@ -26,6 +26,7 @@ export class PrivateAlbum {
   constructor(private readonly services: Services) {
     this.choices = choicesOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    this.choices.follow('albumPhoto', this.note);
   }
 
   get isSaving(): boolean {
@@ -64,9 +65,15 @@ export class PrivateAlbum {
     const { stored } = removed;
     if (!stored || (await this.save(stored, false))) return;
     runInAction(() => {
-      const place = photos.indexOf(removed);
-      this.photos = [...this.photos.slice(0, place), removed, ...this.photos.slice(place)];
+      const others = this.photos.filter((photo) => photo.stored !== stored);
+      this.photos = others.toSpliced(photos.indexOf(removed), 0, removed);
     });
+  }
+
+  /** An earlier run of the app may have added it. */
+  private note(name: string, address: string): void {
+    const isKnown = this.photos.some(({ stored }) => stored && nameOfPhoto(stored) === name);
+    if (address && !isKnown) this.photos = [...this.photos, { picture: address, stored: address }];
   }
 
   private async upload(picture: string, file: Blob): Promise<void> {

@@ -72,6 +72,7 @@ export const Controls = observer(function Controls() {
         <div className={styles.row}>
           <AppSwitch value={!on} onChange={(value) => setOn(!value)} label="Off" />
           <AppSwitch value={on} onChange={setOn} label="On" />
+          <AppSwitch value={undefined} onChange={setOn} label="Unknown" />
           <AppCheckbox checked={!on} onChange={(value) => setOn(!value)}>
             {t('cancel')}
           </AppCheckbox>
