@@ -52,7 +52,7 @@ it('a list is read to its end, also on a second visit that begins at the end of 
   const me = await openMe(page);
   const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
   const end = list.getByText('THE END');
-  for (const visit of [1, 2]) {
+  for (const visit of [1, 2, 3, 4]) {
     if (visit === 2) await control('fault', { path: '/sns.v1.Relation/GetFollower', delay: 1500, count: 1 });
     await me.getByRole('button', { name: '45 粉丝' }).tap();
     await list.getByTestId('friend').first().waitFor();

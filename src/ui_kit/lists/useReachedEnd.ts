@@ -15,8 +15,9 @@ export function useReachedEnd(
     const element = end.current;
     if (!element || !isAwaited) return;
     const observer = new IntersectionObserver(
-      ([entry]) => {
-        if (!entry!.isIntersecting) return;
+      (entries) => {
+        // On a busy phone several come at once, the latest last.
+        if (!entries.at(-1)!.isIntersecting) return;
         latest.current();
         observer.unobserve(element);
         observer.observe(element);
