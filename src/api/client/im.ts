@@ -11,17 +11,25 @@ const channelType = schema.ChannelType.ChannelTypePerson;
 
 export const ImMessage = {
   read: (channelId: string, messageId: string) =>
-    callApi(message.read, { channelId, channelType, messageId }, { guard: isMessageId(messageId) }),
+    callApi(
+      message.read,
+      { channelId, channelType, messageId },
+      { guard: isMessageId(messageId), insist: true },
+    ),
   delete: (channelId: string, messageIds: string[]) => {
     const known = messageIds.filter(isMessageId);
     return callApi(
       message.delete,
       { channelId, channelType, messageIds: known },
-      { guard: known.length > 0 },
+      { guard: known.length > 0, insist: true },
     );
   },
   revoke: (channelId: string, messageId: string) =>
-    callApi(message.revoke, { channelId, channelType, messageId }, { guard: isMessageId(messageId) }),
+    callApi(
+      message.revoke,
+      { channelId, channelType, messageId },
+      { guard: isMessageId(messageId), insist: true },
+    ),
   /** Asks to see a burn-after-reading picture, which then is spent. */
   flame: (channelId: string, messageId: string) =>
     callApi(
@@ -52,8 +60,8 @@ export const ImConversation = {
     callApi(conversation.sync, { lastMsgSeqs, msgCount, onlyUnread }),
   delete: (channelId: string) =>
     callApi(conversation.delete, { channelId, channelType }, { guard: channelId !== '', insist: true }),
-  clearUnread: (channelId: string, channelType: schema.ChannelType) =>
-    callApi(conversation.clearUnread, { channelId, channelType }),
+  clearUnread: (channelId: string, channelType: schema.ChannelType, insist = false) =>
+    callApi(conversation.clearUnread, { channelId, channelType }, { insist }),
 };
 
 export const ImChannel = {

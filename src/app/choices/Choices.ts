@@ -104,9 +104,9 @@ export class Choices {
     return () => followers.delete(show as Show);
   }
 
-  /** Tells at once what is open, of one kind or all. Done when the server has answered, or can't be reached. */
-  async flush(kind?: ChoiceName): Promise<void> {
-    const choices = [...this.open].filter(([, { name }]) => !kind || name === kind);
+  /** Tells at once what is open, of some kinds or all. Done when the server has answered, or can't be reached. */
+  async flush(...kinds: ChoiceName[]): Promise<void> {
+    const choices = [...this.open].filter(([, { name }]) => kinds.length === 0 || kinds.includes(name));
     await Promise.all(choices.map(([key]) => this.tell(key)));
   }
 

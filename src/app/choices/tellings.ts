@@ -77,16 +77,35 @@ export const tellings = {
   /** Takes a conversation away up to this message. The server can only take away all: not if somebody has written since. */
   deletion: async (channelId: string, newestSeq: number) => {
     if (newestSeq > 0 && !(await ImMessage.offset(channelId, newestSeq))) return false;
-    const range = {
-      startMessageSeq: newestSeq + 1,
-      endMessageSeq: 0,
-      limit: 1,
-      pullMode: PullMode.PullModeUp,
-    };
-    const later = answered(await ImChannel.syncMsg({ channelId, ...range }));
-    return later.messages.length > 0 || ImConversation.delete(channelId);
+    return (await writersAfter(channelId, newestSeq)).length > 0 || ImConversation.delete(channelId);
   },
+  /** What has been seen of a conversation, by whom: the server only knows "all". */
+  read: async (channelId: string, { channelType, newestSeq, reader }: Reading) => {
+    const writers = newestSeq > 0 ? await writersAfter(channelId, newestSeq) : [];
+    return writers.some((uid) => uid !== reader) || ImConversation.clearUnread(channelId, channelType, true);
+  },
+  /** The last message whose writer may know that it was read. */
+  receipt: (channelId: string, messageId: string) => ImMessage.read(channelId, messageId),
+  /** A message is taken back from everybody. */
+  recall: (messageId: string, { channelId }: { channelId: string; channelType: number; revoke: boolean }) =>
+    ImMessage.revoke(channelId, messageId),
+  /** A message is gone for the user alone. */
+  messageDeletion: (
+    messageId: string,
+    { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
+  ) => ImMessage.delete(channelId, [messageId]),
 } satisfies Record<string, (subject: never, value: never) => Promise<boolean>>;
+
+async function writersAfter(channelId: string, newestSeq: number): Promise<string[]> {
+  const range = {
+    startMessageSeq: newestSeq + 1,
+    endMessageSeq: 0,
+    limit: 20,
+    pullMode: PullMode.PullModeUp,
+  };
+  const { messages } = answered(await ImChannel.syncMsg({ channelId, ...range }));
+  return messages.map(({ fromUid }) => fromUid);
+}
 
 /** What stays the same of a photo's address: it is signed anew for every answer. */
 export const nameOfPhoto = (address: string) => address.split('?', 1)[0]!.split('/').at(-1)!;
@@ -100,6 +119,8 @@ const protections: { [Name in ChoiceName]?: (value: Value<Name>, subject: Subjec
   deletion: () => true,
   postDeletion: () => true,
   commentDeletion: () => true,
+  messageDeletion: () => true,
+  recall: () => true,
   visible: (visible) => visible !== PostVisible.PUBLIC,
   albumAccess: (isAllowed) => !isAllowed,
   privacy: (isOn) => isOn,
@@ -110,6 +131,12 @@ export const protects = (name: ChoiceName, value: unknown, subject: unknown): bo
   protections[name]?.(value as never, subject as never) ?? false;
 
 export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;
+
+interface Reading {
+  channelType: number;
+  newestSeq: number;
+  reader: string;
+}
 
 interface Block {
   isBlocking: boolean;

@@ -176,10 +176,10 @@ describe('two people', () => {
       throw failedPrecondition('稍后再试', 'Try again later');
     });
     await chat.actions.delete(chat.messages.newest!);
-    expect(texts(chat)).toEqual(['first', 'second']);
+    await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
     expect(overlay.toast?.text).toBe('稍后再试');
     await chat.actions.delete(chat.messages.newest!);
-    expect(texts(chat)).toEqual(['first']);
+    await eventually(() => expect(texts(chat)).toEqual(['first']));
     const again = openChat(app);
     await eventually(() => expect(texts(again)).toEqual(['first']));
   });

@@ -74,7 +74,7 @@ export class ChatPartner {
     runInAction(() => this.show(info, asked));
     if (this.isFrozen) return true;
     im.users.meet(channel.channelId);
-    const { stick: top, mute } = im.switches.latest(channel.channelId, info, asked);
+    const { stick: top, mute } = im.choices.latest(channel.channelId, info, asked);
     await im.channels.saveChannel({ ...channel, top, mute, status: 1, remoteExtra: info.extra });
     return true;
   }

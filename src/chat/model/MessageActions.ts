@@ -1,4 +1,4 @@
-import { ImChannel, ImMessage } from '@/api/client/im';
+import { ImChannel } from '@/api/client/im';
 import { choicesOf } from '@/app/choices/Choices';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
@@ -27,19 +27,15 @@ export class MessageActions {
     private readonly chat: ActedChat,
   ) {}
 
-  /** The message stays until the server has agreed. */
   async recall(message: MessageRecord): Promise<void> {
-    const { im, channel } = this.context;
-    const { messageId } = message;
-    if (!messageId || !(await ImMessage.revoke(channel.channelId, messageId))) return;
-    await im.messages.saveMessageExtras([{ ...channel, messageId, revoke: true }]);
+    if (message.messageId) await this.context.im.choices.recall(message);
   }
 
-  /** For this user only. It stays until the server has agreed, unless that never had it. */
-  async delete({ messageId, clientMsgNo }: MessageRecord): Promise<void> {
-    const { im, channel } = this.context;
-    if (messageId && !(await ImMessage.delete(channel.channelId, [messageId]))) return;
-    await im.messages.deleteWithClientMsgNo(clientMsgNo);
+  /** For this user only, unless the server never had it. */
+  async delete(message: MessageRecord): Promise<void> {
+    const { choices, messages } = this.context.im;
+    if (message.messageId) await choices.delete(message);
+    else await messages.deleteWithClientMsgNo(message.clientMsgNo);
   }
 
   /** The private album opens before the other one is told so. */

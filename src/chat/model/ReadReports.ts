@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx';
-import { ImMessage } from '@/api/client/im';
+import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
 import type { AppState } from '@/device/lifecycle';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -88,7 +88,7 @@ export class ReadReports {
     try {
       for (let message = this.takeSeen(); message; message = this.takeSeen()) {
         await this.clearUnread();
-        if (this.context.kind.hasPartner) await this.markRead(message.messageId);
+        if (this.context.kind.hasPartner) await this.tellWriter(message.messageId);
       }
     } finally {
       this.isReporting = false;
@@ -101,9 +101,9 @@ export class ReadReports {
     return seen;
   }
 
-  private async markRead(messageId: string): Promise<void> {
-    const { im, channel } = this.context;
-    if (!(await ImMessage.read(channel.channelId, messageId))) return;
+  private async tellWriter(messageId: string): Promise<void> {
+    const { im, channel, services } = this.context;
+    void choicesOf(services).choose('receipt', channel.channelId, messageId, undefined);
     await im.messages.saveMessageExtras([{ ...channel, messageId, readed: true }]);
   }
 }

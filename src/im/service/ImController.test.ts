@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ImUser } from '@/api/client/im';
+import { ImChannel, ImUser } from '@/api/client/im';
 import { navigator } from '@/app/navigation/Navigator';
 import { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
@@ -107,11 +107,14 @@ it('what was read without a network is read on the server too, unless somebody h
     await eventually(() => expect(app.im.totalUnread).toBe(written));
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
-    const reading = app.im.markRead({ channelId: ben.uid, channelType: 1 }, newestSeq);
+    const gateway = vi.spyOn(ImChannel, 'syncMsg').mockResolvedValue(undefined);
+    await app.im.markRead({ channelId: ben.uid, channelType: 1 }, newestSeq);
     await eventually(() => expect(app.im.totalUnread).toBe(0));
     meanwhile();
+    gateway.mockRestore();
+    const { syncs } = app.im;
     app.phone.network = ['wifi'];
-    await reading;
+    await eventually(() => expect(app.im.syncs).toBeGreaterThan(syncs));
   };
   await readOffline(2);
   expect(unread()).toBe(0);

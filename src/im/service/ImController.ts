@@ -1,5 +1,5 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
-import { ImConversation, ImUser } from '@/api/client/im';
+import { ImUser } from '@/api/client/im';
 import { untilReachable } from '@/api/client/untilReachable';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import { choicesOf } from '@/app/choices/Choices';
@@ -18,7 +18,7 @@ import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { askToReconnect } from './askToReconnect';
 import { backEnd } from './backEnd';
-import { ChatSwitches } from './ChatSwitches';
+import { ChatChoices } from './ChatChoices';
 import { CommandReceiver } from './CommandReceiver';
 import { forgetGoneMedia } from './forgetGoneMedia';
 import { ImUsers } from './ImUsers';
@@ -50,8 +50,6 @@ export class ImController implements ImSession {
   syncs = 0;
   /** Another phone uses the account. Nothing connects until the user takes it back. */
   isElsewhere = false;
-  /** What happened while the phone was away is still on its way. */
-  isCatchingUp = false;
   /** Whether the server has told which conversations there are. After a failure only the user makes it wait anew. */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private wasSyncAnswered = false;
@@ -60,8 +58,8 @@ export class ImController implements ImSession {
     const { cache, reportError } = services;
     return new ImUsers(peopleOf(services), cache, this.channels, reportError, () => this.untilOnline());
   });
-  private readonly switchesOf = ofSession(
-    (services) => new ChatSwitches(choicesOf(services), this.channels, services.reportError),
+  private readonly chatChoicesOf = ofSession(
+    (services) => new ChatChoices(choicesOf(services), this, services.reportError),
   );
   private readonly unread: UnreadTotal;
   private readonly starting = new SingleFlight(() => this.start());
@@ -81,12 +79,12 @@ export class ImController implements ImSession {
     this.client = new ImClient(ports, openStore, {
       ...backEnd,
       syncConversations: async (syncKey) => {
-        // What was deleted without a network would come back.
-        await choicesOf(services).flush('deletion');
+        // What was deleted or read without a network would come back.
+        await choicesOf(services).flush('deletion', 'read');
         const asked = nextTimestamp();
         const answer = await backEnd.syncConversations(syncKey);
         this.wasSyncAnswered = answer !== undefined;
-        return answer?.map((info) => ({ ...info, ...this.switches.latest(info.channelId, info, asked) }));
+        return answer?.map((info) => ({ ...info, ...this.choices.latest(info.channelId, info, asked) }));
       },
       uploadAttachment: (message, signal) =>
         this.uploads.follow(message.clientMsgNo, (onProgress) =>
@@ -104,9 +102,9 @@ export class ImController implements ImSession {
       networkOffline: observable,
       syncs: observable,
       isElsewhere: observable,
-      isCatchingUp: observable,
       firstSync: observable,
     });
+    this.events.sentInVain.add('recall', (message) => this.choices.recall(message));
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
     this.followUnread();
     currentUser.onLogout(() => this.resetSession());
@@ -132,8 +130,8 @@ export class ImController implements ImSession {
     return this.usersOf(this.services);
   }
 
-  get switches(): ChatSwitches {
-    return this.switchesOf(this.services);
+  get choices(): ChatChoices {
+    return this.chatChoicesOf(this.services);
   }
 
   /** Listeners add themselves under a name of their own and remove it when they close. */
@@ -191,23 +189,19 @@ export class ImController implements ImSession {
     return this.until(() => !this.networkOffline);
   }
 
-  /** The same when the phone also knows what happened while it had none. */
-  untilCaughtUp(): Promise<boolean> {
-    return this.until(() => !this.networkOffline && !this.isCatchingUp);
-  }
-
   /**
    * The user has seen the whole conversation, up to the message with this number if he saw messages: at once on this
    * phone, and soon on his others.
    */
   async markRead(channel: ChannelKey, newestSeq = 0): Promise<void> {
-    const stored = () => this.conversations.getConversation(channel);
-    const [before] = await Promise.all([stored(), this.conversations.updateRedDot(channel)]);
-    if (!(await this.untilCaughtUp())) return;
-    // All that the server can be told is that nothing is unread, and somebody may have written since.
-    const { unreadCount = 0, lastMsgSeq = 0 } = (await stored()) ?? {};
-    if (unreadCount > (before?.unreadCount ?? 0) && lastMsgSeq > newestSeq) return;
-    await ImConversation.clearUnread(channel.channelId, channel.channelType);
+    const { channelId, channelType } = channel;
+    const { imUid: reader } = this.services.currentUser.profile;
+    const stored = await this.conversations.getConversation(channel);
+    const reading = { channelType, newestSeq: newestSeq || (stored?.lastMsgSeq ?? 0), reader };
+    await Promise.all([
+      this.conversations.updateRedDot(channel),
+      choicesOf(this.services).choose('read', channelId, reading, undefined),
+    ]);
   }
 
   onAppPaused({ keepConnection }: { keepConnection: boolean }): void {
@@ -304,7 +298,7 @@ export class ImController implements ImSession {
     try {
       const isOpen = await this.client.setup(options);
       // What an earlier run chose at its end may not stand in the database yet.
-      if (isOpen) this.switchesOf(this.services);
+      if (isOpen) this.chatChoicesOf(this.services);
       void this.unread.refresh();
       return isOpen;
     } catch (error) {
@@ -353,9 +347,6 @@ export class ImController implements ImSession {
   private onConnectionStatus(status: number, reasonCode?: number): void {
     runInAction(() => {
       this.networkOffline = this.connection.offline;
-      if (status !== ConnectionStatus.connected) {
-        this.isCatchingUp = status === ConnectionStatus.connecting || status === ConnectionStatus.syncing;
-      }
     });
     if (status === ConnectionStatus.synced) this.onSynced();
     if (status === ConnectionStatus.lost || status === ConnectionStatus.offline) this.noteSync(false);

@@ -94,7 +94,7 @@ it('what comes into a chat that was left open in the background becomes a notifi
 
 const mute = async () => {
   // The server, which has yet to say what it knows of the chats, was not told.
-  await app.im.untilCaughtUp();
+  await eventually(() => expect(app.im.syncs).toBeGreaterThan(0));
   await app.im.channels.saveChannel({ channelId: ben.uid, channelType: 1, mute: true });
 };
 

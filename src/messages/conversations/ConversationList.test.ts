@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ImConversation } from '@/api/client/im';
+import { ImChannel, ImConversation } from '@/api/client/im';
 import type { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
@@ -141,11 +141,12 @@ describe('a deleted conversation', () => {
     await eventually(() => expect(list.keys).toHaveLength(1));
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
-    const deleting = list.delete(channelOf(ben));
-    await eventually(() => expect(list.keys).toEqual([]));
+    const gateway = vi.spyOn(ImChannel, 'syncMsg').mockResolvedValue(undefined);
+    await list.delete(channelOf(ben));
+    expect(list.keys).toEqual([]);
     world.say(ben, ann, 'second');
+    gateway.mockRestore();
     app.phone.network = ['wifi'];
-    await deleting;
     await eventually(() => expect(shown(list)[0]?.slice(0, 2)).toEqual([ben.uid, 'second']));
     expect(world.backend.messenger.history.conversations(ann.uid, new Map(), 10)).toHaveLength(1);
   });

@@ -131,6 +131,15 @@ export class MessageManager {
     if (deletion.conversation) events.refreshConversations([deletion.conversation]);
   }
 
+  /** The server doesn't let go of a deleted message. */
+  async restoreWithClientMsgNo(clientMsgNo: string): Promise<void> {
+    const { database, events } = this.context;
+    const restored = await database.ask('restoreMessage', clientMsgNo);
+    if (!restored) return;
+    events.newMessages.notify([restored.message], true);
+    events.refreshConversations([restored.conversation]);
+  }
+
   async clearChannelMessages(channel: ChannelKey): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;

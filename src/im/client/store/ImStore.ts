@@ -202,6 +202,14 @@ export class ImStore {
     return { isDeleted: true, conversation: conversation && this.conversations.noteNewest(message) };
   }
 
+  restoreMessage(
+    clientMsgNo: string,
+  ): { message: MessageRecord; conversation: ConversationItem } | undefined {
+    if (!this.messages.restore(clientMsgNo)) return undefined;
+    const message = this.messages.byClientMsgNo(clientMsgNo)!;
+    return { message, conversation: this.conversations.noteNewest(message)! };
+  }
+
   clearChannelMessages(channel: ChannelKey): { isCleared: boolean; conversation?: ConversationItem } {
     const isCleared = this.messages.hide(IN_CHANNEL, [channel.channelId, channel.channelType]);
     return { isCleared, conversation: this.conversations.item(channel) };

@@ -156,6 +156,11 @@ export class MessageDao {
     return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${where}`, args) > 0;
   }
 
+  restore(clientMsgNo: string): boolean {
+    const sql = 'UPDATE message SET is_deleted = 0 WHERE is_deleted = 1 AND client_msg_no = ?';
+    return this.db.run(sql, [clientMsgNo]) > 0;
+  }
+
   /** Those that are gone for both sides. */
   hideMutuallyDeleted(changes: readonly ExtraChange[]): void {
     const ids = changes.flatMap(({ messageId, isMutualDeleted }) => (isMutualDeleted ? messageId : []));

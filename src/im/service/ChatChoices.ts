@@ -1,0 +1,59 @@
+import type { Choices } from '@/app/choices/Choices';
+import type { ImClient } from '@/im/client/ImClient';
+import { ChannelType, type MessageRecord } from '@/im/client/store/records';
+
+/**
+ * Whether a chat stands above the others, whether it is silent, and what the user has deleted or taken back: the phone's database
+ * has all of it as he chose last, wherever he did.
+ */
+export class ChatChoices {
+  constructor(
+    private readonly choices: Choices,
+    { channels, messages }: Pick<ImClient, 'channels' | 'messages'>,
+    reportError: (error: unknown) => void,
+  ) {
+    choices.follow('recall', (messageId, change) => {
+      messages.saveMessageExtras([{ messageId, ...change }]).catch(reportError);
+    });
+    choices.follow('messageDeletion', (_, { clientMsgNo, isDeleted }) => {
+      const change = isDeleted ? messages.deleteWithClientMsgNo : messages.restoreWithClientMsgNo;
+      change.call(messages, clientMsgNo).catch(reportError);
+    });
+    for (const name of ['top', 'mute'] as const) {
+      choices.follow(name, (channelId, isOn) => {
+        const change = { channelId, channelType: ChannelType.person, [name]: isOn };
+        channels.saveChannel(change).catch(reportError);
+      });
+    }
+  }
+
+  /** The message goes on both sides, and comes back when the server refuses. */
+  recall({ messageId, channelId, channelType }: MessageRecord): Promise<boolean> {
+    const change = { channelId, channelType };
+    return this.choices.choose(
+      'recall',
+      messageId,
+      { ...change, revoke: true },
+      { ...change, revoke: false },
+    );
+  }
+
+  /** For this user only. */
+  delete({ messageId, channelId, clientMsgNo }: MessageRecord): Promise<boolean> {
+    const message = { channelId, clientMsgNo };
+    return this.choices.choose(
+      'messageDeletion',
+      messageId,
+      { ...message, isDeleted: true },
+      { ...message, isDeleted: false },
+    );
+  }
+
+  /** What the server says of a chat, except where the user has chosen since it was asked. */
+  latest(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, asked: number) {
+    return {
+      stick: this.choices.latest('top', channelId, stick, asked),
+      mute: this.choices.latest('mute', channelId, mute, asked),
+    };
+  }
+}
