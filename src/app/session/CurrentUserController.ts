@@ -76,7 +76,7 @@ export class CurrentUserController implements ApiSession {
 
   /** Brings the account back as it was when the app was last open, unless that was closed during a logout. */
   async restore(): Promise<void> {
-    if (this.store.has('leaving_user')) await this.clearPhone();
+    if (this.store.has('leaving_user')) await this.clearPhone(this.store.getInt('leaving_user'));
     if (!this.token) return;
     await this.restorePart('profile', User.getProfile);
     runInAction(() => {
@@ -130,14 +130,19 @@ export class CurrentUserController implements ApiSession {
   async logout({ skipServer = false, message }: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
     this.loggingOut = true;
+    const { userId } = this;
+    const { avatar, nickname } = this.profile;
     await this.runAll([
-      // Whoever closes the app meanwhile has logged out all the same.
-      () => this.noteLeaving(skipServer),
+      // Closing the app meanwhile takes back no logout. Whom the server has ended hears why at the next start.
+      () => !message && this.store.setInt('leaving_user', userId),
       () => this.session.end(this.reportError),
       ...this.endings,
       () => !skipServer && User.logout(),
+      () => this.store.setString('user_avatar', avatar),
+      () => this.store.setString('user_nickname', nickname),
     ]);
-    await this.clearPhone();
+    // Who has no account any more doesn't return.
+    await this.clearPhone(skipServer ? undefined : userId);
     setTimeout(() => this.endLogout(message), LOGOUT_TIMEOUT);
   }
 
@@ -147,18 +152,9 @@ export class CurrentUserController implements ApiSession {
     return showSessionExpiredLogin(message);
   }
 
-  private async noteLeaving(isForGood: boolean): Promise<void> {
-    const { userId, avatar, nickname } = this.profile;
-    await Promise.all([
-      this.store.setInt('leaving_user', isForGood ? 0 : userId),
-      this.store.setString('user_avatar', avatar),
-      this.store.setString('user_nickname', nickname),
-    ]);
-  }
-
-  /** Nothing of the account that leaves stays readable. */
-  private async clearPhone(): Promise<void> {
-    const isBegun = waitsFor(this.store.getInt('leaving_user'));
+  /** Nothing of the account stays readable but what waits for its user. */
+  private async clearPhone(userId: number | undefined): Promise<void> {
+    const isBegun = userId ? waitsFor(userId) : () => false;
     await this.runAll([
       () => this.store.keepOnly((key) => phoneKeys.has(key) || isBegun(key)),
       () => this.cache.forgetAccount(isBegun),

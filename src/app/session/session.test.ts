@@ -197,11 +197,7 @@ describe('a logout', () => {
     };
     const next = await startTestApp({ ...signedIn, preferences });
     expect(next.services.currentUser).toMatchObject({ token: '', userId: 0 });
-    expect((await next.tables.preferences.keys()).sort()).toEqual([
-      '7_choices',
-      'user_avatar',
-      'user_nickname',
-    ]);
+    expect(await next.tables.preferences.keys()).toEqual(['7_choices']);
     expect(await next.tables.api_cache.keys()).toEqual([]);
   });
 

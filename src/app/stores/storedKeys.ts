@@ -19,7 +19,7 @@ interface StoredKeys {
   /** The last account that logged out. */
   user_avatar: 'string';
   user_nickname: 'string';
-  /** Whose logout has begun and not ended; 0 once he has no account any more. */
+  /** Who is logging out: the app may be closed meanwhile. */
   leaving_user: 'int';
 
   /** "1" light, "2" dark, anything else follows the phone. */
