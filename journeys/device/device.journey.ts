@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import * as net from 'node:net';
 import type { Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
+import type { Notifications } from '@/device/notifications';
 import { listen, startHost } from '../../host/hostForTests';
 import { builtPage } from '../support/builtPage';
 import { type PhoneOptions, phone } from '../support/phone';
@@ -241,30 +242,61 @@ describe('the phone itself', () => {
     device.errors.length = 0;
   });
 
-  it('hands the payload of a tapped notification to the app', async () => {
-    const { page } = await openDevice({}, { permissions: ['notifications'] });
-    const worker = page.context().waitForEvent('serviceworker');
-    const shown = await page.evaluate(async () => {
-      const tapped = new Promise((resolve) => Object.assign(window, { tapped: resolve }));
-      Object.assign(window, { whenTapped: tapped });
-      const notifications = new window.device.Notifications((payload) => Object.assign(window, { payload }));
-      return notifications.show({
-        id: 7,
-        title: 'Ann',
-        body: 'Hi',
-        payload: '{"link":"quonapp://user?id=5"}',
+  it('hands the payload of a tapped notification to the app, also to one that the tap opens', async () => {
+    const { page, restart } = await openDevice({}, { permissions: ['notifications'] });
+    const starting = page.context().waitForEvent('serviceworker');
+    const start = () =>
+      page.evaluate(() => {
+        const notifications = new window.device.Notifications((payload) =>
+          Object.assign(window, { payload }),
+        );
+        Object.assign(window, { notifications });
       });
-    });
-    expect(shown).toBe(true);
-    await (await worker).evaluate(async () => {
-      const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
-      const [notification] = await registration.getNotifications();
-      const Tap = (self as unknown as { NotificationEvent: new (type: string, init: object) => Event })
-        .NotificationEvent;
-      self.dispatchEvent(new Tap('notificationclick', { notification }));
-    });
-    await expect
-      .poll(() => page.evaluate(() => (window as unknown as { payload?: string }).payload))
-      .toBe('{"link":"quonapp://user?id=5"}');
+    const show = (payload: string) =>
+      page.evaluate((text) => {
+        const { notifications } = window as unknown as { notifications: Notifications };
+        return notifications.show({ id: 7, title: 'Ann', body: 'Hi', payload: text });
+      }, payload);
+    const tap = async () =>
+      (await starting).evaluate(async () => {
+        const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
+        const [notification] = await registration.getNotifications();
+        const Tap = (self as unknown as { NotificationEvent: new (type: string, init: object) => Event })
+          .NotificationEvent;
+        self.dispatchEvent(new Tap('notificationclick', { notification }));
+      });
+    const payload = () => page.evaluate(() => (window as unknown as { payload?: string }).payload);
+
+    await start();
+    expect(await show('{"link":"quonapp://user?id=5"}')).toBe(true);
+    await tap();
+    await expect.poll(payload).toBe('{"link":"quonapp://user?id=5"}');
+
+    await show('{"link":"quonapp://user?id=6"}');
+    await page.goto('about:blank');
+    await tap();
+    await restart();
+    await ready(page);
+    await start();
+    await expect.poll(payload).toBe('{"link":"quonapp://user?id=6"}');
+  });
+
+  it('takes back what still lies among the phone’s notifications, also from an earlier run', async () => {
+    const { page, restart } = await openDevice({}, { permissions: ['notifications'] });
+    const starting = page.context().waitForEvent('serviceworker');
+    await page.evaluate(() =>
+      new window.device.Notifications(() => {}).show({ id: 7, title: 'Ann', body: 'Hi', payload: '{}' }),
+    );
+    const worker = await starting;
+    const count = () =>
+      worker.evaluate(async () => {
+        const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
+        return (await registration.getNotifications()).length;
+      });
+    expect(await count()).toBe(1);
+    await restart();
+    await ready(page);
+    await page.evaluate(() => new window.device.Notifications(() => {}).clear());
+    await expect.poll(count).toBe(0);
   });
 });

@@ -14,17 +14,25 @@ declare const clients: {
   openWindow(address: string): Promise<unknown>;
 };
 
+/** What opened the app by a tap. Its address couldn't say so: any website can call that. */
+let tapped: string | undefined;
+
 addEventListener('notificationclick', (event) => {
   const { notification, waitUntil } = event as TapEvent;
   notification.close();
   waitUntil.call(event, openApp(notification.data));
 });
 
+addEventListener('message', ({ source }) => {
+  (source as unknown as AppWindow).postMessage({ tapped });
+  tapped = undefined;
+});
+
 async function openApp(payload: string): Promise<void> {
   const [app] = await clients.matchAll({ type: 'window', includeUncontrolled: true });
   if (!app) {
-    const { link = '' } = JSON.parse(payload) as { link?: string };
-    await clients.openWindow(`/#${link}`);
+    tapped = payload;
+    await clients.openWindow('/');
     return;
   }
   app.postMessage({ tapped: payload });

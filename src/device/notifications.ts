@@ -18,6 +18,7 @@ export class Notifications {
     navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<{ tapped?: string }>) => {
       if (data.tapped !== undefined) onTap(data.tapped);
     });
+    void findWorker().then((registration) => registration?.active?.postMessage('opened'));
   }
 
   async requestPermission(): Promise<boolean> {
@@ -35,7 +36,7 @@ export class Notifications {
 
   /** Takes away what still lies in the phone's list. */
   async clear(): Promise<void> {
-    const registration = await navigator.serviceWorker?.getRegistration();
+    const registration = await findWorker();
     for (const shown of (await registration?.getNotifications()) ?? []) shown.close();
   }
 
@@ -44,6 +45,9 @@ export class Notifications {
     await (count > 0 ? navigator.setAppBadge?.(count) : navigator.clearAppBadge?.());
   }
 }
+
+/** Of an earlier run, too. It serves no page, so that browsers find it by its own address only. */
+const findWorker = async () => navigator.serviceWorker?.getRegistration(workerAddress);
 
 async function startWorker(): Promise<ServiceWorkerRegistration> {
   const registration = await navigator.serviceWorker.register(workerAddress, { type: 'module' });
