@@ -114,7 +114,6 @@ interface StoredKeys {
   [unreadVisitors: `${number}_unread_visit_num`]: 'int';
   [blockedUsers: `${number}_my_block_list_count`]: 'int';
   [imageAudits: `${number}_audit_image_times`]: 'int';
-  [riskWords: `${number}_risk_word_list`]: 'stringList';
 }
 
 export interface StoredTypes {

@@ -16,7 +16,7 @@ it('reads what was just written, and gives an empty value for a missing one', as
   expect([
     store.getString('phone'),
     store.getInt('user_status'),
-    store.getStringList('7_risk_word_list'),
+    store.getStringList('post_like_list_7'),
   ]).toEqual(['', 0, []]);
 });
 

@@ -10,6 +10,7 @@ import { Bubble } from '../bubbles/Bubble';
 import { hasUploadRing } from '../bubbles/UploadRing';
 import { BubbleMenuHandle } from '../menu/BubbleMenuHandle';
 import type { ChatModel } from '../model/ChatModel';
+import { isRisky } from '../model/isRisky';
 import styles from './MessageRow.module.css';
 import { QuoteLine } from './QuoteLine';
 import { ScamWarning } from './ScamWarning';
@@ -70,7 +71,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
         </div>
       </div>
       {refusal && <p className={styles.refusal}>{refusal}</p>}
-      {!isMine && body.type === TextContent.type && chat.isRisky(body.text) && <ScamWarning chat={chat} />}
+      {!isMine && body.type === TextContent.type && isRisky(body.text) && <ScamWarning chat={chat} />}
     </article>
   );
 });

@@ -80,7 +80,6 @@ export class ChatModel implements OpenChat, PageController {
   scroller?: MessageScroller;
   private readonly context: ChatContext;
   private readonly isNewChat: boolean;
-  private readonly riskWords: readonly string[];
   /** There once its messages are read. */
   private stopFollowing?: Ending;
   /** The answers for which it was asked what they quote. */
@@ -112,10 +111,6 @@ export class ChatModel implements OpenChat, PageController {
     }
     this.actions = new MessageActions(context, this);
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
-    this.riskWords = store
-      .getStringList(currentUser.userKey('_risk_word_list'))
-      .flatMap((entry) => entry.split('|'))
-      .filter(Boolean);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -229,11 +224,6 @@ export class ChatModel implements OpenChat, PageController {
     } finally {
       hideLoading();
     }
-  }
-
-  /** Whether a received text sounds like a fraud. */
-  isRisky(text: string): boolean {
-    return this.riskWords.some((word) => text.includes(word));
   }
 
   /** The phone may have this answer, and not yet what it answers. */

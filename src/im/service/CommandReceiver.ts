@@ -5,6 +5,9 @@ import type { CmdRecord } from '@/im/client/messages/commands';
 import { type JsonMap, readStringFromJson } from '@/im/contents/json';
 import { type CommandContext, commands } from './commands';
 
+/** In place of a version: the phone knows all that happened, and the server has sent no command yet. */
+const UP_TO_DATE = -1;
+
 /** Obeys the server: at once while connected, and what it kept for the account when it says so. */
 export class CommandReceiver {
   /** One fetch at a time: two would race, and do everything twice. */
@@ -12,6 +15,13 @@ export class CommandReceiver {
 
   constructor(private readonly context: CommandContext) {
     context.im.events.command.add('sys_im', (command) => void this.onSyncCmdOnline(command));
+  }
+
+  /** The phone has learnt what happened before it had the account: what comes from now on is news. */
+  async onSynced(): Promise<void> {
+    const { store, currentUser } = this.context.services;
+    const key = currentUser.userKey('_sync_cmd_version');
+    if (store.getInt(key) === 0) await store.setInt(key, UP_TO_DATE);
   }
 
   private async onSyncCmdOnline({ cmd, param }: CmdRecord): Promise<void> {
@@ -30,13 +40,15 @@ export class CommandReceiver {
     const { store, currentUser } = this.context.services;
     const { token } = currentUser;
     const key = currentUser.userKey('_sync_cmd_version');
-    let known: number;
+    let known = store.getInt(key);
+    // Old visits may have been seen on another phone.
+    const isNewHere = known === 0;
     do {
       known = store.getInt(key);
-      const reply = await ImMessage.syncCmd(known);
+      const reply = await ImMessage.syncCmd(Math.max(known, 0));
       for (const { cmd, param, version } of reply?.list ?? []) {
         if (currentUser.token !== token) return;
-        await this.obey(CmdType[cmd], param ?? {});
+        if (!isNewHere || cmd !== CmdType.NewVisitor) await this.obey(CmdType[cmd], param ?? {});
         await store.setInt(key, version);
       }
     } while (store.getInt(key) > known);

@@ -361,6 +361,7 @@ export class ImController implements ImSession {
   private onSynced(): void {
     this.noteSync(this.wasSyncAnswered);
     runInAction(() => this.syncs++);
+    this.commands.onSynced().catch(this.services.reportError);
     void choicesOf(this.services).flush();
   }
 

@@ -7,14 +7,14 @@ import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { readFootprints } from '@/app/stores/footprints';
-import { imOf } from '@/im/service/imOf';
+import { sendOrTell } from '@/im/service/sendOrTell';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { joinedSinceLabel } from './joinedSinceLabel';
 import { UserHomeController } from './UserHomeController';
 
-vi.mock('@/im/service/imOf', () => ({ imOf: vi.fn() }));
+vi.mock('@/im/service/sendOrTell', () => ({ sendOrTell: vi.fn() }));
 
 const people = { 3: { userId: 3, imUid: 'quon-3', nickname: '南风', age: 27, distance: '3km' } };
 
@@ -101,22 +101,20 @@ it('the own album opens and closes to somebody only when the server agrees', asy
   expect([isOpen(), overlay.toast?.text]).toEqual([true, '已对其开放隐私相册']);
 });
 
-it('somebody is asked for his album once a day, and again when the request could not leave', async () => {
+it('somebody is asked for his album once a day, and again when the request did not arrive', async () => {
   const { home } = await openHome(3);
   await home.load();
-  const sendMessage = vi.fn(async () => {});
-  const im = { isOpen: false, untilStoreOpen: async () => im.isOpen, messages: { sendMessage } };
-  vi.mocked(imOf).mockReturnValue(im as never);
+  overlay.closeToast();
+  const send = vi.mocked(sendOrTell).mockResolvedValue(true).mockResolvedValueOnce(false);
   const ask = async () => {
     const asking = home.requestAlbum();
     navigator.close(navigator.top!, true);
     await asking;
-    return [sendMessage.mock.calls.length, overlay.toast?.text];
+    return [send.mock.calls.length, overlay.toast?.text];
   };
-  expect(await ask()).toEqual([0, '服务暂不可用，请稍后重试']);
-  im.isOpen = true;
-  expect(await ask()).toEqual([1, '已申请']);
-  expect(await ask()).toEqual([1, '已申请']);
+  expect(await ask()).toEqual([1, undefined]);
+  expect(await ask()).toEqual([2, '已申请']);
+  expect(await ask()).toEqual([2, '已申请']);
 });
 
 it.each([

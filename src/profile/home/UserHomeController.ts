@@ -17,10 +17,9 @@ import { darkTint } from '@/device/pictures/darkTint';
 import { PostList } from '@/feed/store/PostList';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { ChannelType } from '@/im/client/store/records';
 import { AlbumApplyContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
-import { imOf } from '@/im/service/imOf';
+import { sendOrTell } from '@/im/service/sendOrTell';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -158,10 +157,8 @@ export class UserHomeController {
     const key = services.currentUser.userKey(`_album_request_date_${userId}`);
     const today = formatDate(new Date(), 'yyyy-M-d');
     if (services.store.getString(key) !== today) {
-      const im = imOf(services);
-      if (!(await im.untilStoreOpen())) return showToast(t('serviceUnavailable'));
-      const channel = { channelId: person.imUid, channelType: ChannelType.person };
-      await im.messages.sendMessage(AlbumApplyContent.create({ status: AlbumAnswer.none }), channel);
+      const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
+      if (!(await sendOrTell(services, person, request))) return;
       await services.store.setString(key, today);
     }
     showToast(t('albumAccessRequested'));
