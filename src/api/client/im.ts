@@ -67,15 +67,19 @@ export const ImConversation = {
 export const ImChannel = {
   getInfo: (channelId: string) =>
     callApi(channel.getInfo, { channelId, channelType }, { cache: `simple_by_im_${channelId}` }),
-  syncMsg: (range: MessageRange) =>
-    callApi(channel.syncMsg, {
-      channelId: range.channelId,
-      channelType,
-      startMessageSeq: BigInt(range.startMessageSeq),
-      endMessageSeq: BigInt(range.endMessageSeq),
-      limit: range.limit,
-      pullMode: range.pullMode,
-    }),
+  syncMsg: (range: MessageRange, insist = false) =>
+    callApi(
+      channel.syncMsg,
+      {
+        channelId: range.channelId,
+        channelType,
+        startMessageSeq: BigInt(range.startMessageSeq),
+        endMessageSeq: BigInt(range.endMessageSeq),
+        limit: range.limit,
+        pullMode: range.pullMode,
+      },
+      { insist },
+    ),
   /** Opens a photo exchange with a user, or asks how the one with this id stands. */
   prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>
     callApi(channel.prepareImageExchange, exchange),

@@ -103,7 +103,7 @@ async function writersAfter(channelId: string, newestSeq: number): Promise<strin
     limit: 20,
     pullMode: PullMode.PullModeUp,
   };
-  const { messages } = answered(await ImChannel.syncMsg({ channelId, ...range }));
+  const { messages } = answered(await ImChannel.syncMsg({ channelId, ...range }, true));
   return messages.map(({ fromUid }) => fromUid);
 }
 

@@ -99,6 +99,16 @@ describe('a session', () => {
   });
 });
 
+it('a phone that lay without a network leaves the account where its user is', async () => {
+  const app = await world.startApp(ann);
+  app.phone.network = ['none'];
+  await eventually(() => expect(app.im.networkOffline).toBe(true));
+  const other = await world.join(ann);
+  app.phone.network = ['wifi'];
+  await eventually(() => expect(app.im.isElsewhere).toBe(true));
+  expect(other.isClosed).toBe(false);
+});
+
 it('what was read without a network is read on the server too, unless somebody has written since', async () => {
   const app = await world.startApp(ann);
   const unread = () => world.backend.messenger.history.conversations(ann.uid, new Map(), 1)[0]?.unread;

@@ -5,9 +5,13 @@ import { type ConversationItem, type MessageRecord, MessageStatus } from '@/im/c
 import { listPreview, type Preview } from '@/im/service/previews';
 import type { Person } from '@/people/Person';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { prefetchIcons } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
 import styles from './PreviewLine.module.css';
+
+// It shows only when it can't be fetched any more.
+prefetchIcons('assets/images/convo_waiting_12.svg');
 
 interface PreviewLineProps {
   conversation: ConversationItem;
