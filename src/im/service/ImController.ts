@@ -1,16 +1,11 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
-import { ImUser } from '@/api/client/im';
-import { untilReachable } from '@/api/client/untilReachable';
-import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
 import { ofSession } from '@/app/session/Session';
-import { validateImTcpAddress } from '@/im/client/connection/address';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
-import { ImOptions } from '@/im/client/ImOptions';
 import type { ImPorts } from '@/im/client/ports';
 import type { ChannelKey } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
@@ -21,6 +16,7 @@ import { backEnd } from './backEnd';
 import { ChatChoices } from './ChatChoices';
 import { CommandReceiver } from './CommandReceiver';
 import { forgetGoneMedia } from './forgetGoneMedia';
+import { ImLogin } from './ImLogin';
 import { ImUsers } from './ImUsers';
 import { MessageNotifier } from './MessageNotifier';
 import { OpenChats } from './OpenChats';
@@ -30,9 +26,6 @@ import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';
 import { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
-
-/** Before the first look whether a gateway that didn't answer is back; each start that fails doubles it. */
-const RESTART_DELAY = 3_000;
 
 /**
  * Instant messaging for the whole app: one connection and one database, those of the signed-in account. Screens
@@ -48,8 +41,6 @@ export class ImController implements ImSession {
   readonly visits: UnseenVisits;
   networkOffline = false;
   syncs = 0;
-  /** Another phone uses the account. Nothing connects until the user takes it back. */
-  isElsewhere = false;
   /** Whether the server has told which conversations there are. After a failure only the user makes it wait anew. */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
   private wasSyncAnswered = false;
@@ -62,13 +53,8 @@ export class ImController implements ImSession {
     (services) => new ChatChoices(choicesOf(services), this, services.reportError),
   );
   private readonly unread: UnreadTotal;
-  private readonly starting = new SingleFlight(() => this.start());
   private readonly opening = new SingleFlight(() => this.open());
-  /** Another object after each logout: work that began before must leave nothing to the next account. */
-  private session = {};
-  private mayRenewToken = true;
-  private startPause = RESTART_DELAY;
-  private waitsForGateway = false;
+  private readonly login: ImLogin;
 
   constructor(
     private readonly services: Services,
@@ -91,6 +77,10 @@ export class ImController implements ImSession {
           uploadAttachment(services, message, onProgress, signal),
         ),
     });
+    this.login = new ImLogin(services, this.client, {
+      openStore: () => this.openLocalStore(),
+      onFailed: () => this.noteSync(false),
+    });
     this.openChats = new OpenChats(this.events);
     forgetGoneMedia(services, this.events);
     this.visits = new UnseenVisits(store, currentUser);
@@ -101,7 +91,6 @@ export class ImController implements ImSession {
     makeObservable(this, {
       networkOffline: observable,
       syncs: observable,
-      isElsewhere: observable,
       firstSync: observable,
     });
     this.events.sentInVain.add('recall', (message) => this.choices.recall(message));
@@ -139,6 +128,11 @@ export class ImController implements ImSession {
     return this.client.events;
   }
 
+  /** Another phone uses the account. */
+  get isElsewhere(): boolean {
+    return this.login.state === 'elsewhere';
+  }
+
   get totalUnread(): number {
     return this.unread.count;
   }
@@ -152,7 +146,7 @@ export class ImController implements ImSession {
    * neither a token nor a database for him. Without a network, what is on the phone can be read all the same.
    */
   ensureStarted(): Promise<boolean> {
-    return this.starting.run();
+    return this.login.run();
   }
 
   /** The user doesn't want to wait for the next attempt. */
@@ -170,7 +164,7 @@ export class ImController implements ImSession {
 
   /** Asks whether to take the account back from the other phone. Done when it is here, or stays there. */
   async askToReturn(): Promise<boolean> {
-    if (this.isElsewhere) await askToReconnect(() => this.takeBack());
+    if (this.isElsewhere) await askToReconnect(() => this.login.takeBack());
     return !this.isElsewhere;
   }
 
@@ -185,8 +179,10 @@ export class ImController implements ImSession {
   }
 
   /** Done when the phone has a network. False when the account has left meanwhile. */
-  untilOnline(): Promise<boolean> {
-    return this.until(() => !this.networkOffline);
+  async untilOnline(): Promise<boolean> {
+    const isCurrent = this.login.followUser();
+    await when(() => !this.networkOffline);
+    return isCurrent();
   }
 
   /**
@@ -211,87 +207,26 @@ export class ImController implements ImSession {
 
   onAppResumed(): void {
     this.connection.setBackground(false);
-    const { token, address } = this.rememberedOptions();
+    const { token, address } = this.login.options;
     if (!token || !address) void this.ensureStarted();
-  }
-
-  private async takeBack(): Promise<boolean> {
-    this.noteElsewhere(false);
-    const isStarted = await this.ensureStarted();
-    if (!isStarted) this.noteElsewhere(true);
-    return isStarted;
-  }
-
-  private noteElsewhere(isElsewhere: boolean): void {
-    runInAction(() => {
-      this.isElsewhere = isElsewhere;
-    });
-  }
-
-  private async until(isReached: () => boolean): Promise<boolean> {
-    const { session } = this;
-    await when(isReached);
-    return session === this.session;
   }
 
   /** The account leaves, and nothing of it stays. */
   private async resetSession(): Promise<void> {
-    const { store, currentUser } = this.services;
-    this.session = {};
-    this.starting.forget();
     this.opening.forget();
     banners.dismiss('message');
     banners.dismiss('fresher');
     await this.connection.disconnect(true);
     runInAction(() => {
       this.firstSync = 'underway';
-      this.isElsewhere = false;
     });
     this.unread.clear();
-    await store.remove(currentUser.userKey('_im_token'));
-    await store.remove(currentUser.userKey('_im_tcp_addr'));
-  }
-
-  private async start(): Promise<boolean> {
-    const { session } = this;
-    const isStarted = await this.tryStart(session);
-    if (session !== this.session) return false;
-    if (!isStarted) this.noteSync(false);
-    const { uid, token, address } = this.rememberedOptions();
-    if (uid && token && address) this.startPause = RESTART_DELAY;
-    else void this.startOnceReachable();
-    return isStarted;
-  }
-
-  /** The gateway didn't say where to connect, or not even who the user is. */
-  private async startOnceReachable(): Promise<void> {
-    const { currentUser, reportError } = this.services;
-    if (!currentUser.token || this.waitsForGateway) return;
-    this.waitsForGateway = true;
-    await untilReachable(this.startPause);
-    this.waitsForGateway = false;
-    this.startPause *= 2;
-    if (!currentUser.token || currentUser.loggingOut) return;
-    if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
-    await this.ensureStarted();
-  }
-
-  private async tryStart(session: object): Promise<boolean> {
-    if (!this.hasLoggedInUser()) return false;
-    if (this.isElsewhere) return this.openLocalStore();
-    // What the phone remembers opens lists and chats before the server has answered.
-    void this.openLocalStore();
-    const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
-    if (session !== this.session) return false;
-    if (info) this.remember(info);
-    if (!(await this.openLocalStore()) || session !== this.session) return false;
-    this.connect();
-    return true;
+    await this.login.end();
   }
 
   private async open(): Promise<boolean> {
-    const options = this.rememberedOptions();
-    if (!this.hasLoggedInUser() || !options.token) return false;
+    const { options, hasUser } = this.login;
+    if (!hasUser || !options.token) return false;
     this.visits.restore();
     // Without an address nothing connects, whatever is written.
     if (this.isElsewhere) options.address = '';
@@ -314,46 +249,16 @@ export class ImController implements ImSession {
     });
   }
 
-  private connect(): void {
-    if (this.connection.isSessionReady()) return;
-    const { token, address } = this.rememberedOptions();
-    Object.assign(this.client.options, { token, address });
-    void this.connection.connect();
-  }
-
-  private hasLoggedInUser(): boolean {
-    const { currentUser } = this.services;
-    return currentUser.hasSession && !currentUser.loggingOut;
-  }
-
-  private remember({ tcpAddr, token }: GetConnInfoReply): void {
-    const { store, currentUser } = this.services;
-    const address = validateImTcpAddress(tcpAddr);
-    if (address) void store.setString(currentUser.userKey('_im_tcp_addr'), address);
-    if (token) void store.setString(currentUser.userKey('_im_token'), token);
-  }
-
-  /** What the back end said last of where to connect, now or in an earlier run. */
-  private rememberedOptions(): ImOptions {
-    const { store, currentUser } = this.services;
-    const token = store.getString(currentUser.userKey('_im_token'));
-    return new ImOptions(
-      currentUser.profile.imUid,
-      token,
-      store.getString(currentUser.userKey('_im_tcp_addr')),
-    );
-  }
-
   private onConnectionStatus(status: number, reasonCode?: number): void {
     runInAction(() => {
       this.networkOffline = this.connection.offline;
     });
     if (status === ConnectionStatus.synced) this.onSynced();
     if (status === ConnectionStatus.lost || status === ConnectionStatus.offline) this.noteSync(false);
-    if (status === ConnectionStatus.connected) this.mayRenewToken = true;
-    if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.renewToken();
+    if (status === ConnectionStatus.connected) this.login.onConnected();
+    if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.login.onTokenRefused();
     if (status === ConnectionStatus.kicked) {
-      this.noteElsewhere(true);
+      this.login.onTakenAway();
       void this.askToReturn();
     }
   }
@@ -363,15 +268,6 @@ export class ImController implements ImSession {
     runInAction(() => this.syncs++);
     this.commands.onSynced().catch(this.services.reportError);
     void choicesOf(this.services).flush();
-  }
-
-  /** The server has refused the token. If it refuses the next one too, only another start helps. */
-  private async renewToken(): Promise<void> {
-    const { store, currentUser } = this.services;
-    await store.remove(currentUser.userKey('_im_token'));
-    if (!this.mayRenewToken) return;
-    this.mayRenewToken = false;
-    await this.ensureStarted();
   }
 
   /** The sum at the tab and at the app's icon. */

@@ -1,0 +1,160 @@
+import { makeObservable, observable, runInAction } from 'mobx';
+import { ImUser } from '@/api/client/im';
+import { untilReachable } from '@/api/client/untilReachable';
+import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
+import type { Services } from '@/app/services';
+import { validateImTcpAddress } from '@/im/client/connection/address';
+import type { ImClient } from '@/im/client/ImClient';
+import { ImOptions } from '@/im/client/ImOptions';
+import { SingleFlight } from './SingleFlight';
+
+/** Before the first look whether a gateway that didn't answer is back; each start that fails doubles it. */
+const RESTART_DELAY = 3_000;
+
+type LoginState =
+  | 'idle'
+  | 'starting'
+  /** The gateway didn't say where to connect, and is asked again once it can be reached. */
+  | 'retrying'
+  /** The server refused the token. If it refuses the next one too, only another start helps. */
+  | 'renewing'
+  | 'connected'
+  /** Another phone uses the account. Nothing connects until the user takes it back. */
+  | 'elsewhere';
+
+interface LoginHooks {
+  openStore(): Promise<boolean>;
+  onFailed(): void;
+}
+
+/** How the account gets to its IM server: with a token from the gateway, or the one that the phone remembers. */
+export class ImLogin {
+  state: LoginState = 'idle';
+  private readonly starting = new SingleFlight(() => this.start());
+  private readonly retrying = new SingleFlight(() => this.retry());
+  private pause = RESTART_DELAY;
+
+  constructor(
+    private readonly services: Services,
+    private readonly client: ImClient,
+    private readonly hooks: LoginHooks,
+  ) {
+    makeObservable(this, { state: observable });
+  }
+
+  get hasUser(): boolean {
+    const { currentUser } = this.services;
+    return currentUser.hasSession && !currentUser.loggingOut;
+  }
+
+  /** What the gateway said last of where to connect, now or in an earlier run. */
+  get options(): ImOptions {
+    const { store, currentUser } = this.services;
+    const token = store.getString(currentUser.userKey('_im_token'));
+    const address = store.getString(currentUser.userKey('_im_tcp_addr'));
+    return new ImOptions(currentUser.profile.imUid, token, address);
+  }
+
+  /** Tells whether the user who is here now still is: nothing that began for him is left to the next one. */
+  followUser(): () => boolean {
+    const { currentUser } = this.services;
+    const { token } = currentUser;
+    return () => token === currentUser.token && !currentUser.loggingOut;
+  }
+
+  run(): Promise<boolean> {
+    return this.starting.run();
+  }
+
+  /** From the other phone. Only the user asks for it. */
+  async takeBack(): Promise<boolean> {
+    this.become('starting');
+    const isStarted = await this.run();
+    if (!isStarted) this.become('elsewhere');
+    return isStarted;
+  }
+
+  onConnected(): void {
+    this.become('connected');
+  }
+
+  onTakenAway(): void {
+    this.become('elsewhere');
+  }
+
+  async onTokenRefused(): Promise<void> {
+    const { store, currentUser } = this.services;
+    await store.remove(currentUser.userKey('_im_token'));
+    if (this.state === 'renewing') return;
+    this.become('renewing');
+    await this.run();
+  }
+
+  /** The account leaves. */
+  async end(): Promise<void> {
+    const { store, currentUser } = this.services;
+    this.starting.forget();
+    this.retrying.forget();
+    this.become('idle');
+    await store.remove(currentUser.userKey('_im_token'));
+    await store.remove(currentUser.userKey('_im_tcp_addr'));
+  }
+
+  private async start(): Promise<boolean> {
+    const isCurrent = this.followUser();
+    const isStarted = await this.tryStart(isCurrent);
+    if (!isCurrent()) return false;
+    if (!isStarted) this.hooks.onFailed();
+    const { uid, token, address } = this.options;
+    if (uid && token && address) this.pause = RESTART_DELAY;
+    else void this.retrying.run();
+    return isStarted;
+  }
+
+  private async tryStart(isCurrent: () => boolean): Promise<boolean> {
+    if (!this.hasUser) return false;
+    if (this.state === 'elsewhere') return this.hooks.openStore();
+    if (this.state !== 'renewing' && this.state !== 'connected') this.become('starting');
+    // What the phone remembers opens lists and chats before the server has answered.
+    void this.hooks.openStore();
+    const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
+    if (!isCurrent()) return false;
+    if (info) this.remember(info);
+    if (!(await this.hooks.openStore()) || !isCurrent()) return false;
+    this.connect();
+    return true;
+  }
+
+  /** Nobody may have said yet who the user is, either. */
+  private async retry(): Promise<void> {
+    const { currentUser, reportError } = this.services;
+    if (!currentUser.token || this.state === 'elsewhere') return;
+    this.become('retrying');
+    await untilReachable(this.pause);
+    this.pause *= 2;
+    if (!currentUser.token || currentUser.loggingOut) return;
+    if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
+    void this.run();
+  }
+
+  private connect(): void {
+    const { connection, options } = this.client;
+    if (connection.isSessionReady()) return;
+    const { token, address } = this.options;
+    Object.assign(options, { token, address });
+    void connection.connect();
+  }
+
+  private remember({ tcpAddr, token }: GetConnInfoReply): void {
+    const { store, currentUser } = this.services;
+    const address = validateImTcpAddress(tcpAddr);
+    if (address) void store.setString(currentUser.userKey('_im_tcp_addr'), address);
+    if (token) void store.setString(currentUser.userKey('_im_token'), token);
+  }
+
+  private become(state: LoginState): void {
+    runInAction(() => {
+      this.state = state;
+    });
+  }
+}
