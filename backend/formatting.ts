@@ -11,8 +11,8 @@ export function timeLabel(at: number, now: number, language: Language): string {
   const zh = language === 'zh';
   if (age < minute) return zh ? '刚刚' : 'Just Now';
   if (age < hour) return count(age / minute, zh ? '分钟前' : ' min ago');
-  if (age < day) return count(age / hour, zh ? '小时前' : ' h ago');
-  if (age < 7 * day) return count(age / day, zh ? '天前' : ' d ago');
+  if (age < day) return count(age / hour, zh ? '小时前' : ' hr ago');
+  if (age < 7 * day) return count(age / day, zh ? '天前' : age < 2 * day ? ' day ago' : ' days ago');
   const isThisYear = new Date(at).getFullYear() === new Date(now).getFullYear();
   if (zh) return isThisYear ? dateText(at).slice(5) : dateText(at);
   const year = isThisYear ? undefined : 'numeric';

@@ -78,7 +78,7 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   ban({ bans, messenger, now }, body) {
     const userId = number(body, 'userId');
     const kind = oneOf<BanKind>(body, 'kind', banKinds);
-    const reason = typeof body.reason === 'string' ? body.reason : '违反社区规范';
+    const reason = typeof body.reason === 'string' ? body.reason : '';
     const until = typeof body.minutes === 'number' ? now() + body.minutes * minute : undefined;
     bans.set(userId, kind, { reason, until });
     if (kind === 'account') messenger.command(userId, CmdType.Block, { reason });

@@ -111,5 +111,5 @@ async function goOn(services: LoginServices, login: AnsweredLogin): Promise<void
 function refusal(kind: Login['kind'], status: UserStatus): string {
   if (status !== UserStatus.FrozenUser) return t('wrongUserStatus', { x: UserStatus[status] });
   const byPhone = kind === 'oneTap' || kind === 'sms' || kind === 'password';
-  return byPhone ? '该账号由于违反用户条款，已被永久封禁' : t('accountSuspended');
+  return t(byPhone ? 'accountBannedForGood' : 'accountSuspended');
 }

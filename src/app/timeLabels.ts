@@ -34,7 +34,7 @@ export function relativeTimeText(time: number): string {
 
 const units = { 分钟: MINUTE, min: MINUTE, 小时: HOUR, h: HOUR, 天: DAY, d: DAY };
 
-/** Whether "3分钟前" or "3 h ago", in which the server tells its times, can mean a moment since then. */
+/** Whether "3分钟前" or "3 hr ago", in which the server tells its times, can mean a moment since then. */
 export function isSince(label: string, time: number): boolean {
   const [, count, unit] = label.match(/^(\d+) ?(分钟|小时|天|min|h|d)/) ?? [];
   // Without a figure it has just happened; any other is part of a date.

@@ -69,4 +69,8 @@ it('takes a ban to the login page, or shows it when the user is there already', 
   app.session.token = '';
   report('账号已禁止使用', Code.Unknown);
   expect(app.toasts).toEqual(['账号已禁止使用']);
+
+  app.ui.language = 'en';
+  report('账号已禁止使用', Code.Unknown);
+  expect(app.toasts[1]).toBe('accountSuspended');
 });

@@ -32,7 +32,8 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   }
   isOutageTold = isUnreached;
 
-  const key = TEXT_KEYS[error.code];
+  // Its words are a sign to all clients, hence Chinese for every reader.
+  const key = isBan(error) && ui.language !== 'zh' ? 'accountSuspended' : TEXT_KEYS[error.code];
   const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
   if (error.code === Code.Unauthenticated && !endSession(text)) return;
   if (isBan(error) && endSession(text)) return;

@@ -59,12 +59,21 @@ function decodeMention(mention: JsonMap): MessageMention {
   };
 }
 
-/** What the message search looks at. */
+const BETWEEN_LANGUAGES = '\u001f';
+
+/** What the message search looks at: the words in each language in which the product wrote them. */
 export const searchText = (content: MessageContent): string =>
   [content, content.english]
-    .map((words) => words && codecOf(words.type).searchText(words))
-    .join(' ')
-    .trim();
+    .flatMap((words) => (words ? codecOf(words.type).searchText(words).trim() : []))
+    .join(BETWEEN_LANGUAGES);
+
+/** Of a text that was found, the words that its reader gets to see; the others if only they hold the keyword. */
+export function foundWords(text: string, keyword: string, language: 'zh' | 'en'): string {
+  const [chinese = '', english = chinese] = text.split(BETWEEN_LANGUAGES);
+  const [own, other] = language === 'en' ? [english, chinese] : [chinese, english];
+  const holds = (words: string) => words.toLowerCase().includes(keyword.toLowerCase());
+  return holds(own) || !holds(other) ? own : other;
+}
 
 /** The JSON text that the database keeps. */
 export function encodeMessagePayload(content: MessageContent): string {

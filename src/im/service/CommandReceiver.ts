@@ -28,7 +28,7 @@ export class CommandReceiver {
     if (cmd === 'SyncCmd') {
       this.fetches = this.fetches.then(() => this.fetchKept()).catch(this.context.services.reportError);
     } else if (cmd === 'Block') {
-      const message = t('accountBannedFor', { x: readStringFromJson(param, 'reason') });
+      const message = t('accountBannedFor', { x: readStringFromJson(param, 'reason') || t('termsViolated') });
       await this.context.services.currentUser.logout({ message });
     } else {
       await this.obey(cmd, param);

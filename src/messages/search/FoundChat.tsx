@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { t } from '@/app/texts/texts';
+import { t, texts } from '@/app/texts/texts';
 import { ChannelType, type MessageSearchHit } from '@/im/client/store/records';
+import { foundWords } from '@/im/contents';
 import { openChannel } from '@/im/service/openChannel';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { usePeople } from '@/people/People';
@@ -32,7 +33,7 @@ export const FoundChat = observer(function FoundChat({ hit, keyword }: FoundChat
         {searchableWord && (
           <KeywordHighlightText
             className={styles.line}
-            text={excerptOf(searchableWord, keyword)}
+            text={excerptOf(foundWords(searchableWord, keyword, texts.language), keyword)}
             keyword={keyword}
           />
         )}

@@ -75,7 +75,7 @@ export class DeleteAccountController implements PageController {
 
   private async tellBan({ reason, isPermanent, endTime }: BanInfoItem): Promise<void> {
     const until = isPermanent ? '' : t('beforeDate', { x: endTime });
-    await showTipDialog(t('cannotDeleteAccountWhy', { x: reason, y: until }), {
+    await showTipDialog(t('cannotDeleteAccountWhy', { x: reason || t('termsViolated'), y: until }), {
       title: t('cannotDeleteAccount'),
     });
     this.leave();

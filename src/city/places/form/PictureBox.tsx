@@ -26,7 +26,7 @@ export const PictureBox = observer(function PictureBox(props: { form: PlaceForm;
             radius={10}
           />
         ) : (
-          <span style={{ width: `calc(${width} * var(--w))` }}>「{label}」</span>
+          <q style={{ width: `calc(${width} * var(--w))` }}>{label}</q>
         )}
       </Pressable>
       {isLocalPath(path) && (
