@@ -45,6 +45,11 @@ export const mediaHosts = {
   chat: `https://media.${webDomain}`,
 };
 
+export const isSigned = (url: string) => url.includes('x-oss-signature');
+
+/** A picture that nobody has approved, or that was refused. Whoever uploaded it has an address with a signature. */
+export const isHeldBack = (url: string) => url.startsWith(mediaHosts.underReview) && !isSigned(url);
+
 /** Map tiles of the product's own two styles. */
 export const tileHost = `https://tiles.${webDomain}`;
 

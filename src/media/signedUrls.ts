@@ -1,6 +1,6 @@
 import { apiEnvironment } from '@/api/client/environment';
 import { ThirdOss } from '@/api/client/third';
-import { mediaHosts } from '@/app/addresses';
+import { isSigned, mediaHosts } from '@/app/addresses';
 
 const KEPT_MS = 60 * 60 * 1000;
 const MAX_URLS = 100;
@@ -12,12 +12,8 @@ let owner = '';
 /** Files that aren't open to everybody have an address that works only with a signature. */
 function needsSigning(url: string): boolean {
   const isOurs = url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
-  return isOurs && !url.includes('x-oss-signature');
+  return isOurs && !isSigned(url);
 }
-
-/** A picture that nobody has approved, or that was refused. Whoever uploaded it has an address with a signature. */
-export const isHeldBack = (url: string): boolean =>
-  url.startsWith(mediaHosts.underReview) && needsSigning(url);
 
 /** The address under which a picture, voice or video can be fetched now; undefined when the back end gives none. */
 export async function signUrlIfNeeded(url: string): Promise<string | undefined> {

@@ -9,6 +9,7 @@ import { usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppText } from '@/ui_kit/text/AppText';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
@@ -90,7 +91,7 @@ export function SharedPlaceBubble({ content }: BubbleProps<25>) {
   const open = () => clubId !== 0 && void openNamedRoute('/nearby_club_index', { clubId });
   return (
     <Pressable className={`${styles.card} ${styles.place}`} onClick={open}>
-      <AppImage source="network" path={logo} width={40} radius={17} fit="cover" />
+      <PlaceLogo url={logo} size={40} />
       <span className={styles.words}>
         <AppText size={13} weight="semibold" lineHeight={1.4}>
           {name}

@@ -5,6 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import type { Post } from '../store/Post';
 import { openPostViewer } from '../viewer/openPostViewer';
@@ -55,7 +56,7 @@ export const PostMedia = observer(function PostMedia({ post }: { post: Post }) {
 function PlaceLink({ club: { clubId, logoUrl, name, locationAddress } }: { club: ClubInfo }) {
   return (
     <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { clubId })}>
-      <AppImage source="network" path={logoUrl} width={34} radius={5} />
+      <PlaceLogo url={logoUrl} size={34} />
       <span className={styles.placeTexts}>
         <b>{name}</b>
         <span>{locationAddress}</span>

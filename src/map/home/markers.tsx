@@ -6,6 +6,7 @@ import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { useEntrance } from '@/ui_kit/motion/useEntrance';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
@@ -45,7 +46,7 @@ export const PlaceMarker = observer(function PlaceMarker({ place: { place, isNew
         label={t('places')}
         onClick={() => openNamedRoute('/nearby_club_index', { clubId: place.id })}
       >
-        <AppImage source="network" path={place.logoUrl} width={44.7} radius={16.8} fit="cover" />
+        <PlaceLogo url={place.logoUrl} size={44.7} />
       </Pressable>
       <AppImage className={styles.kind} source="asset" path="assets/images/icon_pub_15.svg" width={15} />
     </Marker>

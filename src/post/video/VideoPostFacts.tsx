@@ -10,6 +10,7 @@ import { formatDistanceFromMe } from '@/map/distances';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { ExpandableText } from '@/ui_kit/richtext/ExpandableText';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
@@ -44,7 +45,7 @@ export const VideoPostFacts = observer(function VideoPostFacts({ page, post, onM
             className={styles.place}
             onClick={() => openNamedRoute('/nearby_club_index', { clubId: clubInfo.clubId })}
           >
-            <AppImage source="network" path={clubInfo.logoUrl} width={34} radius={5} />
+            <PlaceLogo url={clubInfo.logoUrl} size={34} />
             <span className={styles.where}>
               <b>{clubInfo.name}</b>
               <span>{clubInfo.locationAddress}</span>

@@ -1,16 +1,17 @@
 import { observer } from 'mobx-react-lite';
 import { type UIEvent, useRef, useState } from 'react';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
+import { isHeldBack } from '@/app/addresses';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { isHeldBack } from '@/media/signedUrls';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { back, CoverBarButton, more } from '@/ui_kit/cover/CoverBarButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
@@ -18,7 +19,6 @@ import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/Empty
 import { InfoPageSkeleton } from '@/ui_kit/placeholders/InfoPageSkeleton';
 import { CategoryTag } from '../CategoryTag';
 import { categoryLabels } from '../categories';
-import { PlaceLogo } from '../PlaceLogo';
 import { CheckInRows } from './CheckInRows';
 import { PlaceController } from './PlaceController';
 import { PlaceInfo } from './PlaceInfo';

@@ -8,13 +8,13 @@ import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { CreatePlaceGuide } from '@/ui_kit/guides/GuideOverlay';
 import { Icon } from '@/ui_kit/images/Icon';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { CategoryTag } from '../CategoryTag';
 import { searchCategoryLabels } from '../categories';
-import { PlaceLogo } from '../PlaceLogo';
 import { PlaceListController } from './PlaceListController';
 import styles from './PlaceListPage.module.css';
 

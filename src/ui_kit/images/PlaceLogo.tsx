@@ -1,6 +1,6 @@
-import { isHeldBack } from '@/media/signedUrls';
-import { AppImage } from '@/ui_kit/images/AppImage';
-import { r, w } from '@/ui_kit/layout/units';
+import { isHeldBack } from '@/app/addresses';
+import { r, w } from '../layout/units';
+import { AppImage } from './AppImage';
 import styles from './PlaceLogo.module.css';
 
 interface PlaceLogoProps {
