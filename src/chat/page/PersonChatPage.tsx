@@ -73,7 +73,12 @@ const BackWithUnread = observer(function BackWithUnread() {
     <>
       <NavBackButton onClick={leave} />
       {totalUnread > 0 && (
-        <Pressable className={styles.unread} label={`${t('messages')} ${totalUnread}`} onClick={leave}>
+        <Pressable
+          className={styles.unread}
+          isSmall
+          label={`${t('messages')} ${totalUnread}`}
+          onClick={leave}
+        >
           {totalUnread}
         </Pressable>
       )}

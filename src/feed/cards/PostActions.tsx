@@ -30,10 +30,10 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
     <footer className={styles.actions}>
       <Action icon="share" name={t('forward')} count={forwardCount} onClick={() => sharePost(postId)} />
       <Action icon="comment" name={t('comment')} count={commentCount} onClick={comment} />
-      <LikeButton className={styles.action} like={like} count={likeCount} size={18} onClick={onLike}>
+      <LikeButton className={styles.action} isSmall like={like} count={likeCount} size={18} onClick={onLike}>
         {likeCount ? formatCount(likeCount) : t('like')}
       </LikeButton>
-      <Pressable className={styles.more} label={t('more')} onClick={() => openPostMoreSheet(entry)}>
+      <Pressable className={styles.more} isSmall label={t('more')} onClick={() => openPostMoreSheet(entry)}>
         <Icon name="assets/images/icon_more_18.svg" width={18} />
       </Pressable>
     </footer>
@@ -48,7 +48,7 @@ interface ActionProps extends PressableProps {
 
 function Action({ icon, name, count, ...rest }: ActionProps) {
   return (
-    <Pressable className={styles.action} label={nameWithCount(name, count)} {...rest}>
+    <Pressable className={styles.action} isSmall label={nameWithCount(name, count)} {...rest}>
       <Icon name={`assets/images/icon_${icon}_18.svg`} width={18} />
       {count || name}
     </Pressable>

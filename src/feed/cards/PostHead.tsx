@@ -46,8 +46,8 @@ export function FollowButton({ userId }: { userId: number }) {
       height={23}
       radius={12}
       labelSize={10.5}
-      labelColor="#2681ff"
-      borderColor="#2681ff"
+      labelColor="var(--primary)"
+      borderColor="var(--primary)"
       onClick={() => people.follow(userId)}
     >
       {t('follow')}

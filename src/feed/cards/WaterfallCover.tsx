@@ -2,7 +2,7 @@ import type { ClubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { AppImage } from '@/ui_kit/images/AppImage';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { w } from '@/ui_kit/layout/units';
 import type { Post } from '../store/Post';
 import { CoverPicture } from './CoverPicture';
@@ -27,8 +27,12 @@ export function WaterfallCover({ post, cover }: { post: Post; cover?: Cover }) {
 /** The place where the post was written; opens it. */
 function ClubTag({ club: { clubId, logoUrl, name } }: { club: ClubInfo }) {
   return (
-    <Pressable className={styles.club} onClick={() => openNamedRoute('/nearby_club_index', { clubId })}>
-      <AppImage source="network" path={logoUrl} width={17} radius={3} />
+    <Pressable
+      className={styles.club}
+      isSmall
+      onClick={() => openNamedRoute('/nearby_club_index', { clubId })}
+    >
+      <PlaceLogo url={logoUrl} size={17} />
       <span className={styles.clubName}>{name}</span>
     </Pressable>
   );

@@ -4,6 +4,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { w } from '@/ui_kit/layout/units';
 import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
+import { keepSigns } from '@/ui_kit/richtext/keepSigns';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { checkPostVisibility } from '../store/permissions';
 import { openPostPage } from '../store/postHelpers';
@@ -77,12 +78,13 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
           {t('forwarded')}
         </div>
       )}
-      {content && cover && <p className={styles.text}>{content}</p>}
+      {content && cover && <p className={styles.text}>{keepSigns(content)}</p>}
       <div className={styles.line}>
         <AuthorAvatar userId={post.authorId} size={16} />
         <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />
         <Pressable
           className={styles.like}
+          isSmall
           label={nameWithCount(t('like'), like ? likeCount : 0)}
           aria-pressed={like}
           onClick={(event) => setLike(event, !like)}

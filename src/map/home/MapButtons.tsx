@@ -3,8 +3,8 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
+import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { openPinList } from '../pins/PinListSheet';
 import type { HomeController } from './HomeController';
 import styles from './MapButtons.module.css';
@@ -108,7 +108,7 @@ interface DisplayOptionProps {
 const DisplayOption = observer(function DisplayOption({ label, isOn, onClick }: DisplayOptionProps) {
   return (
     <Pressable className={styles.option} role="checkbox" aria-checked={isOn} onClick={onClick}>
-      <AppImage source="asset" path={`assets/images/checkbox_${isOn}.svg`} width={13} />
+      <TickMark isOn={isOn} width={13} />
       {t(label)}
     </Pressable>
   );

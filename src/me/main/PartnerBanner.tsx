@@ -20,7 +20,6 @@ export const PartnerBanner = observer(function PartnerBanner({ partner }: { part
   return (
     <Pressable
       className={styles.banner}
-      label={name}
       onClick={() => void openPartner(services, partner).catch(services.reportError)}
       data-testid="biz_partner"
     >

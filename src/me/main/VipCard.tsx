@@ -14,7 +14,6 @@ export const VipCard = observer(function VipCard() {
   return (
     <Pressable
       className={styles.card}
-      label={title}
       onClick={() => void openNamedRoute(isVip ? '/me_vip_center' : '/me_vip_pop')}
       data-testid="vip_container"
     >

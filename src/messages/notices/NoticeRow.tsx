@@ -53,7 +53,7 @@ interface NoticeButtonProps {
 }
 
 export const NoticeButton = ({ children, kind, isWide = false, onClick }: NoticeButtonProps) => (
-  <Pressable className={styles.button} data-kind={kind} data-wide={isWide} onClick={onClick}>
+  <Pressable className={styles.button} isSmall data-kind={kind} data-wide={isWide} onClick={onClick}>
     {children}
   </Pressable>
 );

@@ -24,7 +24,11 @@ export const SparkleHeader = observer(function SparkleHeader() {
       <div className={styles.top}>
         <h2 className={styles.title}>{t('sparkle')}</h2>
         {t('othersSeeYouHere')}
-        <Pressable className={styles.all} label={t('sparkle')} onClick={() => void openAll()}>
+        <Pressable
+          className={styles.all}
+          label={count > 0 ? undefined : t('sparkle')}
+          onClick={() => void openAll()}
+        >
           {count > 0 && (
             <span>
               <em className={styles.count}>{count}</em> {t('peopleToChatWith').trim()}

@@ -6,6 +6,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import type { PayWay } from '../payOrder';
@@ -103,13 +104,7 @@ const PayMethod = observer(function PayMethod({ center, way, text }: PayMethodPr
     >
       <AppImage source="asset" path={`assets/images/spark_${way}_22.svg`} width={22} height={22} />
       {t(text)}
-      <AppImage
-        className={styles.tick}
-        source="asset"
-        path={`assets/images/checkbox_${isChosen}.svg`}
-        width={18}
-        height={18}
-      />
+      <TickMark className={styles.tick} isOn={isChosen} width={18} />
     </Pressable>
   );
 });

@@ -30,7 +30,13 @@ export default observer(function CoinHistoryPage() {
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <Page title={t('sparkHistory')} scrolls={false} testId="coin_history">
-      <RefreshListView ref={scroller} list={flows} className={styles.list} placeholder={<EmptyPlaceholder />}>
+      <RefreshListView
+        ref={scroller}
+        list={flows}
+        isText
+        className={styles.list}
+        placeholder={<EmptyPlaceholder />}
+      >
         <LongList rows={flows.items} scroller={scroller}>
           {({ title, balance, time, currentBalance }, index) => (
             <div key={index} className={styles.flow}>

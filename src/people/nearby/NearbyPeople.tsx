@@ -82,7 +82,6 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
   return (
     <Pressable
       className={styles.cell}
-      label={onLocked ? distance : name}
       data-locked={onLocked !== undefined}
       data-highlighted={isHighlighted}
       onClick={onLocked ?? (() => void openUserPage({ userId, shadowNumber, distance }))}

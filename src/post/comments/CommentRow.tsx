@@ -76,6 +76,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
           <footer className={styles.actions}>
             <LikeButton
               className={styles.action}
+              isSmall
               like={comment.like}
               count={comment.likeCount}
               size={14}
@@ -120,7 +121,7 @@ const CommentHead = observer(function CommentHead({ comment, comments, isReply }
         {releaseTime}
         {region}
       </span>
-      <Pressable className={styles.more} label={t('more')} onClick={more}>
+      <Pressable className={styles.more} isSmall label={t('more')} onClick={more}>
         <Icon name="assets/images/icon_more_18.svg" width={16} />
       </Pressable>
     </header>

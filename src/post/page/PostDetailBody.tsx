@@ -12,8 +12,8 @@ import type { Post } from '@/feed/store/Post';
 import { sharePost } from '@/feed/store/postHelpers';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { RichText } from '@/ui_kit/richtext/RichText';
 import styles from './PostDetailBody.module.css';
 import type { PostDetailController } from './PostDetailController';
@@ -92,7 +92,7 @@ const Place = observer(function Place({ post: { clubInfo, address } }: PartProps
     <>
       {clubId !== 0 && (
         <Pressable className={styles.place} onClick={() => openNamedRoute('/nearby_club_index', { clubId })}>
-          <AppImage source="network" path={logoUrl} width={34} radius={10} />
+          <PlaceLogo url={logoUrl} size={34} />
           <span className={styles.where}>
             <b>{name}</b>
             <span className={styles.address}>{locationAddress}</span>
@@ -113,11 +113,12 @@ const Counts = observer(function Counts({ post, onLike }: PartProps & Pick<PostD
   const { postId, like, likeCount, forwardCount } = post;
   return (
     <footer className={styles.counts}>
-      <LikeButton className={styles.count} like={like} count={likeCount} size={18} onClick={onLike}>
+      <LikeButton className={styles.count} isSmall like={like} count={likeCount} size={18} onClick={onLike}>
         {likeCount || t('like')}
       </LikeButton>
       <Pressable
         className={styles.count}
+        isSmall
         label={nameWithCount(t('forward'), forwardCount)}
         onClick={() => sharePost(postId)}
       >

@@ -4,8 +4,8 @@ import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
+import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
 import { numberedPoints } from '@/ui_kit/text/numberedPoints';
 import { DeleteAccountController, leaveReasons } from './DeleteAccountController';
@@ -43,7 +43,7 @@ const Reasons = observer(function Reasons({ deletion }: StepProps) {
           onClick={() => deletion.choose(one)}
         >
           {t(one)}
-          <AppImage source="asset" path={`assets/images/checkbox_${one === reason}.svg`} width={16} />
+          <TickMark isOn={one === reason} width={16} />
         </Pressable>
       ))}
       {reason === 'leaveReasonOther' && (

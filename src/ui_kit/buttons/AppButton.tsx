@@ -30,18 +30,21 @@ interface AppButtonProps {
 export function AppButton(props: AppButtonProps) {
   const { kind = 'primary', onClick, children, label, width, height, busy = false, disabled = false } = props;
   const labelled = kind === 'primary' || kind === 'secondary';
+  const isSmall = height !== undefined && height < 24;
   return (
     <Pressable
       className={`${styles.button} ${styles[kind]} ${props.className ?? ''}`}
       label={label}
       onClick={busy ? undefined : onClick}
       disabled={disabled}
+      isSmall={isSmall}
       aria-busy={busy}
       data-testid={props.testId}
       style={{
         width: width && w(width),
         height: height && w(height),
-        borderRadius: kind === 'text' || props.radius === undefined ? undefined : r(props.radius),
+        borderRadius:
+          kind === 'text' || props.radius === undefined ? undefined : r(props.radius + (isSmall ? 5 : 0)),
         fontSize: labelled
           ? w(props.labelSize ?? labelSizeOf(height))
           : props.labelSize && w(props.labelSize),

@@ -31,5 +31,5 @@ export function ListAvatar({ avatar, size, userId, isVerified = false, distance 
   };
   if (userId === 0) return <span {...look} />;
   const open = () => openUserPage({ userId, distance });
-  return <Pressable {...look} press="none" label={t('avatar')} onClick={open} />;
+  return <Pressable {...look} press="none" isSmall={size < 24} label={t('avatar')} onClick={open} />;
 }

@@ -45,7 +45,7 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
       ) : (
         <SkeletonBox {...box} />
       )}
-      {seal !== undefined && <span className={styles.seal} style={{ height: w(seal) }} />}
+      {seal !== undefined && <span className={styles.seal} style={{ height: `round(${w(seal)}, 1px)` }} />}
     </>
   );
   const frame = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };
@@ -53,7 +53,7 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   const { name, shadowNumber, distance } = props;
   const open = () => openUserPage({ userId, shadowNumber, distance });
   return (
-    <Pressable {...frame} press="none" label={name || t('avatar')} onClick={open}>
+    <Pressable {...frame} press="none" isSmall={size < 24} label={name || t('avatar')} onClick={open}>
       {content}
     </Pressable>
   );

@@ -1,8 +1,8 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { Pressable } from '../buttons/Pressable';
-import { AppImage } from '../images/AppImage';
 import { w } from '../layout/units';
 import styles from './AppCheckbox.module.css';
+import { TickMark } from './TickMark';
 
 interface AppCheckboxProps {
   checked: boolean;
@@ -18,27 +18,29 @@ interface AppCheckboxProps {
   top?: number;
 }
 
+/** A tap on its label ticks it as well; links in there lead on. */
 export function AppCheckbox(props: AppCheckboxProps) {
-  const { checked, onChange, children, label, size = 11, gap = 5, top } = props;
-  const empty = props.unchecked ?? 'assets/images/checkbox_false.svg';
+  const { checked, onChange, children, label, unchecked, size = 11, gap = 5, top } = props;
+  const id = useId();
   return (
-    <Pressable
+    <label
+      htmlFor={id}
       className={styles.row}
-      role="checkbox"
-      aria-checked={checked}
-      label={label}
-      onClick={() => onChange(!checked)}
       style={{ gap: w(gap), alignItems: top === undefined ? 'center' : 'flex-start' }}
     >
-      <span className={styles.box} style={{ marginTop: top && w(top) }}>
-        <AppImage
-          source="asset"
-          path={checked ? 'assets/images/checkbox_true.svg' : empty}
-          width={size}
-          height={size}
-        />
-      </span>
+      <Pressable
+        id={id}
+        className={styles.box}
+        isSmall
+        role="checkbox"
+        aria-checked={checked}
+        label={label}
+        onClick={() => onChange(!checked)}
+        style={{ top: top && w(top) }}
+      >
+        <TickMark isOn={checked} empty={unchecked} width={size} />
+      </Pressable>
       {children}
-    </Pressable>
+    </label>
   );
 }

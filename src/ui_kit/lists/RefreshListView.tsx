@@ -34,6 +34,8 @@ interface RefreshListViewProps {
   lowFooter?: boolean;
   /** The element that scrolls, for lists that draw only what is in sight. */
   ref?: RefObject<HTMLDivElement | null>;
+  /** Nothing in it can be tapped: the keyboard scrolls the list itself. */
+  isText?: boolean;
   className?: string;
   testId?: string;
 }
@@ -55,6 +57,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
     <div
       ref={scroller}
       className={`${styles.scroller} ${className}`}
+      tabIndex={props.isText ? 0 : undefined}
       data-scroller
       data-testid={props.testId}
     >

@@ -64,17 +64,25 @@ function PieceView({ piece, stickerSize }: { piece: Special; stickerSize: number
       </TextLink>
     );
   }
+  // Its sign never ends a line alone. What can be copied holds no invisible characters.
+  const [start = ''] = /^../u.exec(text) ?? [];
+  const named = (
+    <>
+      <span className={styles.start}>{start}</span>
+      {text.slice(start.length)}
+    </>
+  );
   if (kind === 'topic')
     return (
       <TextLink className={styles.name} onOpen={() => openTopic(piece.tag)}>
-        {text}
+        {named}
       </TextLink>
     );
   const person = `${styles.name} ${styles.person}`;
-  if (piece.userId === undefined) return <span className={person}>{text}</span>;
+  if (piece.userId === undefined) return <span className={person}>{named}</span>;
   return (
     <UserLink className={person} userId={piece.userId}>
-      {text}
+      {named}
     </UserLink>
   );
 }

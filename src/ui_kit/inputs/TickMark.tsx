@@ -1,0 +1,16 @@
+import { AppImage } from '../images/AppImage';
+import { BlueDisc } from '../images/BlueDisc';
+
+interface TickMarkProps {
+  isOn: boolean;
+  width: number;
+  /** The picture of the empty box. */
+  empty?: string;
+  className?: string;
+}
+
+/** The round box of a choice, ticked or empty. */
+export function TickMark({ isOn, empty = 'assets/images/checkbox_false.svg', ...look }: TickMarkProps) {
+  if (isOn) return <BlueDisc name="assets/images/checkbox_true.svg" {...look} />;
+  return <AppImage source="asset" path={empty} {...look} />;
+}
