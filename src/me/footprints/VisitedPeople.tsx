@@ -41,7 +41,7 @@ const VisitedRow = observer(function VisitedRow({ visit }: { visit: Visited }) {
   const person = usePeople().of(visit.user_id);
   return (
     // Whether he is here now was not asked.
-    <PersonRow person={{ ...person, isOnline: false }} height={76} testId="visited_user">
+    <PersonRow person={{ ...person, isOnline: false }} height={76} edge={15} testId="visited_user">
       <PersonFact>{bodyAndRole(visit, ' - ')}</PersonFact>
       <PersonFact>{t('sawHimAt', { x: relativeTimeText(visit.timestamp) })}</PersonFact>
     </PersonRow>

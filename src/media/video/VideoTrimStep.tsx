@@ -47,12 +47,7 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
           playsInline
           onPause={() => editor.setPlaying(false)}
         />
-        <Pressable
-          className={styles.play}
-          label={t('video')}
-          aria-pressed={playing}
-          onClick={() => editor.setPlaying(!playing)}
-        >
+        <Pressable label={t('video')} aria-pressed={playing} onClick={() => editor.setPlaying(!playing)}>
           <AppImage
             source="asset"
             path={`assets/images/video_edit_${playing ? 'pause' : 'play'}_80.svg`}

@@ -15,7 +15,7 @@ import { newFans } from './newFans';
 export default observer(function NewFansPage() {
   const notices = usePageController(newFans);
   return (
-    <NoticePage notices={notices} title="newFans" testId="message_fans">
+    <NoticePage notices={notices} title="newFans" kind="fan" testId="message_fans">
       {(fan) => <FanRow key={fan.userId} fan={fan} isUnread={notices.isUnread(fan)} />}
     </NoticePage>
   );

@@ -15,6 +15,8 @@ import { NoticeSkeleton } from './NoticeSkeleton';
 interface NoticePageProps<Item extends { isUnread: boolean }> {
   notices: NoticeList<Item>;
   title: TextKey;
+  /** What each row is about. */
+  kind?: 'post' | 'fan';
   children: (item: Item) => ReactElement;
   testId: string;
 }
@@ -23,7 +25,7 @@ interface NoticePageProps<Item extends { isUnread: boolean }> {
 export const NoticePage = observer(function NoticePage<Item extends { isUnread: boolean }>(
   props: NoticePageProps<Item>,
 ) {
-  const { notices, title, children, testId } = props;
+  const { notices, title, kind = 'post', children, testId } = props;
   const { list, isPanelOpen, togglePanel } = notices;
   const scroller = useRef<HTMLDivElement>(null);
   return (
@@ -41,7 +43,7 @@ export const NoticePage = observer(function NoticePage<Item extends { isUnread: 
       <RefreshListView
         ref={scroller}
         list={list}
-        skeleton={<NoticeSkeleton />}
+        skeleton={<NoticeSkeleton kind={kind} />}
         placeholder={<EmptyPlaceholder />}
       >
         <LongList rows={list.items} scroller={scroller}>

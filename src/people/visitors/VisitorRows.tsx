@@ -48,6 +48,7 @@ const VisitorRow = observer(function VisitorRow({ visit, isLocked }: { visit: Sd
     <PersonRow
       person={stealthMode ? visit : known}
       height={72}
+      edge={15}
       corner={distance}
       isNew={isUnread}
       isLocked={isLocked || stealthMode}

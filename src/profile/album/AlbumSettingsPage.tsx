@@ -113,7 +113,7 @@ const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRow
   const shown = { ...person, isOnline: onlineTime !== '' };
   return (
     <SwipeRow onDelete={onRevoke}>
-      <PersonRow person={shown} height={78} corner={corner} testId="allowed_user">
+      <PersonRow person={shown} height={78} edge={15} corner={corner} testId="allowed_user">
         <PersonFact>{bodyAndRole(person, ' - ')}</PersonFact>
         {intro && <PersonFact>{intro}</PersonFact>}
       </PersonRow>

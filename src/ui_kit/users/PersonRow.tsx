@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { Pressable } from '../buttons/Pressable';
 import { UserAvatar } from '../images/UserAvatar';
 import { w } from '../layout/units';
@@ -25,6 +25,8 @@ interface PersonRowProps {
   /** The face's. A small one carries the seal of who was verified, a large one shows who is there now. */
   size?: number;
   height?: number;
+  /** How far it stands from the sides of the page, as what lies above it does. */
+  edge?: number;
   /** The lines below the name. */
   children?: ReactNode;
   /** At the end of the name's line: a distance, a time. */
@@ -46,7 +48,15 @@ const SMALL = 44;
 
 /** Somebody in a list: face, name, badges, facts. */
 export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
-  const { person, size = 52, height = 74, isNew = false, isLocked = false, isText = false } = props;
+  const {
+    person,
+    size = 52,
+    height = 74,
+    edge = 10,
+    isNew = false,
+    isLocked = false,
+    isText = false,
+  } = props;
   const { userId, avatar, vipLevel, isVerified, isOnline, hiddenOnline, distance } = person;
   const { onClick = () => void openUserPage({ userId, distance }) } = props;
   const isSmall = size <= SMALL;
@@ -62,7 +72,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
       <Pressable
         press="row"
         className={styles.person}
-        style={{ minHeight: w(height) }}
+        style={{ minHeight: w(height), '--edge': w(edge) } as CSSProperties}
         disabled={isLocked}
         onClick={onClick}
       >
