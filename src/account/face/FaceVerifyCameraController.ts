@@ -36,6 +36,7 @@ export class FaceVerifyCameraController implements PageController {
   photo?: Blob;
   /** Another run, or none, has taken the place of older ones. */
   private run = 0;
+  /** Until a picture is sent or given up, coming back to the app begins nothing new. */
   private isAsking = false;
   private isClosed = false;
   private readonly work: ButtonWork;
@@ -139,11 +140,11 @@ export class FaceVerifyCameraController implements PageController {
     });
     this.isAsking = true;
     const isConfirmed = await (photo ? wantsToSubmit() : wantsToRetry());
-    this.isAsking = false;
     // The question went with its page: that is no answer.
     if (this.isClosed) return;
-    if (photo && isConfirmed) await this.submitPhoto(photo);
-    else if (photo || isConfirmed) void this.start();
+    if (photo && isConfirmed) return this.submitPhoto(photo);
+    this.isAsking = false;
+    if (photo || isConfirmed) void this.start();
     else this.finish();
   }
 

@@ -84,6 +84,13 @@ it('an answer that was lost is asked for again in silence, with the newest choic
   expect([heard, shown.at(-1), toasts]).toEqual([['like', 'unlike'], false, []]);
 });
 
+it('a server that is there and never answers is asked less and less often', async () => {
+  const { tap, heard } = start(...Array<Answer>(99).fill('lost'));
+  tap(true);
+  await pass(10 * 60_000);
+  expect(heard.length).toBeLessThan(20);
+});
+
 it('a newer choice waits for the older one, whose refusal is not shown any more', async () => {
   const { choices, tap, heard, shown, answer } = start('later', 'no');
   tap(true);

@@ -26,8 +26,9 @@ export const COMMIT_DELAY = 2000;
 /** After so many ms another phone's word counts for more. */
 const OUTDATED = 3 * 24 * 60 * 60 * 1000;
 
-/** Before the first look whether the gateway is back. */
+/** In ms: before the first look whether the gateway is back. Where it is, and yet doesn't answer, the next one waits longer. */
 const PAUSE = 3000;
+const LONGEST_PAUSE = 60_000;
 
 /**
  * What the user has chosen and the server must still hear: one choice for each subject, the latest. It is written
@@ -41,6 +42,7 @@ export class Choices {
   private readonly held = new Map<string, { value: unknown; since: number }>();
   private readonly followers = new Map<ChoiceName, Set<Show>>();
   private untilBack?: Promise<void>;
+  private pause = PAUSE;
   private hasEnded = false;
 
   constructor(
@@ -133,6 +135,7 @@ export class Choices {
     for (let choice = this.open.get(key); choice && !choice.timer; choice = this.open.get(key)) {
       const isAccepted = await this.ask(choice);
       if (isAccepted === undefined) return this.tryAgain();
+      this.pause = PAUSE;
       const latest = this.open.get(key)!;
       latest.isDoubtful = false;
       if (isAccepted) latest.before = choice.value;
@@ -159,11 +162,12 @@ export class Choices {
   }
 
   private tryAgain(): void {
-    if (this.hasEnded) return;
-    this.untilBack ??= untilReachable(PAUSE).then(() => {
+    if (this.hasEnded || this.untilBack) return;
+    this.untilBack = untilReachable(this.pause).then(() => {
       this.untilBack = undefined;
       if (!this.hasEnded) void this.flush();
     });
+    this.pause = Math.min(2 * this.pause, LONGEST_PAUSE);
   }
 
   private put(choice: Choice): void {
