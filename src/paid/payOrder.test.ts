@@ -48,6 +48,18 @@ it('finds an order that was paid without an answer, tells of it once, and never 
   await vi.waitFor(async () => expect(await findPaidOrder(services)).toBe(false));
 });
 
+it('knows an order again whose user was logged out before he heard that it was paid', async () => {
+  const { services, paid, buy, orders } = await shop(() => new Promise(() => {}));
+  void buy();
+  await vi.waitFor(() => expect(services.store.getString('7_open_order')).not.toBe(''));
+  const { currentUser } = services;
+  await currentUser.logout({ message: '登录已过期' });
+  await currentUser.setUserId(7);
+  await currentUser.setToken('token-8');
+  paid.add('no-1');
+  expect([await buy(), orders()]).toEqual([true, 1]);
+});
+
 it('takes a double tap for one order, and a late answer for its own', async () => {
   const answers: ((errCode: number) => void)[] = [];
   const { services, buy, orders } = await shop(
