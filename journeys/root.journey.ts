@@ -17,7 +17,7 @@ it('keeps a tab as it was while another one is shown', async () => {
 
 it('offers a new start where a page could not be loaded, and keeps the others', async () => {
   const { page, errors, restart } = await signedInPhone();
-  const [feed, chat] = [/postsTab.*\.js/, /chat-.*\.js/];
+  const [root, feed, chat] = [/root-.*\.js/, /postsTab.*\.js/, /chat-.*\.js/];
   const startWithout = async (code: RegExp) => {
     await page.route(code, (request) => request.abort());
     await restart();
@@ -31,6 +31,11 @@ it('offers a new start where a page could not be loaded, and keeps the others', 
       .first()
       .click();
   };
+  await startWithout(root);
+  await retry.waitFor();
+  await page.unroute(root);
+  await startAnew();
+
   await startWithout(chat);
   await openChat();
   await retry.waitFor();

@@ -1,3 +1,4 @@
+import type { Unopened } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import { restartApp } from '@/device/restartApp';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -5,7 +6,7 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 /** A page that isn't there can't be helped; one whose code didn't arrive may come with a new start. */
-export async function tellUnopened(why: 'unknown' | 'unloaded' | 'locked'): Promise<void> {
+export async function tellUnopened(why: Unopened): Promise<void> {
   if (why === 'unknown') {
     showToast(t('featureUnavailable'));
     return;
@@ -14,6 +15,16 @@ export async function tellUnopened(why: 'unknown' | 'unloaded' | 'locked'): Prom
     void showTipDialog(t('teenModeUnavailable'), { title: t('teenMode'), buttonText: t('ok') });
     return;
   }
-  const isWanted = await showConfirmDialog({ title: t('loadFailed'), confirmText: t('retry') });
-  if (isWanted && !(await restartApp())) showToast(t('serviceUnavailable'));
+  const isWanted = why === 'stuck' ? await tellStuck() : await wantsToRetry();
+  if (!isWanted || (await restartApp())) return;
+  showToast(t('serviceUnavailable'));
+  if (why === 'stuck') await tellUnopened(why);
+}
+
+const wantsToRetry = () => showConfirmDialog({ title: t('loadFailed'), confirmText: t('retry') });
+
+async function tellStuck(): Promise<true> {
+  const title = t('loadFailed');
+  await showTipDialog(undefined, { title, buttonText: t('retry'), barrierDismissible: false });
+  return true;
 }

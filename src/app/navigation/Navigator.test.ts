@@ -140,4 +140,28 @@ describe('Navigator', () => {
     await expect(navigator.openPage('/other_common_website')).rejects.toThrow('offline');
     expect(navigator.currentRouteName).toBe('/');
   });
+
+  it('says that a start leads nowhere, but not of a page that another one has overtaken', async () => {
+    let settle!: (isThere: boolean) => void;
+    const slow = () =>
+      new Promise<Awaited<ReturnType<typeof load>>>((resolve, reject) => {
+        settle = (isThere) => (isThere ? resolve({ default: view }) : reject(new Error('offline')));
+      });
+    navigator.register([{ name: '/', load: slow }]);
+    navigator.tellUnopened = vi.fn();
+    await navigator.replaceAll('/other_splash');
+    for (const isThere of [true, false]) {
+      const overtaken = navigator.replaceAll('/').catch(() => {});
+      await navigator.replaceAll('/other_splash');
+      settle(isThere);
+      await overtaken;
+    }
+    expect(navigator.currentRouteName).toBe('/other_splash');
+    expect(navigator.tellUnopened).not.toHaveBeenCalled();
+
+    const start = navigator.replaceAll('/');
+    settle(false);
+    await expect(start).rejects.toThrow('offline');
+    expect(navigator.tellUnopened).toHaveBeenCalledWith('stuck');
+  });
 });

@@ -9,19 +9,26 @@ export interface PageOptions {
 }
 
 /**
+ * Why a page doesn't open: there is none of this name, its code didn't arrive, or it is locked. The user is stuck when he
+ * has no other.
+ */
+export type Unopened = 'unknown' | 'unloaded' | 'stuck' | 'locked';
+
+/**
  * The stack of everything on the screen, from the first page to the topmost dialog. It knows nothing of the DOM:
  * `LayerStack` draws it, tests drive it in Node.
  */
 export class Navigator {
   /** From bottom to top; layers that are closed but still sliding out are among them. */
   layers: Layer[] = [];
-  /** Says to the user why a page doesn't open: there is none of this name, its code didn't arrive, or it is locked. */
-  tellUnopened: (why: 'unknown' | 'unloaded' | 'locked') => void = () => {};
+  tellUnopened: (why: Unopened) => void = () => {};
   /** Which pages are closed to the user for now, on whatever way he comes. */
   isLocked: (name: string) => boolean = () => false;
   private pages = new Map<string, PageDefinition>();
   /** Those whose code has been loaded. */
   private readonly views = new WeakMap<LoadView, LayerOptions['view']>();
+  /** Counts how often all pages were to be replaced. */
+  private lastTurn = 0;
 
   constructor() {
     makeAutoObservable(this, { layers: observableShallow }, { autoBind: true, deep: false });
@@ -127,28 +134,32 @@ export class Navigator {
     return this.push(options).result;
   }
 
-  /** Makes a page the only one: after a login, a logout, a start. What was open closes without a result. */
+  /**
+   * Makes a page the only one: after a login, a logout, a start. What was open closes without a result. Whoever is sent
+   * elsewhere while its code is on its way goes there.
+   */
   async replaceAll(name: string, props: Record<string, unknown> = {}): Promise<void> {
+    const page = this.pages.get(name);
+    if (!page) throw new Error(`No page is registered as ${name}`);
+    const turn = ++this.lastTurn;
+    // Its code comes first, so that the old page stays until the new one can be seen.
+    const view = await this.load(page.load).catch((error) => {
+      if (turn === this.lastTurn) this.tellUnopened('stuck');
+      throw error;
+    });
+    if (turn === this.lastTurn)
+      this.replace({ kind: 'page', name, view, props: { ...page.defaults, ...props } });
+  }
+
+  private replace(options: LayerOptions) {
     const old = this.open;
     const seen = old.findLast(({ kind, drawn }) => kind === 'page' && drawn);
     // From the splash picture to the first page nothing moves.
     const animated = seen !== undefined && seen.name !== '/other_splash';
-    const page = this.pages.get(name);
-    if (!page) throw new Error(`No page is registered as ${name}`);
-    // Its code comes first, so that the old page stays until the new one can be seen.
-    const view = await this.load(page.load);
-    runInAction(() => {
-      const { layer } = this.push({
-        kind: 'page',
-        name,
-        view,
-        props: { ...page.defaults, ...props },
-        animated,
-      });
-      for (const other of old) this.close(other);
-      // What the user saw makes way under the new page. All else is gone: nothing moves there that could end.
-      this.layers = animated ? [seen, layer] : [layer];
-    });
+    const { layer } = this.push({ ...options, animated });
+    for (const other of old) this.close(other);
+    // What the user saw makes way under the new page. All else is gone: nothing moves there that could end.
+    this.layers = animated ? [seen, layer] : [layer];
   }
 
   close(layer: Layer | undefined = this.top, result?: unknown) {
