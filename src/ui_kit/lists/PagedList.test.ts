@@ -114,6 +114,16 @@ describe('PagedList', () => {
     expect(list.items).toEqual(['a', 'b']);
   });
 
+  it('isn’t empty as long as more may come than what is hidden', async () => {
+    const pages: Page<string, number>[] = [{ items: ['a'], next: 1 }, { items: ['b'] }];
+    const load = async (page = 0) => pages[page];
+    const list = new PagedList({ load, hides: (item) => item === 'a' });
+    await list.refresh();
+    expect(list.empty).toBe(false);
+    await list.loadMore();
+    expect(list.items).toEqual(['b']);
+  });
+
   it('drops pages that were asked for before the latest refresh', async () => {
     const { asked, load } = slowPages();
     const list = new PagedList({ load });

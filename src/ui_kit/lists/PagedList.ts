@@ -66,8 +66,9 @@ export class PagedList<Item, Cursor = number> {
     return hides ? this.received.filter((item) => !hides(item)) : this.received;
   }
 
+  /** To its end: where all of a page is hidden, the next one may hold something to see. */
   get empty(): boolean {
-    return this.loaded && this.items.length === 0;
+    return this.loaded && this.items.length === 0 && this.more === 'ended';
   }
 
   /** Shows what the last visit left, then the newest first page. */
