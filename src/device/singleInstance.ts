@@ -1,5 +1,8 @@
 const RUNNING = 'quon running';
 
+/** In ms: whoever reloads the app on a busy phone comes before the browser has put the last page away. */
+const GRACE = 1500;
+
 /**
  * One account's data bears one running app. The window that claims it first runs; another one may take over, and
  * the first then hears that it is to stop.
@@ -7,7 +10,7 @@ const RUNNING = 'quon running';
 export const singleInstance = {
   /** False: another window runs the app. */
   claim(onLost: () => void): Promise<boolean> {
-    return hold({ ifAvailable: true }, onLost);
+    return hold({ signal: AbortSignal.timeout(GRACE) }, onLost);
   },
 
   async takeOver(onLost: () => void): Promise<void> {
@@ -17,10 +20,10 @@ export const singleInstance = {
 
 function hold(options: LockOptions, onLost: () => void): Promise<boolean> {
   return new Promise((resolve) => {
-    const untilStolen = navigator.locks.request(RUNNING, options, (lock) => {
-      resolve(lock !== null);
-      return lock && new Promise(() => {});
+    const untilStolen = navigator.locks.request(RUNNING, options, () => {
+      resolve(true);
+      return new Promise(() => {});
     });
-    untilStolen.catch(onLost);
+    untilStolen.catch(({ name }: DOMException) => (name === 'TimeoutError' ? resolve(false) : onLost()));
   });
 }
