@@ -8,8 +8,10 @@ import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb'
 import { choicesOf } from '@/app/choices/Choices';
 import { nameOfPhoto } from '@/app/choices/tellings';
 import { postStoreOf } from '@/feed/store/postStoreOf';
+import type { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { pinsOf } from '@/map/stores';
+import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { peopleOf } from '@/people/People';
 import { privateAlbumOf } from '@/profile/album/PrivateAlbum';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
@@ -39,7 +41,52 @@ interface Deed {
   partner?: { look: Deed['look']; shows: unknown };
 }
 
+const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: 1 });
+
+/** What the phone has of the chat with Ben, once it has asked for news: each text that still shows, and what is unread. */
+async function lookIntoChat({ im }: TestApp, channel: ReturnType<typeof chatWith>) {
+  await im.conversations.syncConversations(() => {});
+  await im.messages.syncMessageExtras(channel);
+  const { messages } = await im.messages.syncChannelMessages(channel);
+  const shown = messages.filter(({ extra }) => !extra.revoke).map(({ body }) => (body as TextContent).text);
+  const listed = await im.conversations.getAll();
+  return { shown, unread: listed.map(({ unreadCount }) => unreadCount) };
+}
+
 const deeds: Record<string, Deed> = {
+  'reads a chat': {
+    act: ({ im }, { ben }) => im.markRead(chatWith(ben)),
+    look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).unread,
+    shows: [0],
+  },
+  'takes a message back': {
+    act: async ({ im }, { ben }) =>
+      im.choices.recall((await im.conversations.getConversation(chatWith(ben)))!.lastMessage!),
+    look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
+    shows: ['hello'],
+    partner: {
+      look: async (app, { ann }) => (await lookIntoChat(app, chatWith(ann))).shown,
+      shows: ['hello'],
+    },
+  },
+  'deletes a message for himself': {
+    act: async ({ im }, { ben }) =>
+      im.choices.delete((await im.conversations.getConversation(chatWith(ben)))!.lastMessage!),
+    look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
+    shows: ['hello'],
+    partner: {
+      look: async (app, { ann }) => (await lookIntoChat(app, chatWith(ann))).shown,
+      shows: ['hello', 'goodbye'],
+    },
+  },
+  'deletes a chat': {
+    act: ({ services }, { ben }) => conversationsOf(services).delete(chatWith(ben)),
+    look: async (app, { ben }) => {
+      await conversationsOf(app.services).load();
+      return lookIntoChat(app, chatWith(ben));
+    },
+    shows: { shown: [], unread: [] },
+  },
   'likes a post': {
     act: ({ services }, { postId }) => postStoreOf(services).like(postId, true),
     look: async ({ services }, { postId }) => {
@@ -170,6 +217,7 @@ beforeEach(async () => {
   const pin = pins.add(ann.id);
   pins.change(ann.id, pin.number, { valid: true, lat: 31.2, lng: 121.4 });
   world.say(ben, ann, 'hello');
+  world.say(ann, ben, 'goodbye');
   scene = { world, ann, ben, postId, ownPostId };
 });
 afterEach(async () => {

@@ -1,3 +1,4 @@
+import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
 import type { Choices } from '@/app/choices/Choices';
 import type { ImClient } from '@/im/client/ImClient';
 import { ChannelType, type MessageRecord } from '@/im/client/store/records';
@@ -47,6 +48,12 @@ export class ChatChoices {
       { ...message, isDeleted: true },
       { ...message, isDeleted: false },
     );
+  }
+
+  /** How much the server says is unread, unless the user has read it since it was asked. */
+  unread({ channelId, unread, lastMsgSeq }: ConversationInfo, asked: number): number {
+    const reading = this.choices.latest('read', channelId, undefined, asked);
+    return reading && reading.newestSeq >= lastMsgSeq ? 0 : unread;
   }
 
   /** What the server says of a chat, except where the user has chosen since it was asked. */

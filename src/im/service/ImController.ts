@@ -70,7 +70,11 @@ export class ImController implements ImSession {
         const asked = nextTimestamp();
         const answer = await backEnd.syncConversations(syncKey);
         this.wasSyncAnswered = answer !== undefined;
-        return answer?.map((info) => ({ ...info, ...this.choices.latest(info.channelId, info, asked) }));
+        return answer?.map((info) => ({
+          ...info,
+          ...this.choices.latest(info.channelId, info, asked),
+          unread: this.choices.unread(info, asked),
+        }));
       },
       uploadAttachment: (message, signal) =>
         this.uploads.follow(message.clientMsgNo, (onProgress) =>
