@@ -10,6 +10,7 @@ import { banTypes } from '../moderation/bans';
 import { faceStatusOf } from '../people/personCard';
 import { badPhone, isPhone, statusOf, wrongCode } from './loginService';
 import { hashPassword, isPassword } from './passwords';
+import { tellOfKey } from './userConnectService';
 
 const badPassword = () => invalidArgument('密码格式不正确，请重试', 'This password can’t be used, try again');
 
@@ -41,6 +42,10 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     if (!smsCodes.accept(newPhone, code, context.values.get(addressKey))) throw wrongCode();
     if ((users.withPhone(newPhone)?.id ?? userId) !== userId)
       throw failedPrecondition('该手机号已被使用', 'This number is already in use');
+    const user = users.get(userId)!;
+    const hidden = newPhone.replace(/(\d{3})\d{4}/, '$1****');
+    if (user.phone !== newPhone)
+      tellOfKey(backend, user, { zh: `手机号 ${hidden} `, en: `The phone number ${hidden}` });
     users.patch(userId, { phone: newPhone });
     return {};
   };

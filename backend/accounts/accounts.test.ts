@@ -131,10 +131,13 @@ test('what opens once opens again for a minute, for whoever missed the answer', 
   world.ahead += 2 * minute;
   for (const call of calls) await expect(call()).rejects.toEqual(refused(Code.InvalidArgument));
 
-  // The account's owner hears, once, that there is another key to it.
+  // The account's owner hears, once, of each new key to it.
   const { chats } = world.backend.messenger;
   const told = chats.log.in(chats.roomOf(imUidOf(id), 'QUON_ADMIN'));
-  expect(told.map(({ content }) => content)).toEqual([expect.stringContaining('微信')]);
+  expect(told.map(({ content }) => content)).toEqual([
+    expect.stringContaining('139****0005'),
+    expect.stringContaining('微信'),
+  ]);
 });
 
 test('sessions end by logout, by expiry and by a ban, and each says so in the way that clients understand', async () => {

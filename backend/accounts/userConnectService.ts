@@ -2,6 +2,7 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import { ConnectChannel, type UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
+import type { Language } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import type { User } from './users';
@@ -13,17 +14,21 @@ export const takenAlready = () =>
 const names = { wechat: { zh: '微信', en: 'WeChat' }, qq: { zh: 'QQ', en: 'QQ' } };
 
 /**
- * Lets an account elsewhere open this one. Its owner hears of it: somebody else, with his phone in his hands for a moment,
- * would else have got himself a key for good.
+ * Tells an account's owner what opens it from now on. Somebody else, with his phone in his hands for a moment, would else
+ * have got himself a key for good.
  */
+export function tellOfKey({ messenger }: Backend, user: User, key: Record<Language, string>): void {
+  if (!user.profileComplete) return;
+  messenger.write(systemAccounts.house, user.id, {
+    zh: `${key.zh}现在可以登录你的账号。如非本人操作，请立即改回并修改密码。<uri=quonapp://setting/account>去查看</uri>`,
+    en: `${key.en} now opens your account. If that wasn’t you, undo it and change your password at once. <uri=quonapp://setting/account>Have a look</uri>`,
+  });
+}
+
+/** Lets an account elsewhere open this one. */
 export function link(backend: Backend, user: User, channel: 'wechat' | 'qq', openId: string): User {
   if (user[channel] === openId) return user;
-  const { zh, en } = names[channel];
-  if (user.profileComplete)
-    backend.messenger.write(systemAccounts.house, user.id, {
-      zh: `你的账号已绑定${zh}，可用它登录。如非本人操作，请立即解绑并修改密码。<uri=quonapp://setting/account>去查看</uri>`,
-      en: `${en} now opens your account. If that wasn’t you, unlink it and change your password at once. <uri=quonapp://setting/account>Have a look</uri>`,
-    });
+  tellOfKey(backend, user, names[channel]);
   return backend.users.patch(user.id, { [channel]: openId });
 }
 

@@ -288,6 +288,8 @@ describe('after sending', () => {
     });
     // An answer without a photo of one's own is none.
     await write(ben, anna, { type: 26, exchange: { id: exchangeId, url: 'quon-im/gone.jpg' } });
+    // Nor is one that stands where her phone doesn't look.
+    await write(ben, anna, { ...photo, ...photo.exchange, exchange: { id: exchangeId, url: '' } });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: true });
 
     ben.phone.send(anna.uid, photo);

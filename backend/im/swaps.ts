@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import type { ExchangeContent } from '@/im/contents';
+import { parseJsonMap } from '@/im/contents/json';
+import { decodeContent } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
 import { day, second } from '../clock';
 import type { Collection } from '../storage/store';
@@ -50,13 +53,12 @@ export class Swaps {
   }
 
   private follow(message: Message): void {
-    const { exchange, id = exchange?.id, url = exchange?.url } = JSON.parse(message.content) as SwapContent;
+    // As the phones read it: what else it holds would show the other one nothing.
+    const { id, url } = decodeContent(SWAP_KIND, parseJsonMap(message.content)!) as ExchangeContent;
     const { media } = this.backend;
     // Nobody gets a photo for an empty frame.
-    const hasPhoto = typeof url === 'string' && media.isOwn(media.pathOf(url), userIdOf(message.from));
-    if (typeof id !== 'string' || !hasPhoto) return;
     const swap = this.swaps.get(id);
-    if (!swap) return;
+    if (!swap || !media.isOwn(media.pathOf(url), userIdOf(message.from))) return;
     if (message.from === swap.from && message.to === swap.to && swap.offer === undefined) {
       this.swaps.patch(id, { offer: message.id });
     } else if (message.from === swap.to && message.to === swap.from && this.canAnswer(id, swap.to).canSend) {
@@ -77,14 +79,4 @@ export class Swaps {
       });
     }
   }
-}
-
-interface Photo {
-  id?: unknown;
-  url?: unknown;
-}
-
-/** What it says stands inside the kind's own object or, in the flat form, beside the type. */
-interface SwapContent extends Photo {
-  exchange?: Photo;
 }

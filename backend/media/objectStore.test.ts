@@ -3,6 +3,7 @@ import { crc32, deflateSync } from 'node:zlib';
 import { Code } from '@connectrpc/connect';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
@@ -104,6 +105,35 @@ test('a new avatar is its owner’s alone until it is approved, and then everybo
   await world.control('review', { kind: 'picture', id: path, approved: true });
   expect(await avatarFor(ben)).toBe(`https://cdn.quon.test/${objectKey}`);
   expect((await get(await avatarFor(ben))).status).toBe(200);
+});
+
+test('the file that was looked at is the one that others get, for as long as it is shown', async () => {
+  const name = 'pi/2026-05/post.jpg';
+  const [path, body] = [`quon-audit-test/${name}`, await picture()];
+  await put(anna, path, body);
+  const approve = (kind: string, id: string | number) =>
+    world.control('review', { kind, id, approved: true });
+  await approve('picture', path);
+  // A phone that missed the answer sends it again; nothing else takes its place.
+  const other = await sharp(body).negate().jpeg().toBuffer();
+  expect([await put(anna, path, body), await put(anna, path, other)]).toEqual([200, 409]);
+  const address = `https://cdn.quon.test/${name}`;
+  expect(Buffer.from(await (await get(address)).arrayBuffer())).toEqual(body);
+
+  const posts = world.call(Post, anna.token);
+  const { postId } = await posts.publish({ images: [{ url: path, width: 900, height: 600 }] });
+  await approve('post', postId);
+  const comments = world.call(Comment, anna.token);
+  await put(anna, 'quon-audit-test/ci/2026-05/said.jpg', body);
+  await approve('picture', 'quon-audit-test/ci/2026-05/said.jpg');
+  const { commentId } = await comments.publish({ postId, image: 'quon-audit-test/ci/2026-05/said.jpg' });
+  const [said] = (await world.call(Comment, ben.token).getCommentList({ postId, size: 20 })).list;
+  const opens = async () => [(await get(address)).ok, (await get(said!.image)).ok];
+  expect(await opens()).toEqual([true, true]);
+  await comments.deleteComment({ commentId });
+  expect(await opens()).toEqual([true, false]);
+  await posts.deletePost({ postId });
+  expect(await opens()).toEqual([false, false]);
 });
 
 test('nobody puts what isn’t his own or the community’s into an album', async () => {

@@ -1,5 +1,5 @@
-import { createHmac, randomUUID } from 'node:crypto';
-import { createReadStream, createWriteStream, existsSync } from 'node:fs';
+import { createHash, createHmac, randomUUID } from 'node:crypto';
+import { createReadStream, createWriteStream, existsSync, renameSync } from 'node:fs';
 import { mkdir, rename, rm, stat } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
 import { dirname, join } from 'node:path';
@@ -24,10 +24,6 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
   const { media, reviews, now } = backend;
   const path = `${bucket}/${key}`;
   const owner = checkSignature(media, request.headers, path, now());
-  const before = media.objects.get(path);
-  if (before && (before.owner !== owner || request.headers['x-oss-forbid-overwrite'] === 'true')) {
-    throw new HttpError(409, 'There is such a file already');
-  }
   const size = Number(request.headers['content-length']);
   if (!(size >= 0 && size <= largestUpload))
     throw new HttpError(413, 'Content-Length is missing or too large');
@@ -39,16 +35,30 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
     await pipeline(request, createWriteStream(unfinished));
     if ((await stat(unfinished)).size !== size) throw new HttpError(400, 'The file is incomplete');
     await checkDimensions(unfinished);
-    await rename(unfinished, file);
+    const before = media.objects.get(path);
+    if (before) {
+      // Whoever missed the answer sends the same again. Another picture in its place would have the approval, the badge
+      // and the swap that this one got.
+      const isRepeated = before.owner === owner && (await hashOf(unfinished)) === (await hashOf(file));
+      if (!isRepeated) throw new HttpError(409, 'There is such a file already');
+    } else {
+      const contentType = request.headers['content-type'] ?? 'application/octet-stream';
+      const forChat = bucket === chatBucket;
+      // Without a pause, in which another upload could take the name.
+      renameSync(unfinished, file);
+      media.objects.put(path, { owner, contentType, size, review: forChat ? 'approved' : 'waiting' });
+      if (!forChat) reviews.submit('picture', path);
+    }
   } finally {
     await rm(unfinished, { force: true });
   }
-
-  const contentType = request.headers['content-type'] ?? 'application/octet-stream';
-  const forChat = bucket === chatBucket;
-  media.objects.put(path, { owner, contentType, size, review: forChat ? 'approved' : 'waiting' });
-  if (!forChat) reviews.submit('picture', path);
   response.writeHead(200).end();
+}
+
+async function hashOf(file: string): Promise<string> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(file), hash);
+  return hash.digest('hex');
 }
 
 /** A few kilobytes can hold a picture that takes a gigabyte once it is drawn. */

@@ -1,7 +1,7 @@
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { mayOpenAlbum } from '../people/albumPermissionService';
-import { maySee } from '../posts/permissions';
+import { maySee, seenPost } from '../posts/permissions';
 import { filesOf } from '../posts/posts';
 import { chatBucket } from './media';
 
@@ -18,6 +18,9 @@ export function mayOpen(backend: Backend, viewer: number, path: string): boolean
   return (
     [avatar, backgroundImage].includes(path) ||
     (privateAlbum.includes(path) && mayOpenAlbum(backend, viewer, owner)) ||
-    posts.of(owner.id).some((post) => filesOf(post).includes(path) && maySee(backend, viewer, post))
+    posts.of(owner.id).some((post) => filesOf(post).includes(path) && maySee(backend, viewer, post)) ||
+    posts
+      .commentsBy(owner.id)
+      .some(({ image, postId }) => image === path && seenPost(backend, viewer, postId) !== undefined)
   );
 }

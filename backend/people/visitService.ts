@@ -34,9 +34,10 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
       const caller = callerOf(context);
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * day);
       const here = positionOf(backend, caller);
-      const near = recent.filter(({ visitor }) => {
+      const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
-        return here && there && distanceKm(here, there) < nearbyKm;
+        // Counted from many invented positions, an incognito visitor would be found on the map.
+        return !alias && here && there && distanceKm(here, there) < nearbyKm;
       });
       return { mthTotalCount: recent.length, mthActiveCount: near.length };
     },

@@ -33,13 +33,12 @@ export class Visits {
     this.byHost = this.visits.groupBy((visit) => visit.host);
   }
 
-  /** Notes a visit and tells the host, unless somebody looks at their own page. */
+  /** Notes a visit and tells the host, unless somebody looks at their own page, or one has blocked the other. */
   record(visitor: number, host: number, byPin = false): void {
-    if (visitor === host) return;
-    this.add(visitor, host, this.backend.now(), byPin);
     const { users, relations, messenger } = this.backend;
-    const isShown = !relations.eitherBlocks(visitor, host);
-    if (isShown && users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
+    if (visitor === host || relations.eitherBlocks(visitor, host)) return;
+    this.add(visitor, host, this.backend.now(), byPin);
+    if (users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
   }
 
   add(visitor: number, host: number, at: number, byPin = false): void {
@@ -48,11 +47,14 @@ export class Visits {
     this.visits.put(keyOf(visit), visit);
   }
 
-  /** Newest first, but for people who have left or are blocked. */
+  /**
+   * Newest first, but for people who have left or are blocked. Who came incognito stays: his host would find him out by
+   * blocking one after the other.
+   */
   of(host: number): Visit[] {
     const { users, relations } = this.backend;
-    const isShown = ({ visitor }: Visit) =>
-      !hasEnded(users.get(visitor)!) && !relations.eitherBlocks(host, visitor);
+    const isShown = ({ visitor, alias }: Visit) =>
+      alias || (!hasEnded(users.get(visitor)!) && !relations.eitherBlocks(host, visitor));
     return this.byHost
       .of(host)
       .filter(isShown)

@@ -6,7 +6,7 @@ import { distanceLabel, nameLabel } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound } from '../gateway/errors';
 import { sharedAddress } from '../web/sharedPages';
-import type { Club } from './clubs';
+import { type Club, isOpen } from './clubs';
 import { cityAt, distanceKm, isPosition, positionIn } from './regions';
 
 const differences = (club: Club, changes: Partial<Club>): Partial<Club> =>
@@ -21,8 +21,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
 
   const find = (clubId: number, userId: number): Club => {
     const club = clubs.get(clubId);
-    const isOpen = club && club.status !== ClubStatus.FIRST_APPLY && club.status !== ClubStatus.OFFLINE;
-    if (!club || (!isOpen && club.owner !== userId))
+    if (!club || !(isOpen(club) || club.owner === userId))
       throw notFound('该地点不存在或已下线', 'This place does not exist or is offline');
     return club.owner === userId ? { ...club, ...club.changes } : club;
   };
@@ -75,10 +74,9 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         reviews.submit('correction', id);
         return {};
       }
-      const wasOpen = club.status === ClubStatus.NORMAL || club.status === ClubStatus.UPDATE_AUDITING;
       clubs.all.patch(
         club.id,
-        wasOpen
+        isOpen(club)
           ? { changes, status: ClubStatus.UPDATE_AUDITING }
           : { ...changes, status: ClubStatus.FIRST_APPLY },
       );

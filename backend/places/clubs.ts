@@ -27,7 +27,9 @@ export interface Club {
   changes?: Partial<Club>;
 }
 
-const { FIRST_APPLY } = ClubStatus;
+const { FIRST_APPLY, NORMAL, UPDATE_AUDITING } = ClubStatus;
+
+export const isOpen = ({ status }: Club) => status === NORMAL || status === UPDATE_AUDITING;
 
 /** What somebody else than its owner knows better about a place. */
 interface Correction {
@@ -64,14 +66,13 @@ export class Clubs {
 
   /** Places that everybody may find; one under its second review stays on the map. */
   open(): Club[] {
-    const { NORMAL, UPDATE_AUDITING } = ClubStatus;
-    return [...this.all.values()].filter(({ status }) => status === NORMAL || status === UPDATE_AUDITING);
+    return [...this.all.values()].filter(isOpen);
   }
 
-  /** The few words about a place that stand under a post. */
+  /** The few words about a place that stand under a post. Any post can name any place, also one that nobody may find. */
   card(id: number, viewer: number) {
     const club = id ? this.all.get(id) : undefined;
-    if (!club) return undefined;
+    if (!club || !(isOpen(club) || club.owner === viewer)) return undefined;
     const { name, logo, address } = club;
     return { clubId: id, name, logoUrl: this.media.address(logo, viewer, 150), locationAddress: address };
   }

@@ -81,11 +81,14 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       if (!content.trim() && !image) throw invalidArgument('评论不能为空', 'There is nothing to send');
       const answered = replyId ? findComment(replyId) : undefined;
       if (answered && answered.postId !== post.id) throw deleted();
+      const picture = media.claim(image, caller.userId);
+      // It opens where the comment is seen, and as long as that is there.
+      media.restrict([picture]);
       const comment = posts.comment({
         postId: post.id,
         author: caller.userId,
         ...{ content, mentions, replyId },
-        image: media.claim(image, caller.userId),
+        image: picture,
         threadId: answered ? answered.threadId || answered.id : 0,
       });
       spread(comment, post, answered?.author ?? post.author);

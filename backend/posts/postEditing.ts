@@ -112,7 +112,10 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     },
 
     deletePost({ postId }, context) {
-      posts.all.patch(own(callerOf(context), postId).id, { status: PostStatus.RECYCLED_BY_AUTHOR });
+      const post = own(callerOf(context), postId);
+      posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_AUTHOR });
+      // Whoever has kept their addresses sees its photos no longer, either.
+      media.restrict(filesOf(post));
       return {};
     },
 

@@ -56,7 +56,9 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
 
     getListByLike({ userId, last, size }, context) {
       const caller = callerOf(context);
-      const hidden = userId !== caller.userId && users.get(userId)?.settings.HiddenLikingList;
+      const hidden =
+        userId !== caller.userId &&
+        (users.get(userId)?.settings.HiddenLikingList || relations.eitherBlocks(userId, caller.userId));
       const liked = hidden ? [] : posts.likes.from(userId);
       const visible = liked.filter(({ to }) => {
         const post = posts.all.get(to);

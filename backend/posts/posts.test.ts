@@ -118,7 +118,7 @@ describe('who sees what', () => {
     await world.call(Relation, fan.token).follow({ sourceId: anna.id });
     const forAll = await publish(anna);
     const forFans = await publish(anna, { visible: PostVisible.ONLY_FOLLOWERS });
-    const forNobody = await publish(anna, { visible: PostVisible.PRIVATE });
+    const forNobody = await publish(anna, { visible: PostVisible.PRIVATE, content: 'My #secret' });
     const { postId: unreviewed } = await postsOf(anna).publish({ content: 'Nobody looked at this yet' });
     const stranger = world.person();
     const table = [];
@@ -142,6 +142,8 @@ describe('who sees what', () => {
       content: '',
     });
     expect((await commentsOf(fan).getCommentList({ postId: forNobody, size: 20 })).list).toEqual([]);
+    const topic = { tag: 'secret', page: 1, pageSize: 20 };
+    expect((await world.call(Search, fan.token).queryUsersByTags(topic)).list).toEqual([]);
   });
 
   test('a post tells nobody where its author stands, whatever place he names', async () => {
@@ -172,9 +174,11 @@ describe('who sees what', () => {
   test('people who are blocked see nothing of each other any more', async () => {
     const postId = await publish(anna);
     const pest = world.person();
-    expect(await sees(pest, postId)).toBe(true);
+    await postsOf(anna).likePost({ postId: await publish(world.person()) });
+    const liked = async () => (await postsOf(pest).getListByLike({ userId: anna.id, size: 20 })).list.length;
+    expect([await sees(pest, postId), await liked()]).toEqual([true, 1]);
     await world.call(Blacklist, anna.token).add({ sourceId: pest.id });
-    expect(await sees(pest, postId)).toBe(false);
+    expect([await sees(pest, postId), await liked()]).toEqual([false, 0]);
     await expect(world.call(Relation, pest.token).follow({ sourceId: anna.id })).rejects.toThrow();
   });
 

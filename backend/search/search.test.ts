@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ClubStatus, Search, SearchRelationship } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
@@ -109,8 +110,12 @@ test('a new place, and a change to it, show to others once they are approved', a
   expect(await found()).toEqual([]);
   const [{ id } = { id: '' }] = (await world.control('reviews')) as { id: string }[];
   const clubId = Number(id);
+  // Nor does a post show it that names any number.
+  const { postId } = await world.call(Post, guest.token).publish({ content: '?', clubId });
+  const named = async () => (await world.call(Post, guest.token).getDetail({ postId })).clubInfo?.name;
+  expect(await named()).toBeUndefined();
   await world.control('review', { kind: 'place', id, approved: true });
-  expect(await found()).toEqual(['bBar']);
+  expect([...(await found()), await named()]).toEqual(['bBar', 'bBar']);
 
   // Anybody may know better, and has only his own words to say.
   const correction = `${clubId} ${guest.id}`;
@@ -157,4 +162,31 @@ test('looking at a homepage is a visit; a member can look without a name', async
 
   await world.call(User, open.token).deregister({});
   expect(JSON.stringify(await visitorsOf(host))).not.toContain('Open');
+});
+
+test('no question tells a host who came incognito', async () => {
+  const host = neighbour(1);
+  const guests = [neighbour(2), neighbour(3), neighbour(4)];
+  for (const { id, token } of guests) {
+    const { privacy } = world.backend.users.get(id)!;
+    world.backend.users.patch(id, { privacy: { ...privacy, StealthMode: true } });
+    world.backend.memberships.extend(id, 1, 1, '');
+    await world.call(User, token).getHomepage({ sourceId: host.id });
+  }
+  const blacklist = world.call(Blacklist, host.token);
+  const answers: unknown[] = [];
+  for (const { id } of guests) {
+    await blacklist.add({ sourceId: id });
+    // What he does now is no visit: it would show once he isn't blocked any more.
+    await world.call(User, guests.find((guest) => guest.id === id)!.token).getHomepage({ sourceId: host.id });
+    for (const lat of [shanghai.lat, shanghai.lat + 0.4489, 50]) {
+      const here = { 'x-lat': String(lat), 'x-lng': String(shanghai.lng) };
+      const { list } = await world.call(Visit, host.token, here).getVisitorList({ size: 20 });
+      const { mthTotalCount, mthActiveCount } = await world.call(Visit, host.token, here).getStatistics({});
+      answers.push([list.map(({ avatar }) => avatar), mthTotalCount, mthActiveCount]);
+    }
+    await blacklist.delete({ sourceId: id });
+  }
+  expect(answers).toEqual(answers.map(() => [expect.arrayContaining([expect.any(String)]), 3, 0]));
+  expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1);
 });

@@ -11,6 +11,7 @@ import { isHighlighted } from '../payments/sparkles';
 import { isReachable, personCard, positionOf } from '../people/personCard';
 import { nearestVisible } from '../people/visiblePosition';
 import { cityAt, distanceKm, isPosition } from '../places/regions';
+import { maySee } from '../posts/permissions';
 import { fits } from './personFilter';
 import { queryMap } from './searchMap';
 
@@ -129,7 +130,8 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const caller = callerOf(context);
       const names = (text: string) => text.split(/\s/).some((word) => word.endsWith(`#${request.tag}`));
       const writes = (user: User) =>
-        names(user.profile.intro) || posts.of(user.id).some(({ content }) => names(content));
+        names(user.profile.intro) ||
+        posts.of(user.id).some((post) => names(post.content) && maySee(backend, caller.userId, post));
       const found = others(caller).filter(writes);
       return { total: found.length, list: cards(caller, numbered(found, request)) };
     },
