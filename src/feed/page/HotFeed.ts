@@ -51,9 +51,9 @@ export class HotFeed implements RefreshableList {
 
   /** Shows what the last visit left, then what comes after it. */
   async start(): Promise<void> {
-    const page = await keptReply(() => this.load(0));
+    const kept = await keptReply(() => this.load(0));
+    const page = kept && { ...kept, list: this.posts.addCached(kept.list) };
     if (page?.list.length) {
-      this.posts.addCached(page.list);
       runInAction(() => {
         this.show(page);
         // Whoever is at the end already waits: what is renewed now would take the place of what came below it.

@@ -107,8 +107,6 @@ export class PostList implements RefreshableList {
 
   private async readCache() {
     const page = await keptReply(() => this.options.load(0));
-    if (!page) return undefined;
-    this.posts.addCached(page.list);
-    return page.list.map(({ postId }) => postId);
+    return page && this.posts.addCached(page.list).map(({ postId }) => postId);
   }
 }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { FeedPost } from '@/api/client/feed';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
-import { Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post as PostService, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { People } from '@/people/People';
 import { PostList } from './PostList';
 import { PostStore } from './PostStore';
@@ -44,6 +44,13 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+});
+
+it('shows from the phone only what is for everybody: whoever was a fan may be none any more', () => {
+  const posts = new PostStore(new People({ userId: 7 }));
+  const forFans = makePostPublicInfo({ ...other, postId: 12, visible: PostVisible.ONLY_FOLLOWERS });
+  const own = makePostPublicInfo({ postId: 13, visible: PostVisible.PRIVATE, author: { userId: 7 } });
+  expect(posts.addCached([other, forFans, own]).map(({ postId }) => postId)).toEqual([11, 13]);
 });
 
 describe('a like', () => {

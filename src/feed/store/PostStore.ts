@@ -1,6 +1,11 @@
 import { compareStructural, type ObservableMap, observable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import { type GetDetailReply, type PostPublicInfo, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import {
+  type GetDetailReply,
+  type PostPublicInfo,
+  PostStatus,
+  PostVisible,
+} from '@/api/schema/gen/feed/v1/feed_pb';
 import { Choices, COMMIT_DELAY } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Value } from '@/app/choices/tellings';
@@ -98,17 +103,21 @@ export class PostStore implements PostStateBroadcaster {
     return detail;
   }
 
-  /** A list from the phone's cache fills gaps only. */
-  addCached(list: readonly PostPublicInfo[]): void {
-    this.addList(
-      list.filter(({ postId }) => !this.entry(postId)),
-      KEPT,
-    );
+  /** A list from the phone's cache fills gaps only. Gives what there is to see of it. */
+  addCached(list: readonly PostPublicInfo[]): PostPublicInfo[] {
+    const gaps = list.filter((info) => !this.entry(info.postId) && this.isForKeeping(info));
+    this.addList(gaps, KEPT);
+    return list.filter(({ postId }) => this.entry(postId));
   }
 
   /** So does what a post's page was when it was last open. */
   addCachedDetail(detail: GetDetailReply): void {
-    if (!this.post(detail.sourceId)) this.addDetail(detail, KEPT);
+    if (!this.post(detail.sourceId) && this.isForKeeping(detail)) this.addDetail(detail, KEPT);
+  }
+
+  /** Whether somebody may still see a post that isn't for all, only the server can say. */
+  isForKeeping({ visible, author }: Pick<PostPublicInfo, 'visible' | 'author'>): boolean {
+    return visible === PostVisible.PUBLIC || this.people.of(author?.userId ?? 0).isSelf;
   }
 
   /** Changes what the user has changed: a setting of his post, or how many comments there are now. */

@@ -72,7 +72,9 @@ export class PostDetailController {
       this.isMissing = isMissing;
       this.failed = !detail && !isMissing;
     });
-    if (detail && this.post && this.visibility === 'ok') await saveBrowsingHistory(this.services, this.post);
+    const { post } = this;
+    if (detail && post && this.visibility === 'ok' && this.posts.isForKeeping(detail))
+      await saveBrowsingHistory(this.services, post);
   }
 
   togglePostLike(): void {
