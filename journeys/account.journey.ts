@@ -218,7 +218,7 @@ it.each(['while it runs', 'at its start'])('leaves nothing readable after a logo
   await control('say', { from: ben.userId, to: ann.userId, text: 'Zq7-secret' });
   const { page, restart } = await signedInPhone({}, ann);
   await page.getByTestId('tab_chat').tap();
-  await page.getByText('Zq7-secret').waitFor();
+  await page.getByText('Zq7-secret').first().waitFor();
   expect(await readStorage(page)).toContain('Zq7-secret');
   await control('expire', { userId: ann.userId });
   if (when === 'at its start') await restart();

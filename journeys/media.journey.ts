@@ -5,16 +5,13 @@ import { User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newAccount } from './support/backEnd';
 import { type PhoneOptions, phone } from './support/phone';
 import { expectSeen } from './support/seen';
-import { keepOnPhone } from './support/signIn';
 
 /** A new user's first profile page. */
 async function openFirstProfile(options: PhoneOptions = {}) {
-  const opened = await phone(options);
-  const { page } = opened;
-  await page.getByTestId('consent').waitFor();
   const { token } = await newAccount();
-  await keepOnPhone(page, { first_open: true, token, user_status: UserStatus.UnsetPassword });
-  await opened.restart();
+  const kept = { first_open: true, token, user_status: UserStatus.UnsetPassword };
+  const opened = await phone({ ...options, kept });
+  const { page } = opened;
   await page.getByPlaceholder('请输入密码').fill('secret-1');
   await page.getByPlaceholder('请再次输入密码').fill('secret-1');
   await page.getByText('下一步').click();

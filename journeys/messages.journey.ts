@@ -6,7 +6,7 @@ import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { type Phone, phone } from './support/phone';
-import { signedInPhone, signInAt } from './support/signIn';
+import { signedInPhone, signIn } from './support/signIn';
 
 /** Messages travel in no time; a busy machine may need some. */
 const soon = { timeout: 20_000 };
@@ -171,8 +171,7 @@ it('without the servers the conversations are there as before', async () => {
 it('conversations that could not be had are called so, and come by themselves once the servers are back', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
-  const { page, errors, restart } = await phone();
-  await signInAt(page, inject('gatewayAddress'), ann);
+  const { page, errors, restart } = await phone({ kept: await signIn(inject('gatewayAddress'), ann) });
   let isDown = true;
   await page.routeWebSocket(/\/(rpc|tcp)/, (socket) => {
     if (isDown) socket.close();

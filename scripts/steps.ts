@@ -21,9 +21,17 @@ export function generateApi(): void {
 }
 
 /** The browser for journeys and measurements: CHROME_PATH, or the first Chromium on the PATH. */
-export function findChromium(): string | undefined {
-  const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+export const findChromium = (): string | undefined =>
+  process.env.CHROME_PATH ||
+  findTool('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable');
+
+/** Chromium without a window starts and draws with half the work, but has no camera, microphone or notifications. */
+export const findHeadlessShell = (): string | undefined =>
+  process.env.CHROME_PATH || findTool('chromium-headless-shell');
+
+function findTool(...names: string[]): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter);
-  const found = names.flatMap((name) => folders.map((folder) => join(folder, name)));
-  return process.env.CHROME_PATH || found.find((path) => existsSync(path));
+  return names
+    .flatMap((name) => folders.map((folder) => join(folder, name)))
+    .find((path) => existsSync(path));
 }

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { findChromium, generateApi, run } from './steps';
+import { findChromium, findHeadlessShell, generateApi, run } from './steps';
 
 /** Checks everything, stops at the first failure, and says at the end how many tests passed and failed. */
 export default function test(): void {
@@ -17,7 +17,7 @@ export default function test(): void {
     run('biome', 'check');
     runTests('unit.json');
     run('vite', 'build', '--logLevel', 'warn');
-    if (!findChromium()) installChromium();
+    installBrowsers();
     runTests('journeys.json', '--config', 'vitest.journeys.ts');
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
@@ -39,8 +39,11 @@ function sumUp(reports: string[]): { passed: number; failed: number } {
   return sum;
 }
 
-function installChromium(): void {
-  console.log('No Chromium found, installing one');
+function installBrowsers(): void {
+  const missing = [!findChromium() && 'chromium', !findHeadlessShell() && 'chromium-headless-shell'];
+  const packages = missing.filter((name) => name !== false);
+  if (packages.length === 0) return;
+  console.log(`Installing ${packages.join(' and ')} for the journeys`);
   execFileSync('apt-get', ['update'], { stdio: 'inherit' });
-  execFileSync('apt-get', ['install', '-y', 'chromium'], { stdio: 'inherit' });
+  execFileSync('apt-get', ['install', '-y', ...packages], { stdio: 'inherit' });
 }

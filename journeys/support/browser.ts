@@ -1,5 +1,5 @@
-import { type Browser, chromium } from 'playwright-core';
-import { findChromium } from '../../scripts/steps';
+import { type Browser, chromium, type LaunchOptions } from 'playwright-core';
+import { findChromium, findHeadlessShell } from '../../scripts/steps';
 
 export const launchOptions = (film?: string) => ({
   executablePath: findChromium(),
@@ -15,11 +15,17 @@ export const launchOptions = (film?: string) => ({
   ],
 });
 
-const browsers = new Map<string | undefined, Promise<Browser>>();
+const browsers = new Map<string, Promise<Browser>>();
 
 /** One browser for each file of journeys, and for each film that its camera sees; it ends with the process. */
-export function openBrowser(film?: string): Promise<Browser> {
-  const browser = browsers.get(film) ?? chromium.launch(launchOptions(film));
-  browsers.set(film, browser);
+export const openBrowser = (film = ''): Promise<Browser> => launchOnce(film, launchOptions(film));
+
+/** The quicker one, for whoever needs neither camera and microphone nor notifications. */
+export const openHeadlessShell = (): Promise<Browser> =>
+  launchOnce('headless shell', { ...launchOptions(), executablePath: findHeadlessShell() });
+
+function launchOnce(name: string, options: LaunchOptions): Promise<Browser> {
+  const browser = browsers.get(name) ?? chromium.launch(options);
+  browsers.set(name, browser);
   return browser;
 }

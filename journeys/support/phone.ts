@@ -4,13 +4,16 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { inject, onTestFinished } from 'vitest';
-import { openBrowser } from './browser';
+import { openBrowser, openHeadlessShell } from './browser';
+import { keepOnPhone } from './keepOnPhone';
 
 export interface PhoneOptions extends BrowserContextOptions {
   language?: 'zh' | 'en';
   theme?: 'light' | 'dark';
   /** Where the app is opened; the servers of all journeys unless told otherwise. */
   address?: string;
+  /** Its preferences from an earlier run of the app; without any it is new. */
+  kept?: Record<string, unknown>;
   /** An MJPEG file: what the phone's camera sees. */
   film?: string;
 }
@@ -31,9 +34,11 @@ export async function phone({
   theme = 'light',
   address,
   film,
+  kept,
   ...options
 }: PhoneOptions = {}): Promise<Phone> {
-  const browser = await openBrowser(film);
+  const needsAll = options.permissions?.some((name) => /camera|microphone|notifications/.test(name));
+  const browser = await (needsAll ? openBrowser(film) : openHeadlessShell());
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },
     deviceScaleFactor: 2,
@@ -54,7 +59,15 @@ export async function phone({
   });
 
   const page = await context.newPage();
-  const start = () => page.goto(address ?? inject('appAddress'));
+  const app = address ?? inject('appAddress');
+  if (kept) {
+    // An empty page of the app's origin reaches what it keeps, and costs no start.
+    await page.route(app, (request) => request.fulfill({ contentType: 'text/html', body: '' }));
+    await page.goto(app);
+    await keepOnPhone(page, kept);
+    await page.unroute(app);
+  }
+  const start = () => page.goto(app);
   await start();
   return {
     page,

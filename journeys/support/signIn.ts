@@ -5,6 +5,7 @@ import { inject } from 'vitest';
 import { encryptRsa } from '@/account/password/encryptRsa';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { testAccounts } from '../../backend/seed/demoAccounts';
+import { keepOnPhone } from './keepOnPhone';
 import { type Phone, type PhoneOptions, phone } from './phone';
 
 /** Of the seed data; for each worker another one. */
@@ -18,9 +19,7 @@ const seenGuides = Object.fromEntries(guides.map((guide) => [`is_show_guid_${gui
  * a time.
  */
 export async function signedInPhone(options: PhoneOptions = {}, account = ownAccount): Promise<Phone> {
-  const opened = await phone(options);
-  await signInAt(opened.page, inject('gatewayAddress'), account);
-  await opened.restart();
+  const opened = await phone({ kept: await signIn(inject('gatewayAddress'), account), ...options });
   await opened.page.getByTestId('main').waitFor();
   return opened;
 }
@@ -28,8 +27,13 @@ export async function signedInPhone(options: PhoneOptions = {}, account = ownAcc
 /** On a phone that shows the app for the first time: its next start finds the account logged in. */
 export async function signInAt(page: Page, gateway: string, account: typeof ownAccount): Promise<void> {
   await page.getByTestId('consent').waitFor();
+  await keepOnPhone(page, await signIn(gateway, account));
+}
+
+/** Logs in, and gives what the phone keeps of it. */
+export async function signIn(gateway: string, account: typeof ownAccount) {
   const { token, status } = await login(gateway, account);
-  await keepOnPhone(page, { first_open: true, ...seenGuides, token, user_status: status });
+  return { first_open: true, ...seenGuides, token, user_status: status };
 }
 
 /** Logs in at the back end, as a phone does that sends a password. */
@@ -37,22 +41,4 @@ export async function login(gateway: string, { phone, password }: typeof ownAcco
   const client = createClient(Login, createGrpcTransport({ baseUrl: gateway }));
   const { value: key } = await client.getPublicKey({});
   return client.loginByPwd({ phone, areaCode: '86', password: await encryptRsa(key, password) });
-}
-
-/** Puts values into the phone's preferences; the app reads them at its next start. */
-export async function keepOnPhone(page: Page, values: Record<string, unknown>): Promise<void> {
-  await page.evaluate(
-    async (texts) => {
-      const opening = indexedDB.open('quon');
-      await new Promise((resolve) => {
-        opening.onsuccess = resolve;
-      });
-      const change = opening.result.transaction('preferences', 'readwrite');
-      for (const [key, text] of texts) change.objectStore('preferences').put(text, key);
-      await new Promise((resolve) => {
-        change.oncomplete = resolve;
-      });
-    },
-    Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)] as const),
-  );
 }
