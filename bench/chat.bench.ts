@@ -6,7 +6,6 @@ import { demoAccounts } from '../backend/seed/demoAccounts';
 import { launchOptions } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers, type TrialServers } from '../scripts/trialServers';
 import { median } from './median';
 
@@ -37,7 +36,6 @@ const media = [
 export const name = `A chat of ${MESSAGES} messages, a third of them media and cards, on a phone with a processor ${SLOWER} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const profiles = mkdtempSync(join(tmpdir(), 'quon-phones-'));
   const ann = await openMessages(servers, profiles, demoAccounts[0]!);

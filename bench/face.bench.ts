@@ -3,7 +3,6 @@ import { filmFace } from '../journeys/faces/film';
 import { openBrowser } from '../journeys/support/browser';
 import { login, signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 
@@ -12,7 +11,6 @@ const account = demoAccounts[0]!;
 export const name = 'The face check, from its countdown to its result';
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const { userId } = await login(servers.gateway, account);
   // Who failed once may try again.

@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 import { memoryOf } from './memoryOf';
@@ -14,7 +13,6 @@ const SLOWDOWN = 4;
 export const name = `A waterfall of ${POSTS} posts with pictures, on a processor ${SLOWDOWN} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const body = JSON.stringify({ count: POSTS });
   await fetch(`${servers.store}/control/more-posts`, { method: 'POST', body });

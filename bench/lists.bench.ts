@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
@@ -20,7 +19,6 @@ const lists = [
 export const name = `Lists of the Me tab, on a processor ${SLOWER} times slower: a frame while scrolling, median`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const page = await openPostsTab(servers, demoAccounts[0]);
   const phone = await page.context().newCDPSession(page);

@@ -5,7 +5,6 @@ import { drag, moveFingers } from '../journeys/support/drag';
 import { keepOnPhone } from '../journeys/support/keepOnPhone';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers, type TrialServers } from '../scripts/trialServers';
 import { median } from './median';
 import { memoryOf } from './memoryOf';
@@ -19,7 +18,6 @@ const MOVES = 240;
 export const name = `The map, on a processor ${SLOWDOWN} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const smoothness = await measureFrames(servers);
   const starts = await measureStarts(servers);

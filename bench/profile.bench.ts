@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 import { openPostsTab } from './openPostsTab';
@@ -16,7 +15,6 @@ const tap = { delay: 60 };
 export const name = `Profiles, on a processor ${SLOWER} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const page = await openPostsTab(servers);
   await page.waitForTimeout(2000);

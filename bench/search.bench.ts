@@ -6,7 +6,6 @@ import { demoAccounts } from '../backend/seed/demoAccounts';
 import { launchOptions } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers, type TrialServers } from '../scripts/trialServers';
 import { median } from './median';
 
@@ -21,7 +20,6 @@ const words = ['nobody said this', '爬山', '周六', '好', '%', '咖啡', '�
 export const name = `A search in ${MESSAGES} stored messages`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const profile = mkdtempSync(join(tmpdir(), 'quon-phone-'));
   const page = await openMessages(servers, profile);

@@ -3,7 +3,6 @@ import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 
@@ -13,7 +12,6 @@ const SLOWER = 4;
 export const name = `Theme and language, with pages open below, on a processor ${SLOWER} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const context = await (await openBrowser()).newContext({
     viewport: { width: 375, height: 812 },

@@ -5,7 +5,6 @@ import { testAccounts } from '../backend/seed/demoAccounts';
 import { openBrowser } from '../journeys/support/browser';
 import { login, signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 
 const SECONDS = 10;
@@ -14,7 +13,6 @@ const account = testAccounts[1]!;
 export const name = `A Sparkle that runs, for ${SECONDS} s on the Messages tab with its dialog open`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   await startSparkle(servers.gateway, servers.store);
   const context = await (await openBrowser()).newContext({
@@ -58,8 +56,8 @@ async function startSparkle(gateway: string, store: string): Promise<void> {
     body: JSON.stringify({ userId, amount: 6 }),
   });
   const calls = createClient(Call, createGrpcTransport({ baseUrl: gateway }));
-  await calls.startCall(
-    { type: CallDuration.TwoHours, bizId: 'bench' },
-    { headers: { Authorization: `Bearer ${token}` } },
-  );
+  const headers = { Authorization: `Bearer ${token}` };
+  // People start Sparkles by themselves.
+  const { hasCalling } = await calls.getCallInfoByUser({}, { headers });
+  if (!hasCalling) await calls.startCall({ type: CallDuration.TwoHours, bizId: 'bench' }, { headers });
 }

@@ -1,7 +1,6 @@
 import { gzipSync } from 'node:zlib';
 import { openBrowser } from '../journeys/support/browser';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 import { servePage } from './pages/servePage';
@@ -11,7 +10,6 @@ const ROUNDS = 15;
 export const name = 'The first screen of a phone that never ran the app, against an empty React page';
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const empty = await servePage('emptyReact.html');
   const app: number[] = [];

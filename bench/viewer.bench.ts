@@ -4,7 +4,6 @@ import { openBrowser } from '../journeys/support/browser';
 import { drag } from '../journeys/support/drag';
 import { signInAt } from '../journeys/support/signIn';
 import type { Measurement } from '../scripts/bench';
-import { run } from '../scripts/steps';
 import { startTrialServers } from '../scripts/trialServers';
 import { median } from './median';
 
@@ -15,7 +14,6 @@ const SWIPES = 6;
 export const name = `Photos of a post over the whole screen, on a processor ${SLOWDOWN} times slower`;
 
 export async function measure(): Promise<Measurement[]> {
-  run('vite', 'build', '--logLevel', 'error');
   const servers = await startTrialServers();
   const browser = await openBrowser();
   const context = await browser.newContext({

@@ -1,4 +1,6 @@
+import { fork } from 'node:child_process';
 import { readdirSync } from 'node:fs';
+import { generateApi, run } from './steps';
 
 export interface Measurement {
   what: string;
@@ -8,26 +10,53 @@ export interface Measurement {
   limit?: number;
 }
 
-interface Bench {
+export interface Bench {
   name: string;
   measure(): Promise<Measurement[]>;
 }
 
-/** Runs all measurements, or those named, and fails when one is over its limit. */
+interface Result {
+  name: string;
+  /** None when it failed. */
+  measurements?: Measurement[];
+}
+
+/** Runs all measurements, or those named, one after the other; fails when one is over its limit or didn't end. */
 export default async function bench(names: string[]): Promise<void> {
   const files = readdirSync('bench').filter((file) => file.endsWith('.bench.ts'));
   const chosen = files.filter((file) => names.length === 0 || names.includes(file.replace('.bench.ts', '')));
   if (chosen.length === 0) throw new Error(`No such measurement; there are ${files.join(', ')}`);
-  let failures = 0;
-  for (const file of chosen) {
-    const { name, measure }: Bench = await import(`../bench/${file}`);
-    console.log(`\n${name}`);
-    for (const { what, value, unit, limit = Number.POSITIVE_INFINITY } of await measure()) {
-      const isOver = !(value <= limit);
-      if (isOver) failures++;
-      const bound = Number.isFinite(limit) ? `at most ${limit}${isOver ? '  TOO HIGH' : ''}` : '';
-      console.log(`  ${what.padEnd(52)} ${value.toFixed(2).padStart(9)} ${unit.padEnd(4)} ${bound}`);
-    }
+  generateApi();
+  run('vite', 'build', '--logLevel', 'error');
+  const results: Result[] = [];
+  for (const [index, file] of chosen.entries()) {
+    console.log(`${index + 1} of ${chosen.length}: ${file}`);
+    results.push(await measure(file));
   }
-  process.exit(failures > 0 ? 1 : 0);
+  for (const result of results) printResult(result);
+  const isGood = results.every(({ measurements }) => measurements && !measurements.some(isOver));
+  process.exit(isGood ? 0 : 1);
+}
+
+function measure(file: string): Promise<Result> {
+  const worker = fork('scripts/measure.ts', [file], {
+    execArgv: ['--import', 'tsx'],
+    serialization: 'advanced',
+  });
+  return new Promise((resolve) => {
+    worker.once('message', (result) => resolve(result as Result));
+    worker.once('exit', () => resolve({ name: file }));
+  });
+}
+
+const isOver = ({ value, limit = Number.POSITIVE_INFINITY }: Measurement) => !(value <= limit);
+
+function printResult({ name, measurements }: Result): void {
+  console.log(`\n${name}`);
+  if (!measurements) console.log('  FAILED; it says above why');
+  for (const measurement of measurements ?? []) {
+    const { what, value, unit, limit } = measurement;
+    const bound = limit === undefined ? '' : `at most ${limit}${isOver(measurement) ? '  TOO HIGH' : ''}`;
+    console.log(`  ${what.padEnd(52)} ${value.toFixed(2).padStart(9)} ${unit.padEnd(4)} ${bound}`);
+  }
 }
