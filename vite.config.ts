@@ -5,6 +5,9 @@ import { aacEncoderWorker } from './scripts/aacEncoderWorker.ts';
 import { nameChunks } from './scripts/chunks.ts';
 import { withoutFacades } from './scripts/withoutFacades.ts';
 
+/** Without notes on how long each part of the build took. */
+const quiet = { bundlerTimings: false };
+
 export default defineConfig({
   plugins: [react(), aacEncoderWorker(), withoutFacades()],
   publicDir: 'assets',
@@ -15,6 +18,7 @@ export default defineConfig({
     target: 'chrome120',
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {
+      checks: quiet,
       output: {
         codeSplitting: {
           // Whatever a module imports has a name, too.
@@ -23,6 +27,6 @@ export default defineConfig({
       },
     },
   },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { checks: quiet } },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm', '@vladmandic/human', '@mediabunny/aac-encoder'] },
 });
