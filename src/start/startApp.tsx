@@ -17,7 +17,8 @@ import { routes } from './routes';
 
 /** Opens the phone's parts and the app's services, and puts the first page on the screen. */
 export async function startApp(screen: Root): Promise<void> {
-  const fonts = prepareChineseFont();
+  // Text can do without: the phone has a font of its own.
+  prepareChineseFont().catch(() => {});
   const device = await openDevice();
   const reportError = errorReporter(device.crashReporting);
   reportUncaughtErrors(reportError);
@@ -32,7 +33,6 @@ export async function startApp(screen: Root): Promise<void> {
     leaveApp: () => backButton.leave(),
   });
   applySettings(services.settings);
-  await fonts;
   pages.register(routes);
   await pages.replaceAll('/other_splash');
   screen.render(<AppRoot services={services} />);

@@ -1,15 +1,17 @@
 import { display } from '@/device/display';
+import type { ThemeMode } from './AppSettingsService';
 
 const KEY = 'theme';
 
 export function applyTheme(isDark: boolean): void {
   document.documentElement.dataset.theme = isDark ? 'dark' : 'light';
   display.setBarColour(isDark ? '#0d0d0d' : '#ffffff');
-  localStorage.setItem(KEY, String(isDark));
 }
 
-/** The first picture can't wait for the stores: it takes the theme that was drawn last. */
-export function applyStoredTheme(): void {
-  const stored = localStorage.getItem(KEY);
-  applyTheme(stored ? stored === 'true' : display.isDark);
+/** The first picture can't wait for the stores: it finds the user's choice here. */
+export const keepThemeMode = (mode: ThemeMode): void => localStorage.setItem(KEY, mode);
+
+export function applyKeptTheme(): void {
+  const mode = localStorage.getItem(KEY);
+  applyTheme(mode === 'dark' || (mode !== 'light' && display.isDark));
 }

@@ -1,12 +1,16 @@
 const family = 'Noto Sans SC Variable';
+/** In ms. A list of parts that takes longer comes over a slow network, and after the first text. */
+const SLOW = 500;
 
 /**
  * The Chinese font comes in a hundred parts, by how often characters are written. Text waits for its part in place
- * of jumping from one font to another. To be awaited before the first text is drawn.
+ * of jumping from one font to another, but whoever reads already in the phone's own font isn't interrupted.
  */
 export async function prepareChineseFont(): Promise<void> {
+  const asked = performance.now();
   await import('@fontsource-variable/noto-sans-sc/index.css');
-  for (const part of document.fonts) if (part.family.includes(family)) part.display = 'block';
+  const display = performance.now() - asked < SLOW ? 'block' : 'swap';
+  for (const part of document.fonts) if (part.family.includes(family)) part.display = display;
   document.fonts.addEventListener('loading', showLateText);
 }
 
