@@ -142,7 +142,7 @@ describe('media', () => {
   });
 
   it('leaves the phone after seven days', async () => {
-    const store = await listen(createServer((_, response) => response.end('picture')));
+    const store = await listen(createServer((_, response) => response.end('GIF89a')));
     const { page } = await openDevice({ store });
     await page.clock.install({ time: '2030-01-01T12:00:00' });
     const load = () =>

@@ -54,7 +54,19 @@ export class SqliteHandle implements SqlHandle {
   }
 
   transaction<T>(work: () => T): T {
-    return this.database.transaction('IMMEDIATE', work);
+    this.exec('BEGIN IMMEDIATE');
+    try {
+      const result = work();
+      this.exec('COMMIT');
+      return result;
+    } catch (error) {
+      try {
+        this.exec('ROLLBACK');
+      } catch {
+        // On a full disk the database has already taken everything back.
+      }
+      throw error;
+    }
   }
 
   close(): void {
