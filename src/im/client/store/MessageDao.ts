@@ -84,9 +84,10 @@ export class MessageDao {
     return this.page(channel, '<=', Number.MAX_SAFE_INTEGER, 1)[0];
   }
 
-  /** The last that has a number. */
+  /** The last that has a number. It isn't sought among those that wait: without a network they can be thousands. */
   newestNumbered({ channelId, channelType }: ChannelKey): MessageRecord | undefined {
-    const where = `${IN_CHANNEL} AND ${VISIBLE} AND message.message_seq > 0 ORDER BY message.order_seq DESC LIMIT 1`;
+    const where = `${IN_CHANNEL} AND message.order_seq < ${WAITING} AND ${VISIBLE} AND message.message_seq > 0
+      ORDER BY message.order_seq DESC LIMIT 1`;
     return this.find(where, [channelId, channelType])[0];
   }
 
