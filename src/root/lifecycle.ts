@@ -26,5 +26,7 @@ export function followLifecycle(services: Services): () => void {
     }
     notifications.setBadge(im.totalUnread).catch(reportError);
   };
+  // The last account may have left while the app was away: its return was news to nobody.
+  im.onAppResumed();
   return device.lifecycle.listen(onAppLifecycleChanged);
 }
