@@ -104,6 +104,8 @@ interface StoredKeys {
   /** For each IM user: messages that the database is just storing, and its form. */
   [imUnstored: `${string}_unstored_messages`]: 'string';
   [imSchema: `sv_max_sql_version_${string}`]: 'string';
+  /** What the account had written in chats and nobody had yet when it left: JSON. */
+  [imUnfinished: `${number}_unfinished_chats`]: 'string';
   /** The last command that was obeyed. */
   [imCommand: `${number}_sync_cmd_version`]: 'int';
   [imAddress: `${number}_im_tcp_addr`]: 'string';

@@ -8,6 +8,7 @@ import type { ManagerContext } from './messages/ManagerContext';
 import { MessageManager } from './messages/MessageManager';
 import type { ImPorts } from './ports';
 import { ImDatabase } from './store/ImDatabase';
+import type { Unfinished } from './store/records';
 import type { OpenStore } from './store/StorePort';
 
 /** Instant messaging for one account at a time: its connection, its database, and what the app does with them. */
@@ -46,11 +47,15 @@ export class ImClient {
     });
   }
 
-  /** Opens the account's database, after which `connection.connect` may follow. False when the account changed. */
-  async setup(options: ImOptions): Promise<boolean> {
+  /**
+   * Opens the account's database, after which `connection.connect` may follow. False when the account changed. What was
+   * `unfinished` in an earlier one goes on.
+   */
+  async setup(options: ImOptions, unfinished?: Unfinished): Promise<boolean> {
     this.options = options;
     if (this.database.isOpenForCurrentUser) return true;
     if (!(await this.database.openImDatabase())) return false;
+    if (unfinished) await this.database.ask('addUnfinished', unfinished);
     await this.messages.resumeSending();
     return true;
   }

@@ -155,4 +155,22 @@ describe('after a logout', () => {
     await eventually(async () => expect(await listOf(app)).toContainEqual([ann.uid, 'for Ben', 1]));
     expect(await listOf(app)).toHaveLength(1);
   });
+
+  it('what nobody had yet of what its user wrote waits for his return', async () => {
+    const app = await world.startApp(ann);
+    const chat = { channelId: ben.uid, channelType: 1 };
+    app.phone.network = ['none'];
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+    await app.im.messages.sendMessage(TextContent.create({ text: 'on my way' }), chat);
+    await app.im.channels.saveChannel({ ...chat, extra: { draftText: 'I bring', hide: 'a' } });
+    await app.services.currentUser.logout();
+
+    // Its message database has left the phone.
+    const kept = new KeptOnPhone();
+    kept.tables = app.tables;
+    const later = await world.startApp(ann, { kept });
+    expect((await later.im.channels.getChannel(chat))?.extra).toEqual({ draftText: 'I bring' });
+    const theirs = await world.startApp(ben);
+    await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));
+  });
 });

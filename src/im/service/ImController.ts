@@ -27,6 +27,8 @@ import { UnseenVisits } from './UnseenVisits';
 import { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
+const UNFINISHED = '_unfinished_chats';
+
 /**
  * Instant messaging for the whole app: one connection and one database, those of the signed-in account. Screens
  * wait for `openLocalStore` and then read and write through `messages`, `conversations` and `channels`; what
@@ -220,12 +222,21 @@ export class ImController implements ImSession {
     this.opening.forget();
     banners.dismiss('message');
     banners.dismiss('fresher');
+    await this.keepUnfinished().catch(this.services.reportError);
     await this.connection.disconnect(true);
     runInAction(() => {
       this.firstSync = 'underway';
     });
     this.unread.clear();
     await this.login.end();
+  }
+
+  /** Its database leaves the phone: what he has written and nobody has yet waits for him beside it. */
+  private async keepUnfinished(): Promise<void> {
+    const { store, currentUser } = this.services;
+    const unfinished = await this.client.database.ask('getUnfinished');
+    if (unfinished?.messages.length || unfinished?.drafts.length)
+      await store.setString(currentUser.userKey(UNFINISHED), JSON.stringify(unfinished));
   }
 
   private async open(): Promise<boolean> {
@@ -235,7 +246,10 @@ export class ImController implements ImSession {
     // Without an address nothing connects, whatever is written.
     if (this.isElsewhere) options.address = '';
     try {
-      const isOpen = await this.client.setup(options);
+      const { store, currentUser } = this.services;
+      const unfinished = store.getString(currentUser.userKey(UNFINISHED));
+      const isOpen = await this.client.setup(options, unfinished ? JSON.parse(unfinished) : undefined);
+      if (isOpen && unfinished) await store.remove(currentUser.userKey(UNFINISHED));
       // What an earlier run chose at its end may not stand in the database yet.
       if (isOpen) this.chatChoicesOf(this.services);
       void this.unread.refresh();

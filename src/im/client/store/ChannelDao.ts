@@ -11,6 +11,20 @@ export class ChannelDao {
     return row && channelColumns.read(row);
   }
 
+  /** Of each chat in which the user has begun to write. */
+  drafts(): ChannelChange[] {
+    const rows = this.db.all(
+      `SELECT channel_id, channel_type, extra ->> 'draftText' FROM channel
+        WHERE json_valid(extra) AND extra ->> 'draftText' <> ''`,
+      [],
+    );
+    return rows.map(([channelId, channelType, draftText]) => ({
+      channelId: String(channelId),
+      channelType: Number(channelType),
+      extra: { draftText: String(draftText) },
+    }));
+  }
+
   /** Makes the channel if need be. */
   save(change: ChannelChange): ChannelRecord {
     const channel = { ...(this.get(change) ?? channelColumns.empty), ...change };

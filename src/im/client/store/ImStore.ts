@@ -18,6 +18,7 @@ import {
   type MessageSearchHit,
   MessageStatus,
   type ReactionRecord,
+  type Unfinished,
   WAITING,
 } from './records';
 import type { SqlHandle } from './SqlHandle';
@@ -155,6 +156,17 @@ export class ImStore {
       if (message.timestamp < before) this.saveSendResult({ ...message, status: MessageStatus.failed });
     }
     return waiting.filter(({ timestamp }) => timestamp >= before);
+  }
+
+  getUnfinished(): Unfinished {
+    return { messages: this.messages.waiting(), drafts: this.channels.drafts() };
+  }
+
+  /** From a database that has left the phone meanwhile. */
+  addUnfinished({ messages, drafts }: Unfinished): void {
+    for (const draft of drafts) this.channels.save(draft);
+    for (const message of messages)
+      if (!this.messages.byClientMsgNo(message.clientMsgNo)) this.storeOutgoing({ ...message, clientSeq: 0 });
   }
 
   // Messages

@@ -167,6 +167,12 @@ export interface ChannelRecord {
 /** What changed in a channel; the rest stays. */
 export type ChannelChange = ChannelKey & Partial<ChannelRecord>;
 
+/** What the user has written and nobody has yet: messages on their way, and drafts. */
+export interface Unfinished {
+  messages: MessageRecord[];
+  drafts: ChannelChange[];
+}
+
 export interface ChannelMemberRecord {
   memberUid: string;
   memberName: string;
