@@ -129,6 +129,20 @@ describe('links that arrive early', () => {
     expect(navigator.top?.props).toEqual({ userId: 6 });
   });
 
+  it('open nothing when they came for another account', async () => {
+    const { services } = await startTestApp({
+      preferences: { token: 'token-7' },
+      replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    });
+    services.links.openGate();
+    const tap = (to: string) => {
+      const link = `quonapp://convo/chat?imid=quon-5&type=1&to=${to}`;
+      services.links.handleNotificationTap(JSON.stringify({ link }));
+      return navigator.currentRouteName;
+    };
+    expect([tap('quon-8'), tap('quon-7')]).toEqual(['/', '/convo_convo_person']);
+  });
+
   it('open no form for a place that could not be loaded', async () => {
     const backEnd = (router: ConnectRouter) =>
       router.service(Club, {

@@ -58,7 +58,13 @@ export class AppLinks {
   }
 
   deliverAppLink(link: AppLink): void {
-    this.openWhenReady(() => this.openers.openAppLink(link, this.currentUser.isVip));
+    this.openWhenReady(() => this.isForUser(link) && this.openers.openAppLink(link, this.currentUser.isVip));
+  }
+
+  /** A notification may have lain there since another account was on this phone. */
+  private isForUser({ query }: AppLink): boolean {
+    const to = query.get('to');
+    return to === null || to === this.currentUser.profile.imUid;
   }
 
   openGate(): void {

@@ -111,8 +111,9 @@ export class MessageNotifier {
     title: string,
     body: string,
   ): Promise<void> {
-    const link = `quonapp://convo/chat?imid=${channelId}&type=${channelType}`;
-    await this.services.notifications.show({
+    const { notifications, currentUser } = this.services;
+    const link = `quonapp://convo/chat?imid=${channelId}&type=${channelType}&to=${currentUser.profile.imUid}`;
+    await notifications.show({
       id: notificationId(messageId),
       title: title || 'Quon',
       body,
