@@ -133,6 +133,18 @@ it.each<[string, Record<string, unknown>, UserStatus | undefined, page: string, 
   expect(phone.services.currentUser.token).toBe(preferences.token ?? '');
 });
 
+it.each<[string, UserStatus, page: string]>([
+  ['the password', UnsetRequiredProfile, '/login_init_profile'],
+  ['the profile', NormalUser, '/'],
+])('goes on behind %s that another phone has set since', async (_, status, page) => {
+  const phone = await startTestAccount({
+    preferences: { token: `t-${status}`, user_status: UnsetPassword },
+    user: { getProfile: () => ({ userId: 9, imUid: 'quon-9', status }) },
+  });
+  await routeAfterStart(phone.services);
+  expect(phone.page[0]).toBe(page);
+});
+
 it('lets in whom the phone knows while the server is silent, and nobody else', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -47,18 +47,18 @@ export async function routeByUserStatus(services: LoginServices, login: Login): 
   }
 }
 
-export const enterMainScreen = (services: LoginServices) => openWithProfile(services, '/');
+export const enterMainScreen = (services: LoginServices) => openWithProfile(services, () => '/');
 
 /** Longer than this nobody whose profile the phone still has waits for a newer one. */
 const PROFILE_TIMEOUT = 2000;
 
 /** Opens a page once the user's newest profile is there, unless the server ends the session on that occasion. */
-export async function openWithProfile({ currentUser }: LoginServices, page: RouteName): Promise<void> {
-  navigator.preload(page);
+export async function openWithProfile({ currentUser }: LoginServices, page: () => RouteName): Promise<void> {
+  navigator.preload(page());
   const refresh = currentUser.refreshCurrentUserIfSet();
   const wait = new Promise((resolve) => setTimeout(resolve, PROFILE_TIMEOUT));
   await (currentUser.hasSession ? Promise.race([refresh, wait]) : refresh);
-  if (currentUser.token && !currentUser.loggingOut) await navigator.replaceAll(page);
+  if (currentUser.token && !currentUser.loggingOut) await navigator.replaceAll(page());
 }
 
 export const showLoginPage = () => navigator.replaceAll('/login_login_main');
