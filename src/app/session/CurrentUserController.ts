@@ -156,6 +156,8 @@ export class CurrentUserController implements ApiSession {
   private async clearPhone(userId: number | undefined): Promise<void> {
     const isBegun = userId ? waitsFor(userId) : () => false;
     await this.runAll([
+      // The next start goes on with it if this run ends before.
+      () => this.store.setInt('leaving_user', userId ?? 0),
       () => this.store.keepOnly((key) => phoneKeys.has(key) || isBegun(key)),
       () => this.cache.forgetAccount(isBegun),
       this.removeFiles,

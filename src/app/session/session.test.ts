@@ -201,6 +201,15 @@ describe('a logout', () => {
     expect(await next.tables.api_cache.keys()).toEqual([]);
   });
 
+  it('goes on at the next start when the app was closed while the account’s files left', async () => {
+    const { services, tables } = await startTestApp(signedIn);
+    services.device.removePrivateFiles = () => new Promise(() => {});
+    void services.currentUser.logout({ message: '登录已过期' });
+    await vi.advanceTimersByTimeAsync(100);
+    const kept = [...(await tables.preferences.readAll())].map(([key, text]) => [key, JSON.parse(text)]);
+    expect((await startTestApp({ preferences: Object.fromEntries(kept) })).told).toContain('files removed');
+  });
+
   it('asks nothing of the server when the server has ended the account', async () => {
     const { services, told } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ skipServer: true });
