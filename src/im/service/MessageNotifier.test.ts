@@ -124,3 +124,15 @@ it('what the user wrote on another phone is no news, nor is what the support say
   await settled(1);
   expect(banner()).toBeUndefined();
 });
+
+it('of what several people wrote while there was no network, the newest that may be is announced', async () => {
+  const carl = world.person('卡尔');
+  await mute();
+  app.phone.network = ['none'];
+  await eventually(() => expect(app.im.networkOffline).toBe(true));
+  enter('hidden');
+  world.say(carl, ann, 'are you there?');
+  world.say(ben, ann, 'muted');
+  app.phone.network = ['wifi'];
+  await eventually(() => expect(app.notifications).toMatchObject([{ title: '卡尔' }]));
+});

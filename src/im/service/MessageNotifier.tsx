@@ -29,8 +29,7 @@ export class MessageNotifier {
     private readonly im: ImController,
   ) {
     im.events.newMessages.add('notifier', (messages, isCatchUp) => {
-      const newest = messages.findLast((message) => !message.extra.revoke);
-      if (newest && !isCatchUp) this.notifyNewMessage(newest).catch(services.reportError);
+      if (!isCatchUp) this.notifyNewest(messages).catch(services.reportError);
     });
   }
 
@@ -49,18 +48,25 @@ export class MessageNotifier {
     if (this.announced?.channelId === channelId) banners.dismiss('message');
   }
 
-  private async notifyNewMessage(message: MessageRecord): Promise<void> {
+  /** One word about all that came at once: of the newest message that the user wants to hear of. */
+  private async notifyNewest(messages: readonly MessageRecord[]): Promise<void> {
+    const newestFirst = messages.toReversed().sort((one, other) => other.timestamp - one.timestamp);
+    for (const message of newestFirst) if (await this.notifyNewMessage(message)) return;
+  }
+
+  private async notifyNewMessage(message: MessageRecord): Promise<boolean> {
     // What strangers write is not for teenagers either, while their mode closes the chats.
-    if (navigator.isLocked('/convo_convo_person')) return;
+    if (message.extra.revoke || navigator.isLocked('/convo_convo_person')) return false;
     const isOwn = message.fromUid === this.services.currentUser.profile.imUid;
-    if (isOwn || message.channelId === systemAccounts.support || this.isShown(message)) return;
+    if (isOwn || message.channelId === systemAccounts.support || this.isShown(message)) return false;
     const conversation = await this.im.conversations.getConversation(message);
     // It may have been read on another phone.
-    if (!conversation?.unreadCount || conversation.channel.mute) return;
+    if (!conversation?.unreadCount || conversation.channel.mute) return false;
     const sender = await this.senderOf(conversation);
     const preview = previewText(message.body);
     if (this.isAway) await this.showMessageNotification(message, sender.name, plainText(preview));
     else this.showBanner(message, sender, preview);
+    return true;
   }
 
   private get isAway(): boolean {
