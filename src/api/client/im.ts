@@ -42,7 +42,7 @@ export const ImMessage = {
     callApi(message.offset, { channelId, channelType, messageSeq: BigInt(messageSeq) }, { insist: true }),
   syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }),
   syncExtra: (channelId: string, channelType: schema.ChannelType, version: number) =>
-    callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }),
+    callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }, { insist: true }),
 };
 
 /** `toUid` is the partner's IM user id, which is also the id of the person channel. */

@@ -1,3 +1,4 @@
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImConversation } from '@/api/client/im';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
@@ -118,6 +119,24 @@ it('the own account changes', async () => {
 });
 
 describe('commands for an absent phone', () => {
+  it('wait for a line that breaks while they are obeyed', async () => {
+    let isBroken = true;
+    const breaking: Interceptor = (next) => async (call) => {
+      if (call.method.name !== 'SyncExtra' || !isBroken) return next(call);
+      isBroken = false;
+      throw new ConnectError('no network', Code.Unavailable);
+    };
+    const { im } = await world.startApp(ann, { interceptors: [breaking] });
+    const { message } = world.say(ben, ann, 'oops');
+    await eventually(() => expect(im.totalUnread).toBe(1));
+    await im.connection.disconnect(false);
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    await im.ensureStarted();
+    await eventually(async () =>
+      expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true),
+    );
+  });
+
   it('are obeyed once, in each account its own', async () => {
     const kept = new KeptOnPhone();
     // Seen on the phone that she had before.

@@ -14,7 +14,7 @@ export interface ImApi {
    */
   syncConversations(syncKey: string): Promise<readonly ConversationInfo[] | undefined>;
   syncChannelMessages(range: MessageRange): Promise<readonly MessageInfo[] | undefined>;
-  /** What happened to a channel's messages after this version. */
+  /** What happened to a channel's messages after this version. Fails without an answer. */
   syncMessageExtras(channel: ChannelKey, version: number): Promise<readonly MessageExtra[] | undefined>;
   /** Uploads the message's files. Fails when one doesn't arrive, or nobody wants it any more. */
   uploadAttachment(message: MessageRecord, signal: AbortSignal): Promise<UploadResult>;
