@@ -57,7 +57,7 @@ export const ImUser = {
 
 export const ImConversation = {
   sync: (lastMsgSeqs: string, msgCount: number, onlyUnread: boolean) =>
-    callApi(conversation.sync, { lastMsgSeqs, msgCount, onlyUnread }),
+    callApi(conversation.sync, { lastMsgSeqs, msgCount, onlyUnread }, { insist: true }),
   delete: (channelId: string) =>
     callApi(conversation.delete, { channelId, channelType }, { guard: channelId !== '', insist: true }),
   clearUnread: (channelId: string, channelType: schema.ChannelType, insist = false) =>

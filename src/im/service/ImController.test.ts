@@ -1,5 +1,7 @@
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImUser } from '@/api/client/im';
+import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
@@ -60,6 +62,19 @@ describe('a session', () => {
     app.phone.network = ['wifi'];
     await eventually(() => expect(app.im.connection.isSessionReady()).toBe(true));
     expect(app.im.networkOffline).toBe(false);
+  });
+
+  it('has the chats on a new phone though its line is too slow for all of their messages', async () => {
+    const slow: Interceptor = (next) => (call) => {
+      const isLong = call.method.name === 'Sync' && (call.message as SyncConversationReq).msgCount > 20;
+      if (isLong) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
+      return next(call);
+    };
+    for (let n = 1; n <= 30; n++) world.say(ben, ann, `${n}`);
+    const app = await world.startApp(ann, { interceptors: [slow] });
+    await eventually(() => expect(app.im.firstSync).toBe('failed'));
+    await app.im.tryAgain();
+    await eventually(async () => expect(await listOf(app)).toEqual([[ben.uid, '30', 30]]));
   });
 
   it('has nothing to open on a phone that never reached the server', async () => {
