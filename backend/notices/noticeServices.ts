@@ -31,7 +31,10 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
       const page = pageOf(likes, ({ at }) => at, last, size);
       const readAt = notices.readAt(caller.userId, 'like');
       if (last <= 0) notices.markRead(caller.userId, 'like');
-      return { last: page.last, list: page.list.map((deed) => noticeCard(backend, caller, deed, readAt)) };
+      return {
+        last: page.last,
+        list: page.list.map((activity) => noticeCard(backend, caller, activity, readAt)),
+      };
     },
   };
 }
@@ -56,17 +59,17 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
       const page = pageOf(shown, ({ at }) => at, last, size);
       const readAt = notices.readAt(caller.userId, 'reply');
       if (last <= 0) notices.markRead(caller.userId, 'reply');
-      const list = page.list.map((deed) => ({
-        ...noticeCard(backend, caller, deed, readAt),
-        isLiking: posts.commentLikes.has(caller.userId, deed.comment.id),
-        mentions: deed.comment.mentions,
+      const list = page.list.map((activity) => ({
+        ...noticeCard(backend, caller, activity, readAt),
+        isLiking: posts.commentLikes.has(caller.userId, activity.comment.id),
+        mentions: activity.comment.mentions,
       }));
       return { last: page.last, list };
     },
   };
 }
 
-interface Deed {
+interface Activity {
   from: number;
   at: number;
   post: Post;
@@ -76,13 +79,13 @@ interface Deed {
 /** What others did, but for posts that their authors keep from the caller by now. */
 const isFromOthers =
   (backend: Backend, { userId }: Caller) =>
-  ({ from, post }: Deed) =>
+  ({ from, post }: Activity) =>
     from !== userId &&
     backend.users.get(from) !== undefined &&
     !backend.relations.eitherBlocks(userId, from) &&
     !isKeptFrom(backend, userId, post);
 
-function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Deed, readAt: number) {
+function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Activity, readAt: number) {
   const { users, media, now } = backend;
   const cover = post.images[0]?.path ?? post.video?.cover.path ?? '';
   const isSeen = maySee(backend, caller.userId, post);

@@ -16,7 +16,7 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; wantedIf: keyof UserSe
   post: { channel: systemAccounts.house, wantedIf: 'pushPost' },
 };
 
-/** Tells people what others did with them and their posts. The lists behind it are made from the deeds themselves. */
+/** Tells people what others did with them and their posts. The lists behind it are made from the likes and comments themselves. */
 export class Notices {
   private readonly told: Collection<object>;
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
@@ -27,8 +27,7 @@ export class Notices {
   }
 
   /**
-   * Sends one line about somebody's deed. `about` names the deed: doing the same again (unlike, like) is no
-   * news. Nobody hears of people they have blocked.
+   * Sends one line about what somebody did. `about` names it: doing the same again (unlike, like) is no news. Nobody hears of people they have blocked.
    */
   tell(
     kind: NoticeKind,
@@ -63,7 +62,7 @@ export class Notices {
   }
 }
 
-/** For deeds of which followers and owners hear. */
+/** For whatever followers and owners hear of. */
 export interface WithNotices extends WithMessenger {
   readonly notices: Notices;
 }

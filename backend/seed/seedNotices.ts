@@ -3,7 +3,7 @@ import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import type { NoticeKind } from '../notices/notices';
 
-interface Deed {
+interface Activity {
   from: number;
   at: number;
   text: string;
@@ -13,7 +13,7 @@ interface Deed {
 /** Of each kind. */
 const unreadNotices = 5;
 
-/** The latest deeds that the notice pages list, each as the line that came when it was done. */
+/** The latest of what the notice pages list, each as the line that came when it was done. */
 export function seedNotices(backend: Backend, { id }: User): void {
   const { posts, relations, users, notices, messenger } = backend;
   const own = posts.of(id);
@@ -44,9 +44,9 @@ export function seedNotices(backend: Backend, { id }: User): void {
           english: `replied: ${content}`,
         })),
     ],
-  ] satisfies [SystemAccount, NoticeKind, Deed[]][];
-  for (const [channel, kind, deeds] of kinds) {
-    const byOthers = deeds.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
+  ] satisfies [SystemAccount, NoticeKind, Activity[]][];
+  for (const [channel, kind, activities] of kinds) {
+    const byOthers = activities.filter(({ from }) => from !== id).sort((one, other) => one.at - other.at);
     notices.markRead(id, kind, byOthers.at(-unreadNotices - 1)?.at ?? 0);
     for (const { from, at, text, english } of byOthers.slice(-unreadNotices)) {
       const { nickname } = users.get(from)!.profile;

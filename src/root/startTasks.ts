@@ -1,6 +1,6 @@
 import { TrackOnline } from '@/api/client/track';
 import { choicesOf } from '@/app/choices/Choices';
-import { deedsOf } from '@/app/choices/Deeds';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { neededFiles } from '@/app/stores/neededFiles';
 import { findPaidOrder } from '@/paid/payOrder';
@@ -20,7 +20,8 @@ const tasks: StartTask[] = [
   // Most starts have nothing to go on with, and needn't load the code for it.
   {
     run: async (services) => {
-      if (deedsOf(services).hasOpen) await (await import('./resumeDeeds')).resumeDeeds(services);
+      if (submissionsOf(services).hasOpen)
+        await (await import('./resumeSubmissions')).resumeSubmissions(services);
     },
   },
   { first: true, run: ({ im }) => im.ensureStarted() },

@@ -33,12 +33,12 @@ interface Scene {
  * phone had no network, the answer was lost, or an older answer came after it. Each row says how it is done, how a
  * phone learns of it (it asks the back end, and tells what it then shows), and what it must show.
  */
-interface Deed {
+interface Action {
   act(app: TestApp, scene: Scene): unknown;
   look(app: TestApp, scene: Scene): Promise<unknown>;
   shows: unknown;
   /** What Ben's phone learns, where that is anything. */
-  partner?: { look: Deed['look']; shows: unknown };
+  partner?: { look: Action['look']; shows: unknown };
 }
 
 const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: 1 });
@@ -53,7 +53,7 @@ async function lookIntoChat({ im }: TestApp, channel: ReturnType<typeof chatWith
   return { shown, unread: listed.map(({ unreadCount }) => unreadCount) };
 }
 
-const deeds: Record<string, Deed> = {
+const actions: Record<string, Action> = {
   'reads a chat': {
     act: ({ im }, { ben }) => im.markRead(chatWith(ben)),
     look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).unread,
@@ -240,7 +240,7 @@ function killable() {
   };
 }
 
-async function actIn(trouble: Trouble, { act, look, shows }: Deed): Promise<TestApp> {
+async function actIn(trouble: Trouble, { act, look, shows }: Action): Promise<TestApp> {
   const { world, ann } = scene;
   const kept = new KeptOnPhone();
   const app = await world.startApp(ann, { kept });
@@ -273,17 +273,17 @@ async function actIn(trouble: Trouble, { act, look, shows }: Deed): Promise<Test
   return app;
 }
 
-describe.each(Object.entries(deeds))('whoever %s', (_, deed) => {
+describe.each(Object.entries(actions))('whoever %s', (_, action) => {
   it.each<Trouble>(['killed', 'offline', 'answers lost', 'answers late'])(
     'has done it: %s',
     async (trouble) => {
-      const app = await actIn(trouble, deed);
-      expect(await deed.look(app, scene)).toEqual(deed.shows);
+      const app = await actIn(trouble, action);
+      expect(await action.look(app, scene)).toEqual(action.shows);
       const { world, ann, ben } = scene;
       await app.im.connection.disconnect(false);
       const second = await world.startApp(ann);
-      expect(await deed.look(second, scene)).toEqual(deed.shows);
-      const { partner } = deed;
+      expect(await action.look(second, scene)).toEqual(action.shows);
+      const { partner } = action;
       if (partner) expect(await partner.look(await world.startApp(ben), scene)).toEqual(partner.shows);
     },
   );

@@ -7,7 +7,7 @@ import { type PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_p
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Position } from '@/device/positioning';
-import { answered } from './Deeds';
+import { answered } from './Submissions';
 
 /**
  * How the server hears of a choice, also in a later run of the app. Names, subjects and values are stored formats.

@@ -52,4 +52,4 @@ export const waitsFor = (userId: number) => (key: string) =>
   key.startsWith(`${userId}_`) && begun.test(key.slice(`${userId}`.length));
 
 const begun =
-  /^_(choices|deeds|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|history_(user|post|club))$/;
+  /^_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|history_(user|post|club))$/;

@@ -87,7 +87,7 @@ interface StoredKeys {
   /** What the server must still hear: JSON. */
   [choices: `${number}_choices`]: 'string';
   /** What is on its way to the server and must arrive once: JSON. */
-  [deeds: `${number}_deeds`]: 'string';
+  [submissions: `${number}_submissions`]: 'string';
   /** Posts that aren't on the server yet. */
   [postDrafts: `${number}_post_drafts`]: 'string';
   oss_expiration: 'string';

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { deedsOf } from '@/app/choices/Deeds';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -62,7 +62,7 @@ export class PostShare implements PageController {
     }
     if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
     showLoading();
-    const forwardId = await deedsOf(this.services).do(forwarding, this.postId).finally(hideLoading);
+    const forwardId = await submissionsOf(this.services).submit(forwarding, this.postId).finally(hideLoading);
     if (forwardId) showToast(t('shareSucceeded'));
     return forwardId !== undefined;
   }

@@ -1,11 +1,11 @@
 import { FeedPost } from '@/api/client/feed';
-import { answered, type Deed } from '@/app/choices/Deeds';
+import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import { t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import { postStoreOf } from '../store/postStoreOf';
 
 /** Puts somebody's post among the user's own, by its id; gives the forward's. */
-export const forwarding: Deed<number, number> = {
+export const forwarding: SubmissionKind<number, number> = {
   name: 'forward',
   send: async (_, sourceId) => (await FeedPost.forward(sourceId))?.postId,
   async find(_, sourceId, since) {

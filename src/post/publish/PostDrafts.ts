@@ -1,5 +1,5 @@
 import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { deedsOf } from '@/app/choices/Deeds';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import type { LocalPath } from '@/device/files';
@@ -42,7 +42,7 @@ export class PostDrafts {
 
   /** The one to go on with. */
   get latest(): KeptPost | undefined {
-    return this.all.findLast(({ id }) => !deedsOf(this.services).isOpen('post', id));
+    return this.all.findLast(({ id }) => !submissionsOf(this.services).isOpen('post', id));
   }
 
   /** False when the phone is full: the post is a draft only until the app ends. */

@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
 import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
-import { answered, type Deed, deedsOf } from '@/app/choices/Deeds';
+import { answered, type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import { type TextKey, t } from '@/app/texts/texts';
@@ -40,7 +40,7 @@ export class PostPublisher {
     const { id } = job.post;
     this.jobs.set(id, job);
     void this.drafts.keep(job.post);
-    await deedsOf(this.services).do(publishing, id);
+    await submissionsOf(this.services).submit(publishing, id);
     this.jobs.delete(id);
   }
 
@@ -156,7 +156,7 @@ export class PostPublisher {
 export const postPublisherOf = ofSession((services) => new PostPublisher(services, postDraftsOf(services)));
 
 /** A post, or a check-in, by the id of its draft. */
-export const publishing: Deed<number, PostPublicInfo> = {
+export const publishing: SubmissionKind<number, PostPublicInfo> = {
   name: 'post',
   send: (services, id) => postPublisherOf(services).send(id),
   find: (services, id, since) => postPublisherOf(services).find(id, since),

@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { deedsOf } from '@/app/choices/Deeds';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
@@ -31,7 +31,7 @@ export class FastReply {
     if (text === '') return showToast(t('replyEmpty'));
     await this.work.run(async () => {
       const reply = { postId, replyId: commentId || undefined, content: text };
-      if (!(await deedsOf(this.services).do(commenting, reply))) return;
+      if (!(await submissionsOf(this.services).submit(commenting, reply))) return;
       this.finish();
       showToast(t('replySent'));
     });

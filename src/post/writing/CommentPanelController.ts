@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
-import { deedsOf } from '@/app/choices/Deeds';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -118,7 +118,7 @@ export class CommentPanelController {
     const { text: content, mentioned: mentions } = input;
     const image = picture && (await uploadImage(picture.file, 'comment'));
     const comment = { postId: comments.postId, replyId: answered?.id, content, image, mentions };
-    const commentId = await deedsOf(this.services).do(commenting, comment);
+    const commentId = await submissionsOf(this.services).submit(commenting, comment);
     if (!commentId) return;
     const written = { content, image, mentions, releaseTime: t('justNow') };
     if (answered) {

@@ -1,5 +1,5 @@
 import { FeedComment } from '@/api/client/feed';
-import { answered, type Deed } from '@/app/choices/Deeds';
+import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import { isSince } from '@/app/timeLabels';
 import { forgetDraft } from './CommentDraft';
 
@@ -13,7 +13,7 @@ export interface WrittenComment {
 }
 
 /** Sends what was written under a post; gives its id. */
-export const commenting: Deed<WrittenComment, number> = {
+export const commenting: SubmissionKind<WrittenComment, number> = {
   name: 'comment',
   send: async (_, written) => (await FeedComment.publish(written))?.commentId,
 

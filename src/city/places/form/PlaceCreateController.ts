@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
-import { deedsOf } from '@/app/choices/Deeds';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { keepDraft } from '@/app/stores/keepDraft';
@@ -34,7 +34,7 @@ export class PlaceCreateController implements PageController {
     if (missing) return showToast(t(missing));
     await this.work.send(this.form, async (place) => {
       const json = messageToJsonMap(ApplyClubReqSchema, place);
-      if (!(await deedsOf(this.services).do(applying, json))) return;
+      if (!(await submissionsOf(this.services).submit(applying, json))) return;
       runInAction(() => {
         this.isSubmitted = true;
       });

@@ -2,14 +2,14 @@ import { create, type JsonObject } from '@bufbuild/protobuf';
 import { ClubClub } from '@/api/client/club';
 import { mergeProto3Json } from '@/api/client/protoJson';
 import { ApplyClubReqSchema } from '@/api/schema/gen/club/v1/club_pb';
-import type { Deed } from '@/app/choices/Deeds';
+import type { SubmissionKind } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 
 export const placeDraftKey = ({ currentUser }: Pick<Services, 'currentUser'>) =>
   currentUser.userKey('_place_draft');
 
 /** Tells of a place that the app doesn't know yet. */
-export const applying: Deed<JsonObject, true> = {
+export const applying: SubmissionKind<JsonObject, true> = {
   name: 'place',
   send: async (_, place) =>
     (await ClubClub.applyClub(mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), place))) ||

@@ -4,8 +4,8 @@ import { untilReachable } from '@/api/client/untilReachable';
 import type { Services } from '../services';
 import { ofSession } from '../session/Session';
 
-/** How something is done that must happen once: a post, a comment, a new place. */
-export interface Deed<What = unknown, Made = unknown> {
+/** How something is submitted that must arrive once: a post, a comment, a new place. */
+export interface SubmissionKind<What = unknown, Made = unknown> {
   /** A stored format, as `What` is: a later run of the app may have to finish it. */
   readonly name: string;
   /** Nothing when it can't be done, which the user has been told. Fails with a ConnectError without an answer. */
@@ -30,26 +30,26 @@ const ATTEMPTS = 2;
 const FRESH = 24 * 60 * 60 * 1000;
 
 /**
- * What the user does and what must happen once. It is written down with its time before it is sent. Where no answer
+ * What the user submits and what must arrive once. It is written down with its time before it is sent. Where no answer
  * came, also because the app was ended, it is looked for first, and only then sent again.
  */
-export class Deeds {
+export class Submissions {
   private readonly open = new Map<string, Attempt>();
   private readonly running = new Map<string, Promise<unknown>>();
   private hasEnded = false;
 
   constructor(
     private readonly services: Services,
-    private readonly key = services.currentUser.userKey('_deeds'),
+    private readonly key = services.currentUser.userKey('_submissions'),
   ) {
     const kept: Attempt[] = JSON.parse(services.store.getString(key) || '[]');
     for (const attempt of kept) this.open.set(nameOf(attempt, attempt.what), attempt);
   }
 
   /** Gives what was made, or nothing: the user has been told why. */
-  do<What, Made>(deed: Deed<What, Made>, what: What): Promise<Made | undefined> {
-    const name = nameOf(deed, what);
-    const work = this.running.get(name) ?? this.attempt(deed, what).finally(() => this.running.delete(name));
+  submit<What, Made>(kind: SubmissionKind<What, Made>, what: What): Promise<Made | undefined> {
+    const name = nameOf(kind, what);
+    const work = this.running.get(name) ?? this.attempt(kind, what).finally(() => this.running.delete(name));
     this.running.set(name, work);
     return work as Promise<Made | undefined>;
   }
@@ -65,16 +65,16 @@ export class Deeds {
   }
 
   /** Finishes what an earlier run of the app has begun. */
-  async resume(deeds: readonly Deed[]): Promise<void> {
+  async resume(kinds: readonly SubmissionKind[]): Promise<void> {
     for (const attempt of [...this.open.values()]) {
       const { name, what, since, isLeft } = attempt;
-      const deed = deeds.find((one) => one.name === name);
+      const kind = kinds.find((one) => one.name === name);
       // An older app doesn't know what a newer one wrote.
-      if (!deed) continue;
+      if (!kind) continue;
       await untilReachable(0);
       if (this.hasEnded) return;
-      if (isLeft || Date.now() - since > FRESH) await this.look(deed, attempt);
-      else await this.do(deed, what);
+      if (isLeft || Date.now() - since > FRESH) await this.look(kind, attempt);
+      else await this.submit(kind, what);
     }
   }
 
@@ -82,14 +82,14 @@ export class Deeds {
     this.hasEnded = true;
   }
 
-  private async attempt<What, Made>(deed: Deed<What, Made>, what: What): Promise<Made | undefined> {
-    const { name } = deed;
-    const earlier = this.open.get(nameOf(deed, what));
+  private async attempt<What, Made>(kind: SubmissionKind<What, Made>, what: What): Promise<Made | undefined> {
+    const { name } = kind;
+    const earlier = this.open.get(nameOf(kind, what));
     const attempt = { name, what, since: earlier?.since ?? Date.now() };
     this.keep(attempt);
     try {
-      const made = await this.sendOnce(deed, attempt, earlier !== undefined);
-      if (made !== undefined) await deed.finish?.(this.services, what, made);
+      const made = await this.sendOnce(kind, attempt, earlier !== undefined);
+      if (made !== undefined) await kind.finish?.(this.services, what, made);
       this.drop(attempt);
       return made;
     } catch (error) {
@@ -106,17 +106,17 @@ export class Deeds {
   }
 
   private async sendOnce<What, Made>(
-    deed: Deed<What, Made>,
+    kind: SubmissionKind<What, Made>,
     { what, since }: { what: What; since: number },
     isDoubtful: boolean,
   ): Promise<Made | undefined> {
     let lost: ConnectError | undefined;
     for (let attempt = 1; ; attempt++) {
-      const found = isDoubtful || lost ? await deed.find(this.services, what, since) : undefined;
+      const found = isDoubtful || lost ? await kind.find(this.services, what, since) : undefined;
       if (found !== undefined) return found;
       if (lost && (attempt > ATTEMPTS || this.hasEnded)) throw lost;
       try {
-        return await deed.send(this.services, what);
+        return await kind.send(this.services, what);
       } catch (error) {
         if (!(error instanceof ConnectError)) throw error;
         lost = error;
@@ -125,10 +125,10 @@ export class Deeds {
   }
 
   /** Nobody sends it any more, but it may be there after all. */
-  private async look(deed: Deed, attempt: Attempt): Promise<void> {
+  private async look(kind: SubmissionKind, attempt: Attempt): Promise<void> {
     const { what, since } = attempt;
-    const made = await deed.find(this.services, what, since).catch(this.services.reportError);
-    if (made) await deed.finish?.(this.services, what, made);
+    const made = await kind.find(this.services, what, since).catch(this.services.reportError);
+    if (made) await kind.finish?.(this.services, what, made);
     this.drop(attempt);
   }
 
@@ -148,7 +148,7 @@ export class Deeds {
   }
 }
 
-const nameOf = ({ name }: Pick<Deed, 'name'>, what: unknown) => `${name} ${JSON.stringify(what)}`;
+const nameOf = ({ name }: Pick<SubmissionKind, 'name'>, what: unknown) => `${name} ${JSON.stringify(what)}`;
 
 /** For `find`: without an answer nobody knows whether something is there. */
 export function answered<Reply>(reply: Reply | undefined): Reply {
@@ -156,4 +156,4 @@ export function answered<Reply>(reply: Reply | undefined): Reply {
   return reply;
 }
 
-export const deedsOf = ofSession((services) => new Deeds(services));
+export const submissionsOf = ofSession((services) => new Submissions(services));

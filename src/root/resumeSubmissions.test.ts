@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { ApplyClubReqSchema, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { deedsOf } from '@/app/choices/Deeds';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { applying } from '@/city/places/form/applying';
 import { forwarding } from '@/feed/share/forwarding';
@@ -12,7 +12,7 @@ import { AppWorld, KeptOnPhone, type Person } from '@/im/service/testWorld';
 import { postPublisherOf } from '@/post/publish/PostPublisher';
 import { PreparedMedia } from '@/post/publish/PreparedMedia';
 import { commenting } from '@/post/writing/commenting';
-import { resumeDeeds } from './resumeDeeds';
+import { resumeSubmissions } from './resumeSubmissions';
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -57,13 +57,13 @@ const draft = {
 };
 const bar = create(ApplyClubReqSchema, { name: '月下酒窖', placeCategory: PlaceCategory.BAR });
 
-const deeds: Record<string, (services: Services) => Promise<unknown>> = {
+const submissions: Record<string, (services: Services) => Promise<unknown>> = {
   post: (services) =>
     postPublisherOf(services).publish({ post: draft, media: [], prepared: new PreparedMedia(services) }),
-  comment: (services) => deedsOf(services).do(commenting, { postId: talk().postId, content: '在' }),
-  reply: (services) => deedsOf(services).do(commenting, { ...talk(), content: '在' }),
-  forward: (services) => deedsOf(services).do(forwarding, talk().postId),
-  place: (services) => deedsOf(services).do(applying, messageToJsonMap(ApplyClubReqSchema, bar)),
+  comment: (services) => submissionsOf(services).submit(commenting, { postId: talk().postId, content: '在' }),
+  reply: (services) => submissionsOf(services).submit(commenting, { ...talk(), content: '在' }),
+  forward: (services) => submissionsOf(services).submit(forwarding, talk().postId),
+  place: (services) => submissionsOf(services).submit(applying, messageToJsonMap(ApplyClubReqSchema, bar)),
 };
 
 /** What Ben has made. */
@@ -92,12 +92,12 @@ const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
 };
 
 it.each(
-  Object.keys(deeds).flatMap((deed) =>
+  Object.keys(submissions).flatMap((kind) =>
     (['killed before it left', 'killed before the answer', 'answer lost', 'offline'] as const).map(
-      (fault) => [deed, fault] as const,
+      (fault) => [kind, fault] as const,
     ),
   ),
-)('a %s is there once: %s', async (deed, fault) => {
+)('a %s is there once: %s', async (kind, fault) => {
   const kept = new KeptOnPhone();
   let kill = () => {};
   const killed = new Promise<void>((resolve) => {
@@ -108,9 +108,9 @@ it.each(
     if (fault.startsWith('killed')) kill();
   };
   const { services } = await world.openApp(ben, { kept, interceptors: [faultOnce(fault, onFault)] });
-  await Promise.race([deeds[deed]!(services), killed]);
+  await Promise.race([submissions[kind]!(services), killed]);
   const next = await world.openApp(ben, { kept });
-  await resumeDeeds(next.services);
+  await resumeSubmissions(next.services);
   expect(made()).toBe(1);
-  expect(deedsOf(next.services).hasOpen).toBe(false);
+  expect(submissionsOf(next.services).hasOpen).toBe(false);
 });
