@@ -18,8 +18,8 @@ export function peoplePages<
 ) {
   return {
     ...pagesOf((cursor: Cursor | undefined) => people.learnAll(ask(cursor), peopleIn), read),
-    hides: (item: number | { readonly userId: number }) =>
-      people.isBlocking(typeof item === 'number' ? item : item.userId),
+    arrange: (items: readonly Item[]) =>
+      items.filter((item) => !people.isBlocking(typeof item === 'number' ? item : item.userId)),
   };
 }
 

@@ -3,7 +3,7 @@ import { FeedPost } from '@/api/client/feed';
 import { Search } from '@/api/client/search';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
-import { PostList } from '@/feed/store/PostList';
+import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
@@ -22,7 +22,7 @@ export class RegionContent {
   readonly places: PagedList<ClubInfo>;
   /** Who is there now, by user id. */
   readonly users: PagedList<number>;
-  readonly posts: PostList;
+  readonly posts: PagedList<number>;
   private usersAsked = Number.NEGATIVE_INFINITY;
 
   constructor(
@@ -45,7 +45,7 @@ export class RegionContent {
         ({ list }) => ({ items: list.map(({ userId }) => userId) }),
       ),
     );
-    this.posts = new PostList(postStoreOf(services), {
+    this.posts = makePostList(postStoreOf(services), {
       load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere),
       takes: ({ isForward }) => isHere && !isForward,
     });

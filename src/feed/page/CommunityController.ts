@@ -2,7 +2,8 @@ import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { PostList } from '../store/PostList';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
+import { makePostList } from '../store/makePostList';
 import { postStoreOf } from '../store/postStoreOf';
 import { HotFeed } from './HotFeed';
 
@@ -15,7 +16,7 @@ export class CommunityController implements PageController {
   /** Everybody's posts as a list in place of the waterfall. */
   listStyle: boolean;
   readonly hot: HotFeed;
-  readonly follow: PostList;
+  readonly follow: PagedList<number>;
   private readonly started = new Set<number>();
 
   constructor(private readonly services: Services) {
@@ -23,7 +24,7 @@ export class CommunityController implements PageController {
     const posts = postStoreOf(services);
     this.listStyle = store.getBool('community_list_style');
     this.hot = new HotFeed(posts, cache);
-    this.follow = new PostList(posts, {
+    this.follow = makePostList(posts, {
       load: FeedPost.getListByFollow,
       takes: ({ clubId }) => clubId === 0,
     });

@@ -59,9 +59,9 @@ describe("everybody's posts", () => {
     await feed.start();
     await feed.loadMore();
     await feed.refresh();
-    expect(feed.ids).toEqual([...range(41, 60), ...range(1, 40)]);
+    expect(feed.items).toEqual([...range(41, 60), ...range(1, 40)]);
     await feed.loadMore();
-    expect(feed.ids).toEqual([...range(41, 60), ...range(1, 40), ...range(61, 65)]);
+    expect(feed.items).toEqual([...range(41, 60), ...range(1, 40), ...range(61, 65)]);
     await feed.loadMore();
     expect(feed.more).toBe('ended');
   });
@@ -69,10 +69,10 @@ describe("everybody's posts", () => {
   it('keep short pages that a pull collects before the end, and begin anew after it', async () => {
     const { feed, pages } = feedOf({ 0: pageOf([1, 2], 2), 2: pageOf([3, 4], 4), 4: pageOf([5], 0) });
     await feed.start();
-    expect(feed.ids).toEqual([1, 2, 3, 4, 5]);
+    expect(feed.items).toEqual([1, 2, 3, 4, 5]);
     pages[0] = pageOf([6, 1, 2], 2);
     await feed.refresh();
-    expect(feed.ids).toEqual([6, 1, 2, 3, 4, 5]);
+    expect(feed.items).toEqual([6, 1, 2, 3, 4, 5]);
     expect([...feed.newIds]).toEqual([6]);
     vi.advanceTimersByTime(400);
     expect(feed.newIds.size).toBe(0);
@@ -83,9 +83,9 @@ describe("everybody's posts", () => {
     const started = feed.start();
     await when(() => feed.loaded);
     await feed.loadMore();
-    expect(feed).toMatchObject({ ids: range(1, 20), more: 'loading' });
+    expect(feed).toMatchObject({ items: range(1, 20), more: 'loading' });
     await started;
-    expect(feed).toMatchObject({ ids: [...range(21, 40), ...range(1, 20)], more: 'idle' });
+    expect(feed).toMatchObject({ items: [...range(21, 40), ...range(1, 20)], more: 'idle' });
   });
 
   it('of the last visit show what became of them since', async () => {
@@ -94,14 +94,14 @@ describe("everybody's posts", () => {
     const pages = { 30: now, 20: pageOf(range(21, 40), 40) };
     const { feed, posts } = feedOf(pages, pageOf(range(1, 20), 20), { from: 30, last: 20 });
     await feed.start();
-    expect(feed.ids).toEqual([...range(21, 40), ...range(2, 20)]);
+    expect(feed.items).toEqual([...range(21, 40), ...range(2, 20)]);
     expect(posts.post(2)!.like).toBe(true);
   });
 
   it('begin with the newest where the last visit had read them all', async () => {
     const { feed } = feedOf({ 20: pageOf([], 0), 0: pageOf(range(30, 49), 49) }, pageOf(range(1, 20), 20));
     await feed.start();
-    expect(feed.ids).toEqual([...range(30, 49), ...range(1, 20)]);
+    expect(feed.items).toEqual([...range(30, 49), ...range(1, 20)]);
   });
 
   it('say that nothing could be had, and come when asked again', async () => {
@@ -112,7 +112,7 @@ describe("everybody's posts", () => {
     expect(feed).toMatchObject({ loaded: false, failed: true });
     pages[0] = pageOf([1], 0);
     await feed.refresh();
-    expect(feed).toMatchObject({ loaded: true, failed: false, ids: [1] });
+    expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
   });
 
   it('stop after two stretches without a post', async () => {

@@ -5,7 +5,7 @@ import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { MoreState } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
-import type { PostPage } from '../store/PostList';
+import type { PostPage } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
 
 /** A pull at the top asks until it has so many posts, but no more often than this. */
@@ -41,12 +41,12 @@ export class HotFeed implements RefreshableList {
     makeAutoObservable<this, 'listed'>(this, { listed: observable }, { autoBind: true, deep: false });
   }
 
-  get ids(): number[] {
+  get items(): number[] {
     return this.listed.filter((postId) => !this.posts.isHidden(postId));
   }
 
   get empty(): boolean {
-    return this.loaded && this.ids.length === 0;
+    return this.loaded && this.items.length === 0;
   }
 
   /** Shows what the last visit left, then what comes after it. */

@@ -33,7 +33,7 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
   } = props;
   const box = useRef<HTMLDivElement>(null);
   const start = useListOffset(box, scroller, isLow);
-  const rows = withAds ? addAds(list.ids) : list.ids;
+  const rows = withAds ? addAds(list.items) : list.items;
   return (
     <div ref={box} className={styles.rows} data-low={isLow}>
       <LongList rows={rows} scroller={scroller} offset={start} holdsAtTop={list.newIds?.size === 0}>

@@ -6,7 +6,7 @@ import { FeedPost } from '@/api/client/feed';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post as PostService, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { People } from '@/people/People';
-import { PostList } from './PostList';
+import { makePostList } from './makePostList';
 import { PostStore } from './PostStore';
 
 const author = { userId: 3, nickname: '南风' };
@@ -29,7 +29,7 @@ async function filledStore(service: Partial<ServiceImpl<typeof PostService>> = {
     });
   });
   const posts = new PostStore(new People(api.session));
-  const list = new PostList(posts, { load: FeedPost.getListByPublic });
+  const list = makePostList(posts, { load: FeedPost.getListByPublic });
   await list.refresh();
   return { posts, list, ...api };
 }
@@ -100,11 +100,11 @@ describe('a like', () => {
 describe('a deleted post', () => {
   it('leaves every list with all its forwards, and a late reply does not bring it back', async () => {
     const { posts, list } = await filledStore();
-    expect(list.ids).toEqual([10, 20, 11]);
+    expect(list.items).toEqual([10, 20, 11]);
     posts.removeDeletedPost(10);
-    expect(list.ids).toEqual([11]);
+    expect(list.items).toEqual([11]);
     await list.refresh();
-    expect(list.ids).toEqual([11]);
+    expect(list.items).toEqual([11]);
   });
 
   it('of somebody else keeps its author where it still stands, though the server tells nothing more', async () => {
@@ -117,7 +117,7 @@ describe('a deleted post', () => {
   it('stays when only a forward of it was deleted', async () => {
     const { posts, list } = await filledStore();
     posts.removeDeletedPost(20);
-    expect(list.ids).toEqual([10, 11]);
+    expect(list.items).toEqual([10, 11]);
   });
 });
 
@@ -126,18 +126,18 @@ describe('a list of posts', () => {
     const { posts } = await filledStore({ getDetail: refuse });
     const mine = makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: 7 }, content: '我的' });
     let answer = [original];
-    const list = new PostList(posts, { load: async () => ({ last: 0, list: answer }), takes: () => true });
+    const list = makePostList(posts, { load: async () => ({ last: 0, list: answer }), takes: () => true });
     await list.refresh();
     posts.addPublished(mine);
     posts.addForward({ postId: 31, sourceId: 11, forwarderId: 7, releaseTime: '' });
-    expect(list.ids).toEqual([31, 30, 10]);
+    expect(list.items).toEqual([31, 30, 10]);
     expect([posts.entry(30)!.post.content, posts.entry(31)!.post.content]).toEqual(['我的', '晚']);
     answer = [mine, original];
-    const another = new PostList(posts, { load: async () => ({ last: 0, list: answer }), takes: () => true });
+    const another = makePostList(posts, { load: async () => ({ last: 0, list: answer }), takes: () => true });
     const loaded = another.refresh();
     posts.addPublished(mine);
     await loaded;
-    expect(another.ids).toEqual([30, 10]);
+    expect(another.items).toEqual([30, 10]);
   });
 
   it('goes on over an empty stretch, keeps a last page that comes with the end, and shows no post twice', async () => {
@@ -148,6 +148,6 @@ describe('a list of posts', () => {
     };
     const { list } = await filledStore({ getListByPublic: ({ last }) => pages[last]! });
     await list.loadMore();
-    expect(list).toMatchObject({ ids: [10, 11], more: 'ended' });
+    expect(list).toMatchObject({ items: [10, 11], more: 'ended' });
   });
 });

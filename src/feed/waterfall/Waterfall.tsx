@@ -10,7 +10,7 @@ import type { Tile, WaterfallLayout } from './WaterfallLayout';
 
 export interface WaterfallProps {
   list: {
-    readonly ids: readonly number[];
+    readonly items: readonly number[];
     /** Those that a pull has just brought and that move into their places. Others push nothing away. */
     readonly newIds?: ReadonlySet<number>;
   };

@@ -17,7 +17,7 @@ it('follows what changes the height of a tile, and nothing else', async () => {
   await arrives();
 
   const heights: number[] = [];
-  const layout = layoutOf({ ids: [10] }, posts);
+  const layout = layoutOf({ items: [10] }, posts);
   const stop = autorun(() => heights.push(layout.get().height));
   posts.syncPostLike(10, true);
   await arrives({ likeCount: 5 });

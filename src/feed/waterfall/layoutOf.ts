@@ -8,7 +8,7 @@ import { WaterfallLayout } from './WaterfallLayout';
  * heights are remembered and not worked out from posts that are watched.
  */
 export function layoutOf(
-  list: { readonly ids: readonly number[] },
+  list: { readonly items: readonly number[] },
   posts: PostStore,
 ): IComputedValue<WaterfallLayout> {
   const columnOf = new Map<number, number>();
@@ -23,6 +23,6 @@ export function layoutOf(
       known.set(postId, height);
       return height;
     };
-    return new WaterfallLayout(list.ids, heightOf, columnOf);
+    return new WaterfallLayout(list.items, heightOf, columnOf);
   });
 }

@@ -5,9 +5,10 @@ import { usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { coverOf } from '@/feed/cards/postCover';
-import { PostList } from '@/feed/store/PostList';
+import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf, usePostStore } from '@/feed/store/postStoreOf';
 import { Page } from '@/ui_kit/layout/Page';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostGrid, PostGridSkeleton, PostTile } from './PostGrid';
@@ -16,12 +17,12 @@ const PAGE = 21;
 
 /** What the user likes. Whatever he no longer does leaves at once. */
 class LikedPosts {
-  readonly list: PostList;
+  readonly list: PagedList<number>;
 
   constructor(services: Services) {
     const posts = postStoreOf(services);
     const { userId } = services.currentUser;
-    this.list = new PostList(posts, {
+    this.list = makePostList(posts, {
       load: (last) => FeedPost.getListByLike(PAGE, userId, last),
       keeps: (postId) => posts.entry(postId)?.post.like ?? false,
     });
@@ -43,7 +44,7 @@ export default observer(function LikedPostsPage() {
         skeleton={<PostGridSkeleton />}
         placeholder={<EmptyPlaceholder text={t('noLikedPosts')} />}
       >
-        <PostGrid postIds={list.ids} scroller={scroller}>
+        <PostGrid postIds={list.items} scroller={scroller}>
           {(postId) => <LikedPost key={postId} postId={postId} />}
         </PostGrid>
       </RefreshListView>

@@ -1,8 +1,10 @@
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { t } from '@/app/texts/texts';
 import { BusyRing } from '@/ui_kit/buttons/BusyRing';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
+import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import styles from './CommentList.module.css';
 import { CommentListSkeleton } from './CommentListSkeleton';
@@ -11,16 +13,27 @@ import type { CommentThread } from './CommentThread';
 
 /** The comments with their replies, as rows of the page that scrolls. */
 export const CommentList = observer(function CommentList(props: CommentsProps) {
-  const { comments } = props;
-  if (comments.empty) return <EmptyPlaceholder />;
-  if (!comments.loaded && comments.threads.length === 0) {
-    return comments.failed ? (
-      <FailedPlaceholder onRetry={() => void comments.refresh()} />
-    ) : (
-      <CommentListSkeleton />
-    );
+  const { list } = props.comments;
+  if (list.empty) return <EmptyPlaceholder />;
+  if (!list.loaded && list.items.length === 0) {
+    return list.failed ? <FailedPlaceholder onRetry={() => void list.refresh()} /> : <CommentListSkeleton />;
   }
-  return comments.threads.map((thread) => <ThreadView key={thread.comment.id} thread={thread} {...props} />);
+  return list.items.map((thread) => <ThreadView key={thread.comment.id} thread={thread} {...props} />);
+});
+
+interface CommentScrollerProps extends Pick<CommentsProps, 'comments'> {
+  /** They stand in it below whatever else scrolls with them. */
+  children: ReactNode;
+}
+
+/** Brings more comments when its end is near. */
+export const CommentScroller = observer(function CommentScroller(props: CommentScrollerProps) {
+  const { more, loadMore, loaded, empty, items } = props.comments.list;
+  return (
+    <RefreshListView list={{ more, loadMore }} loads={loaded ? !empty : items.length > 0} lowFooter>
+      {props.children}
+    </RefreshListView>
+  );
 });
 
 const ThreadView = observer(function ThreadView(props: CommentsProps & { thread: CommentThread }) {

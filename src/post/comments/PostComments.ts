@@ -6,7 +6,7 @@ import { nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { type MoreState, PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import { type Comment, showLike } from './Comment';
 import { CommentThread } from './CommentThread';
 
@@ -17,15 +17,14 @@ const HIGHLIGHTED = 2000;
 
 /** What is said about one post, for the page that shows it. */
 export class PostComments {
+  readonly list: PagedList<CommentThread>;
   /** The comment that the user came for, for as long as it catches the eye. */
   highlightedId?: number = undefined;
-  /** These stand before all others: what the user came for, and what he has written here. */
   private first: CommentThread[] = [];
   private removed: number[] = [];
   /** The user's new replies, by the comment that they stand under, with the time since when the server has them. */
   private readonly replied: { commentId: number; info: CommentSubInfo; since: number }[] = [];
   private writtenId?: number = undefined;
-  private readonly pages: PagedList<CommentThread>;
   private readonly posts: PostStore;
   private readonly choices: Choices;
   private readonly stopFollowing: () => void;
@@ -38,7 +37,7 @@ export class PostComments {
     this.posts = postStoreOf(services);
     this.choices = choicesOf(services);
     this.stopFollowing = this.choices.follow('commentLike', (id, like) => this.showLike(id, like));
-    this.pages = new PagedList({
+    this.list = new PagedList({
       ...pagesOf(
         (last = 0) => FeedComment.getCommentList(postId, last),
         ({ list, last }, cursor, asked) => {
@@ -47,6 +46,7 @@ export class PostComments {
         },
       ),
       key: ({ comment }) => comment.id,
+      arrange: (threads) => this.arrange(threads),
     });
     makeAutoObservable<this, 'first' | 'removed'>(
       this,
@@ -55,61 +55,24 @@ export class PostComments {
     );
   }
 
-  get threads(): CommentThread[] {
-    const { first, removed, pages } = this;
-    const others = pages.items.filter(
-      ({ comment }) => !first.some((thread) => thread.comment.id === comment.id),
-    );
-    const { people } = this.posts;
-    return [...first, ...others].filter(
-      ({ comment: { id, author } }) => !removed.includes(id) && !people.isBlocking(author?.userId ?? 0),
-    );
-  }
-
   repliesOf({ replies }: CommentThread): Comment[] {
-    const { people } = this.posts;
-    return replies.filter(
-      ({ id, author }) => !this.removed.includes(id) && !people.isBlocking(author?.userId ?? 0),
-    );
-  }
-
-  get loaded(): boolean {
-    return this.pages.loaded;
-  }
-
-  get failed(): boolean {
-    return this.pages.failed;
-  }
-
-  get more(): MoreState {
-    return this.pages.more;
-  }
-
-  get empty(): boolean {
-    return this.loaded && this.threads.length === 0;
+    return replies.filter((reply) => this.isShown(reply));
   }
 
   /** Brings the named comment to the top, if it is among the newest or a reply to one of them. */
   async start(commentId = 0): Promise<void> {
-    await this.pages.start();
+    const { list } = this;
+    await list.start();
     if (!commentId) return;
     // A first page that could not be had may come later, and the end of the list may have asked for the next one.
-    const settled = () => when(() => !this.failed && this.more !== 'loading');
+    const settled = () => when(() => !list.failed && list.more !== 'loading');
     await settled();
     if (this.bringCommentToTop(commentId)) return;
-    await this.loadMore();
+    await list.loadMore();
     await settled();
     if (this.bringCommentToTop(commentId)) return;
-    await Promise.all(this.threads.map((thread) => thread.findReply(commentId)));
+    await Promise.all(list.items.map((thread) => thread.findReply(commentId)));
     this.bringCommentToTop(commentId);
-  }
-
-  refresh(): Promise<boolean> {
-    return this.pages.refresh();
-  }
-
-  loadMore(): Promise<void> {
-    return this.pages.loadMore();
   }
 
   like(comment: Comment): void {
@@ -157,6 +120,17 @@ export class PostComments {
     this.stopFollowing();
   }
 
+  /** What the user came for and what he has written here stand before all others. */
+  private arrange(threads: readonly CommentThread[]): CommentThread[] {
+    const { first } = this;
+    const others = threads.filter(({ comment }) => !first.some((thread) => thread.comment.id === comment.id));
+    return [...first, ...others].filter(({ comment }) => this.isShown(comment));
+  }
+
+  private isShown({ id, author }: Comment): boolean {
+    return !this.removed.includes(id) && !this.posts.people.isBlocking(author?.userId ?? 0);
+  }
+
   /** It may take the place of one in which the user has just answered something. */
   private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
     const thread = new CommentThread(this.postId, info, asked, this.choices);
@@ -182,7 +156,7 @@ export class PostComments {
   }
 
   private threadWith(commentId: number): CommentThread | undefined {
-    return this.threads.find(({ comment, replies }) =>
+    return this.list.items.find(({ comment, replies }) =>
       [comment, ...replies].some(({ id }) => id === commentId),
     );
   }

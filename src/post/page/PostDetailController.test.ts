@@ -63,14 +63,15 @@ async function open({ postId = 10, commentId, userId = 7, service, bans = [], ..
   });
   const page = new PostDetailController(app.services, { postId, commentId });
   page.ready();
-  const ids = () => page.comments.threads.map((thread) => thread.comment.id);
+  const ids = () => page.comments.list.items.map((thread) => thread.comment.id);
   const count = () => postStoreOf(app.services).post(postId)!.commentCount;
-  return { ...app, comments: page.comments, panel: page.panel, page, ids, count };
+  const { comments, panel } = page;
+  return { ...app, comments, list: comments.list, panel, page, ids, count };
 }
 
 async function visit(options?: Visit) {
   const opened = await open(options);
-  await vi.waitFor(() => expect(opened.comments.loaded).toBe(true));
+  await vi.waitFor(() => expect(opened.list.loaded).toBe(true));
   return opened;
 }
 
@@ -86,7 +87,7 @@ afterEach(() => {
 describe('comments', () => {
   it('arrive page by page without gaps or repeats, also after a page that failed', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!);
-    const { comments: list, ids } = await visit({ service: { getCommentList } });
+    const { list, ids } = await visit({ service: { getCommentList } });
     getCommentList.mockImplementationOnce(refuse);
     await list.loadMore();
     expect(list.more).toBe('failed');
@@ -98,8 +99,8 @@ describe('comments', () => {
 
   it('show more of their replies, and try again where that failed', async () => {
     const getCommentSubList = vi.fn(commentService.getCommentSubList!);
-    const { comments: list } = await visit({ service: { getCommentSubList } });
-    const thread = list.threads[0]!;
+    const { list } = await visit({ service: { getCommentSubList } });
+    const thread = list.items[0]!;
     await thread.loadMore();
     expect(thread.replies).toHaveLength(10);
     getCommentSubList.mockImplementationOnce(refuse);
@@ -127,37 +128,37 @@ describe('comments', () => {
 
   it('have it there also when they could only be had later', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(refuse);
-    const { comments: list, ids } = await open({ commentId: 140, service: { getCommentList } });
+    const { list, ids } = await open({ commentId: 140, service: { getCommentList } });
     await vi.waitFor(() => expect(list.failed).toBe(true));
     await list.refresh();
     await vi.waitFor(() => expect(ids()[0]).toBe(140));
   });
 
   it('count less when one is deleted, with the replies that go along', async () => {
-    const { comments: list, ids, count } = await visit();
-    const [thread, other] = list.threads;
-    list.remove(thread!.replies[0]!);
+    const { comments: said, list, ids, count } = await visit();
+    const [thread, other] = list.items;
+    said.remove(thread!.replies[0]!);
     expect([thread!.replyCount, count()]).toEqual([12, 57]);
-    list.remove(thread!.comment);
+    said.remove(thread!.comment);
     expect([ids()[0], count()]).toEqual([other!.comment.id, 44]);
   });
 
   it('lose a like again that the server refuses', async () => {
-    const { comments: list } = await visit({ service: { likeComment: refuse } });
-    const { comment } = list.threads[0]!;
-    list.like(comment);
+    const { comments: said, list } = await visit({ service: { likeComment: refuse } });
+    const { comment } = list.items[0]!;
+    said.like(comment);
     expect([comment.like, comment.likeCount]).toEqual([true, 1]);
     await vi.advanceTimersByTimeAsync(2000);
     await vi.waitFor(() => expect([comment.like, comment.likeCount]).toEqual([false, 0]));
   });
 
   it('can be liked and deleted while a fresh list takes the place of theirs', async () => {
-    const { comments: list, ids, count } = await visit();
-    const [liked, deleted] = list.threads.map(({ comment }) => comment);
-    list.like(liked!);
+    const { comments: said, list, ids, count } = await visit();
+    const [liked, deleted] = list.items.map(({ comment }) => comment);
+    said.like(liked!);
     await list.refresh();
-    expect(list.threads[0]!.comment).toMatchObject({ like: true, likeCount: 1 });
-    list.remove(deleted!);
+    expect(list.items[0]!.comment).toMatchObject({ like: true, likeCount: 1 });
+    said.remove(deleted!);
     expect([ids().slice(0, 2), count()]).toEqual([[145, 143], 57]);
   });
 });
@@ -165,7 +166,7 @@ describe('comments', () => {
 it('a list that was asked for before undoes no like and hides no reply', async () => {
   const getCommentList = vi.fn(commentService.getCommentList!);
   const likeComment = vi.fn(() => ({}));
-  const { comments: list, panel } = await visit({ service: { getCommentList, likeComment } });
+  const { comments: said, list, panel } = await visit({ service: { getCommentList, likeComment } });
   let answer = () => {};
   getCommentList.mockImplementationOnce(async ({ last, size }) => {
     await new Promise<void>((resolve) => {
@@ -174,8 +175,8 @@ it('a list that was asked for before undoes no like and hides no reply', async (
     return pageOf([newest, ...comments.slice(1)], ({ commentId }) => commentId, last, size);
   });
   const refreshed = list.refresh();
-  const [thread] = list.threads;
-  list.like(thread!.comment);
+  const [thread] = list.items;
+  said.like(thread!.comment);
   await panel.open(thread!.comment);
   panel.draft.input.append('是的');
   await panel.send();
@@ -183,7 +184,7 @@ it('a list that was asked for before undoes no like and hides no reply', async (
   await vi.waitFor(() => expect(likeComment).toHaveBeenCalled());
   answer();
   await refreshed;
-  const [fresh] = list.threads;
+  const [fresh] = list.items;
   expect(fresh).not.toBe(thread);
   expect([fresh!.comment.like, fresh!.replies[0]!.content, fresh!.replyCount]).toEqual([true, '是的', 14]);
 });
@@ -210,13 +211,13 @@ it('a post for fans shows in full as soon as its reader follows the author', asy
   });
   await vi.waitFor(() => expect(page.visibility).toBe('postHidden'));
   void peopleOf(services).follow(3);
-  await vi.waitFor(() => expect([page.post?.content, page.comments.threads.length]).toEqual(['早', 3]));
+  await vi.waitFor(() => expect([page.post?.content, page.comments.list.items.length]).toEqual(['早', 3]));
 });
 
 describe('a new comment', () => {
   it('stands at the top once the server has it, with those whom it still names', async () => {
     const publish = vi.fn(commentService.publish!);
-    const { panel, comments: list, count, ids, tables } = await visit({ service: { publish } });
+    const { panel, list, count, ids, tables } = await visit({ service: { publish } });
     await panel.open();
     panel.draft.input.addMention({ nickname: '阿 澈', userId: 8 });
     panel.draft.input.addMention(guest);
@@ -227,7 +228,7 @@ describe('a new comment', () => {
     expect([ids()[0], count(), panel.isOpen, panel.draft.input.text]).toEqual([300, 59, false, '']);
     expect(await tables.preferences.keys()).not.toContain('7_comment_draft_10');
 
-    const thread = list.threads[1]!;
+    const thread = list.items[1]!;
     await panel.open(thread.replies[1]);
     panel.draft.input.append('是的');
     await panel.send();

@@ -53,7 +53,7 @@ export class PostDetailController {
   private async showWhenAllowed(visibility: string): Promise<void> {
     if (visibility !== 'ok') return;
     await choicesOf(this.services).flush('follow');
-    await Promise.all([this.loadDetail(), this.comments.refresh()]);
+    await Promise.all([this.loadDetail(), this.comments.list.refresh()]);
   }
 
   private async restore(): Promise<void> {

@@ -9,10 +9,9 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
-import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeBackView } from '@/ui_kit/panels/SwipeBackView';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { CommentList } from '../comments/CommentList';
+import { CommentList, CommentScroller } from '../comments/CommentList';
 import { CommentPanel } from '../writing/CommentPanel';
 import { PostDetailBar } from './PostDetailBar';
 import { PostDetailBody } from './PostDetailBody';
@@ -54,7 +53,6 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
     </Pressable>
   );
   const foot = panel.isOpen ? <CommentPanel panel={panel} /> : <PostDetailBar page={page} onLike={like} />;
-  const growing = { more: comments.more, loadMore: comments.loadMore };
   return (
     <SwipeBackView onSwiped={close}>
       <div className={styles.page} data-card data-testid="post_image">
@@ -66,7 +64,7 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
           bottom={post && visibility === 'ok' && foot}
         >
           {post ? (
-            <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
+            <CommentScroller comments={comments}>
               <PostDetailBody page={page} post={post} onLike={like} />
               {visibility === 'ok' && (
                 <>
@@ -74,7 +72,7 @@ export default observer(function PostDetailPage(opened: PageProps<'/community_po
                   <CommentList comments={comments} panel={panel} />
                 </>
               )}
-            </RefreshListView>
+            </CommentScroller>
           ) : visibility === 'postGone' ? (
             <EmptyPlaceholder text={t('postGone')} />
           ) : page.failed ? (

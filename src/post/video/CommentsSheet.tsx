@@ -4,8 +4,7 @@ import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { SheetHandle } from '@/ui_kit/dialogs/SheetHandle';
 import { followDrags } from '@/ui_kit/gestures/followDrags';
-import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
-import { CommentList } from '../comments/CommentList';
+import { CommentList, CommentScroller } from '../comments/CommentList';
 import styles from './CommentsSheet.module.css';
 import type { VideoPostController } from './VideoPostController';
 
@@ -23,14 +22,13 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
   useBackHandler(showsComments ? page.closeComments : undefined);
   useLayoutEffect(() => place(sheet.current!, showsComments ? 1 : 0), [showsComments]);
   useLayoutEffect(() => followSheet(sheet.current!, page), [page]);
-  const growing = { more: comments.more, loadMore: comments.loadMore };
   return (
     <div ref={sheet} className={styles.sheet} inert={!showsComments} data-testid="comments_sheet">
       <SheetHandle />
-      <RefreshListView list={growing} loads={comments.threads.length > 0} lowFooter>
+      <CommentScroller comments={comments}>
         <h2 className={styles.title}>{t('comments')}</h2>
         <CommentList comments={comments} panel={panel} />
-      </RefreshListView>
+      </CommentScroller>
     </div>
   );
 });

@@ -14,11 +14,11 @@ import type { UserHomeController } from './UserHomeController';
 export const PostMedia = observer(function PostMedia({ home }: { home: UserHomeController }) {
   const grid = useRef<HTMLDivElement>(null);
   const { userId, posts, postList, homepage } = home;
-  if (postList.ids.length === 0) return null;
+  if (postList.items.length === 0) return null;
   const openAll = () =>
     openNamedRoute('/user_user_post', { userId, hidesLikes: homepage?.hiddenLikingList ?? false });
   // What he only forwarded is somebody else's.
-  const media = postList.ids.flatMap((id) => {
+  const media = postList.items.flatMap((id) => {
     const { post, forward } = posts.entry(id) ?? {};
     return post && !forward && post.authorId === userId ? mediaOf(post) : [];
   });

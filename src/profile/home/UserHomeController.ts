@@ -14,7 +14,7 @@ import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
 import { t, texts } from '@/app/texts/texts';
 import { darkTint } from '@/device/pictures/darkTint';
-import { PostList } from '@/feed/store/PostList';
+import { makePostList } from '@/feed/store/makePostList';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { AlbumApplyContent } from '@/im/contents';
@@ -24,6 +24,7 @@ import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { toggleFollow } from './toggleFollow';
 
 const DEFAULT_TINT = '#003670';
@@ -39,7 +40,7 @@ export class UserHomeController {
   /** The content has made way for the cover. */
   isCoverOpen = false;
   hasFailed = false;
-  readonly postList: PostList;
+  readonly postList: PagedList<number>;
   readonly posts: PostStore;
   private readonly people: People;
   private readonly choices: Choices;
@@ -51,7 +52,7 @@ export class UserHomeController {
     this.people = peopleOf(services);
     this.choices = choicesOf(services);
     this.posts = postStoreOf(services);
-    this.postList = new PostList(this.posts, {
+    this.postList = makePostList(this.posts, {
       load: (last) =>
         this.isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(this.userId, last),
       takes: () => this.isOwn,

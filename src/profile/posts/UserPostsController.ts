@@ -2,14 +2,15 @@ import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
-import { PostList } from '@/feed/store/PostList';
+import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** Everything that somebody has posted and, unless he hides it, what he likes. */
 export class UserPostsController {
   tab = 0;
-  readonly posts: PostList;
-  readonly likes: PostList;
+  readonly posts: PagedList<number>;
+  readonly likes: PagedList<number>;
 
   constructor(
     services: Services,
@@ -18,17 +19,17 @@ export class UserPostsController {
     const { userId } = opened;
     const isOwn = userId === services.currentUser.userId;
     const store = postStoreOf(services);
-    this.posts = new PostList(store, {
+    this.posts = makePostList(store, {
       load: (last) => (isOwn ? FeedPost.getListBySelf(20, last) : FeedPost.getListByUser(userId, last)),
       takes: () => isOwn,
     });
-    this.likes = new PostList(store, { load: (last) => FeedPost.getListByLike(10, userId, last) });
+    this.likes = makePostList(store, { load: (last) => FeedPost.getListByLike(10, userId, last) });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** A tab with nothing in it is none. */
   get hasLikes(): boolean {
-    return !this.opened.hidesLikes && this.likes.ids.length > 0;
+    return !this.opened.hidesLikes && this.likes.items.length > 0;
   }
 
   ready(): void {

@@ -4,10 +4,10 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { PostRows } from '@/feed/page/PostRows';
-import type { PostList } from '@/feed/store/PostList';
 import { usePeople } from '@/people/People';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Page } from '@/ui_kit/layout/Page';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
@@ -37,7 +37,7 @@ export default observer(function UserPostsPage(props: PageProps<'/user_user_post
 });
 
 interface PostsProps {
-  list: PostList;
+  list: PagedList<number>;
   empty: string;
   authorId: number;
 }

@@ -21,7 +21,7 @@ export class BlacklistController implements PageController {
         const reply = await blockedPeople(this.people, cursor);
         return reply && { items: reply.list, next: reply.last || undefined };
       },
-      hides: ({ userId }) => !this.people.isBlocking(userId),
+      arrange: (items) => items.filter(({ userId }) => this.people.isBlocking(userId)),
       key: ({ userId }) => userId,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

@@ -104,7 +104,7 @@ describe('PagedList', () => {
     const hidden = observable.set(['a']);
     const list = new PagedList<string>({
       load: async () => ({ items: ['a', 'b'] }),
-      hides: (item) => hidden.has(item),
+      arrange: (items) => items.filter((item) => !hidden.has(item)),
     });
     await list.refresh();
     expect(list.items).toEqual(['b']);
@@ -117,7 +117,7 @@ describe('PagedList', () => {
   it('isn’t empty as long as more may come than what is hidden', async () => {
     const pages: Page<string, number>[] = [{ items: ['a'], next: 1 }, { items: ['b'] }];
     const load = async (page = 0) => pages[page];
-    const list = new PagedList({ load, hides: (item) => item === 'a' });
+    const list = new PagedList({ load, arrange: (items) => items.filter((item) => item !== 'a') });
     await list.refresh();
     expect(list.empty).toBe(false);
     await list.loadMore();

@@ -15,8 +15,8 @@ export interface PagedListOptions<Item, Cursor> {
   cached?: () => Promise<readonly Item[] | undefined> | readonly Item[] | undefined;
   /** Pages shift while people write: an item that stands in the list already is not added again. */
   key?: (item: Item) => unknown;
-  /** What has come and isn't to be seen, for as long as this says so. */
-  hides?: (item: Item) => boolean;
+  /** What is to be seen just now of all that has come: without what is hidden, and with what the user has added. */
+  arrange?(received: readonly Item[]): readonly Item[];
 }
 
 /**
@@ -62,8 +62,8 @@ export class PagedList<Item, Cursor = number> {
   }
 
   get items(): readonly Item[] {
-    const { hides } = this.options;
-    return hides ? this.received.filter((item) => !hides(item)) : this.received;
+    const { arrange = (received) => received } = this.options;
+    return arrange(this.received);
   }
 
   /** To its end: where all of a page is hidden, the next one may hold something to see. */
@@ -104,7 +104,7 @@ export class PagedList<Item, Cursor = number> {
   }
 
   async loadMore(): Promise<void> {
-    if (!this.loaded || this.more === 'ended' || this.more === 'loading') return;
+    if (this.more === 'ended' || this.more === 'loading') return;
     if (!this.knowsNext) {
       await this.refresh();
       return;

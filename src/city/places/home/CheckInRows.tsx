@@ -3,22 +3,24 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { t } from '@/app/texts/texts';
 import { AuthorAvatar, AuthorName } from '@/feed/cards/Author';
 import { openPostPage } from '@/feed/store/postHelpers';
+import { usePostStore } from '@/feed/store/postStoreOf';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshFooter } from '@/ui_kit/lists/RefreshFooter';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import styles from './CheckInRows.module.css';
-import type { CheckIn, CheckIns } from './CheckIns';
+import type { CheckIn } from './makeCheckInList';
 
 /** The posts that people wrote in a place. */
-export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIns: CheckIns }) {
-  const { posts, loaded, more, loadMore } = checkIns;
-  if (loaded && posts.length === 0) return null;
+export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIns: PagedList<CheckIn> }) {
+  const { items, loaded, empty, more, loadMore } = checkIns;
+  if (empty) return null;
   return (
     <section>
       <h2 className={styles.title}>{t('checkInPosts')}</h2>
-      {posts.map((post) => (
+      {items.map((post) => (
         <CheckInRow key={post.postId} post={post} />
       ))}
       {loaded || more === 'failed' ? (
@@ -31,7 +33,8 @@ export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIn
 });
 
 const CheckInRow = observer(function CheckInRow({ post }: { post: CheckIn }) {
-  const { postId, type, authorId, content, cover, releaseTime, commentCount } = post;
+  const { postId, type, authorId, content, cover, releaseTime } = post;
+  const { commentCount } = usePostStore().post(postId) ?? post;
   const isVideo = type === PostType.VIDEO;
   return (
     <article className={styles.row} data-testid={`check_in_${postId}`}>

@@ -6,8 +6,9 @@ import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
+import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { openPlaceShare } from '../share/openPlaceShare';
-import { CheckIns } from './CheckIns';
+import { type CheckIn, makeCheckInList } from './makeCheckInList';
 
 /** A place's own page. */
 export class PlaceController implements PageController {
@@ -15,13 +16,13 @@ export class PlaceController implements PageController {
   failed = false;
   /** The server has no such place to show. */
   private isMissing = false;
-  readonly checkIns: CheckIns;
+  readonly checkIns: PagedList<CheckIn>;
 
   constructor(
     private readonly services: Services,
     readonly clubId: number,
   ) {
-    this.checkIns = new CheckIns(services, clubId);
+    this.checkIns = makeCheckInList(services, clubId);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

@@ -1,0 +1,76 @@
+import { FeedPost } from '@/api/client/feed';
+import { type LocalFeedInfo, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Services } from '@/app/services';
+import type { Post } from '@/feed/store/Post';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { peopleOf } from '@/people/People';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
+
+/** As much of a post as a place's page shows. */
+export interface CheckIn {
+  postId: number;
+  type: PostType;
+  authorId: number;
+  content: string;
+  /** The first picture, or the video's. */
+  cover: string;
+  releaseTime: string;
+  commentCount: number;
+}
+
+/**
+ * What people wrote in a place, the newest first, beginning with what the user has just written there. The server tells
+ * of each post with one picture only: the posts themselves live in the store once their page was open, and know more.
+ */
+export function makeCheckInList(services: Services, clubId: number): PagedList<CheckIn> {
+  const store = postStoreOf(services);
+  const people = peopleOf(services);
+  return new PagedList({
+    ...pagesOf(
+      (cursor = 0) =>
+        people.learnAll(FeedPost.getListByClubId(clubId, cursor), ({ posts }) =>
+          posts.flatMap(({ author }) => author ?? []),
+        ),
+      ({ posts, cursor }) => ({
+        items: posts.map(readInfo),
+        next: (posts.length > 0 && cursor) || undefined,
+      }),
+    ),
+    key: ({ postId }) => postId,
+    arrange(listed) {
+      const known = new Set(listed.map(({ postId }) => postId));
+      const published = store.published
+        .filter((post) => post.clubId === clubId && !known.has(post.postId))
+        .map(({ postId }) => readPost(store.post(postId)!))
+        .reverse();
+      return [...published, ...listed].filter(({ postId }) => !store.isHidden(postId));
+    },
+  });
+}
+
+function readInfo({
+  postId,
+  type,
+  author,
+  content,
+  images,
+  releaseTime,
+  commentCount,
+}: LocalFeedInfo): CheckIn {
+  const cover = images?.url ?? '';
+  return { postId, type, authorId: author?.userId ?? 0, content, cover, releaseTime, commentCount };
+}
+
+function readPost({
+  postId,
+  type,
+  authorId,
+  content,
+  images,
+  video,
+  releaseTime,
+  commentCount,
+}: Post): CheckIn {
+  const cover = (type === PostType.VIDEO ? video?.coverUrl : images[0]?.url) ?? '';
+  return { postId, type, authorId, content, cover, releaseTime, commentCount };
+}

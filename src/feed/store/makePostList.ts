@@ -1,0 +1,65 @@
+import { observable, runInAction } from 'mobx';
+import { keptReply } from '@/api/client/callApi';
+import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
+import { type Page, PagedList } from '@/ui_kit/lists/PagedList';
+import type { PostStore, Published } from './PostStore';
+
+/** What all requests for posts answer. */
+export type PostPage = Pick<GetListByPublicReply, 'last' | 'list'>;
+
+interface PostListOptions {
+  /** The page at a cursor, 0 for the first: `(last) => FeedPost.getListByUser(userId, last)`. */
+  load: (last: number) => Promise<PostPage | undefined>;
+  /** Leaves out posts that don't belong here any more: unliked ones from the liked posts. */
+  keeps?: (postId: number) => boolean;
+  /** Which of the user's new posts belong here. */
+  takes?: (post: Published) => boolean;
+}
+
+/** The server may have nothing to say about one stretch of a list and more after it. */
+const EMPTY_PAGES = 2;
+
+/** Any list of posts that is read from the newest to the oldest. It holds ids: the posts are the store's. */
+export function makePostList(
+  posts: PostStore,
+  { load, keeps = () => true, takes = () => false }: PostListOptions,
+): PagedList<number> {
+  /** So many of the user's new posts the server had before it gave the first page. */
+  const known = observable.box(0);
+  return new PagedList({
+    async load(last = 0) {
+      const published = posts.published.length;
+      const page = await findPage(posts, load, last);
+      if (page && last === 0) runInAction(() => known.set(published));
+      return page;
+    },
+    async cached() {
+      const page = await keptReply(() => load(0));
+      return page && posts.addCached(page.list).map(({ postId }) => postId);
+    },
+    key: (postId) => postId,
+    arrange(listed) {
+      const published = posts.published.slice(known.get()).filter(takes);
+      const newest = published.map(({ postId }) => postId).reverse();
+      // The server may have listed some of them already.
+      return [...new Set([...newest, ...listed])].filter((id) => !posts.isHidden(id) && keeps(id));
+    },
+  });
+}
+
+async function findPage(
+  posts: PostStore,
+  load: PostListOptions['load'],
+  last: number,
+): Promise<Page<number, number> | undefined> {
+  let cursor = last;
+  for (let asked = 1; ; asked++) {
+    const page = await posts.load(load(cursor));
+    if (!page) return undefined;
+    cursor = page.last;
+    const isEnd = cursor === 0 || (page.list.length === 0 && asked === EMPTY_PAGES);
+    if (isEnd || page.list.length > 0) {
+      return { items: page.list.map(({ postId }) => postId), next: isEnd ? undefined : cursor };
+    }
+  }
+}
