@@ -12,8 +12,8 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
 import { ChatInput } from '../input/ChatInput';
+import { JumpToNewest } from '../list/JumpToNewest';
 import { MessageList } from '../list/MessageList';
-import { WayDown } from '../list/WayDown';
 import { BubbleMenu } from '../menu/BubbleMenu';
 import type { ChatModel } from '../model/ChatModel';
 import { personChat } from '../model/chatKinds';
@@ -54,7 +54,7 @@ export default observer(function PersonChatPage(props: PageProps<'/convo_convo_p
           <>
             <MessageList chat={chat} />
             <ChatInput target={chat.composer}>
-              <WayDown chat={chat} />
+              <JumpToNewest chat={chat} />
             </ChatInput>
             <BubbleMenu chat={chat} />
           </>

@@ -4,8 +4,8 @@ import { ElsewhereNotice } from '@/im/service/ElsewhereNotice';
 import { Page } from '@/ui_kit/layout/Page';
 import { TopBar } from '@/ui_kit/layout/TopBar';
 import { ChatInput } from '../input/ChatInput';
+import { JumpToNewest } from '../list/JumpToNewest';
 import { MessageList } from '../list/MessageList';
-import { WayDown } from '../list/WayDown';
 import { BubbleMenu } from '../menu/BubbleMenu';
 import type { ChatKind } from '../model/chatKinds';
 import styles from './PersonChatPage.module.css';
@@ -30,7 +30,7 @@ export const PlainChat = observer(function PlainChat({ kind, channelId, clientMs
         <ElsewhereNotice />
         <MessageList chat={chat} />
         <ChatInput target={chat.composer}>
-          <WayDown chat={chat} />
+          <JumpToNewest chat={chat} />
         </ChatInput>
         <BubbleMenu chat={chat} />
       </div>

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useRef } from 'react';
-import { LongList } from '@/ui_kit/lists/LongList';
 import { useListOffset } from '@/ui_kit/lists/useListOffset';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { PostCard } from '../cards/PostCard';
 import type { WaterfallProps } from '../waterfall/Waterfall';
 import { AdSlot } from './AdSlot';
@@ -36,7 +36,7 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
   const rows = withAds ? addAds(list.items) : list.items;
   return (
     <div ref={box} className={styles.rows} data-low={isLow}>
-      <LongList rows={rows} scroller={scroller} offset={start} holdsAtTop={list.newIds?.size === 0}>
+      <VirtualList rows={rows} scroller={scroller} offset={start} holdsAtTop={list.newIds?.size === 0}>
         {(row) =>
           typeof row === 'number' ? (
             <PostCard
@@ -50,7 +50,7 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
             <AdSlot key={row} />
           )
         }
-      </LongList>
+      </VirtualList>
     </div>
   );
 });

@@ -11,8 +11,8 @@ import { formatDistanceFromMe } from '@/map/distances';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Page } from '@/ui_kit/layout/Page';
-import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -33,9 +33,9 @@ export default observer(function FootprintsPage() {
           <Tab items={posts}>{(opened, scroller) => <OpenedPosts {...{ opened, scroller }} />}</Tab>
           <Tab items={places}>
             {(visited, scroller) => (
-              <LongList rows={visited} scroller={scroller}>
+              <VirtualList rows={visited} scroller={scroller}>
                 {(place) => <VisitedPlace key={place.club_id} place={place} />}
-              </LongList>
+              </VirtualList>
             )}
           </Tab>
         </SwipeTabs>

@@ -6,7 +6,7 @@ import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { peopleOf, usePeople } from '@/people/People';
-import { LongList } from '@/ui_kit/lists/LongList';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 
@@ -31,9 +31,9 @@ interface VisitedPeopleProps {
 export const VisitedPeople = observer(function VisitedPeople({ visited, scroller }: VisitedPeopleProps) {
   const people = usePeople();
   return (
-    <LongList rows={visited.filter(({ user_id }) => !people.isBlocking(user_id))} scroller={scroller}>
+    <VirtualList rows={visited.filter(({ user_id }) => !people.isBlocking(user_id))} scroller={scroller}>
       {(visit) => <VisitedRow key={visit.user_id} visit={visit} />}
-    </LongList>
+    </VirtualList>
   );
 });
 

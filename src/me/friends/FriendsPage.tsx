@@ -5,9 +5,9 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
 import { Page } from '@/ui_kit/layout/Page';
-import { LongList } from '@/ui_kit/lists/LongList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -43,9 +43,9 @@ const People = observer(function People({ list, empty }: { list: PagedList<numbe
       skeleton={<PostListSkeleton kind="user" count={10} />}
       placeholder={<EmptyPlaceholder text={empty} />}
     >
-      <LongList rows={list.items} scroller={scroller}>
+      <VirtualList rows={list.items} scroller={scroller}>
         {(userId) => <FriendRow key={userId} userId={userId} />}
-      </LongList>
+      </VirtualList>
     </RefreshListView>
   );
 });

@@ -6,7 +6,7 @@ import { openPostPage } from '@/feed/store/postHelpers';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
-import { LongList } from '@/ui_kit/lists/LongList';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import styles from './PostGrid.module.css';
@@ -26,13 +26,13 @@ export function PostGrid({ postIds, scroller, children }: PostGridProps) {
   );
   return (
     <div className={styles.rows}>
-      <LongList rows={rows} scroller={scroller}>
+      <VirtualList rows={rows} scroller={scroller}>
         {(row) => (
           <div key={row[0]} className={styles.row}>
             {row.map(children)}
           </div>
         )}
-      </LongList>
+      </VirtualList>
     </div>
   );
 }

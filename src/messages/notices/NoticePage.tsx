@@ -5,8 +5,8 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { Page } from '@/ui_kit/layout/Page';
-import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { DropPanel, DropPanelRow } from '@/ui_kit/panels/DropPanel';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import type { NoticeList } from './NoticeList';
@@ -46,9 +46,9 @@ export const NoticePage = observer(function NoticePage<Item extends { isUnread: 
         skeleton={<NoticeSkeleton kind={kind} />}
         placeholder={<EmptyPlaceholder />}
       >
-        <LongList rows={list.items} scroller={scroller}>
+        <VirtualList rows={list.items} scroller={scroller}>
           {children}
-        </LongList>
+        </VirtualList>
       </RefreshListView>
       <DropPanel isOpen={isPanelOpen} onClose={togglePanel} height={55} testId="settings">
         <DropPanelRow icon="convo_bell_40" text={t('muteNotifications')}>

@@ -12,8 +12,8 @@ import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { chatPhotoSize } from '@/ui_kit/images/chatPhotoSize';
 import { Page } from '@/ui_kit/layout/Page';
-import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { LinkifiedText } from '@/ui_kit/richtext/RichText';
@@ -50,9 +50,9 @@ const SystemNoticesPage = observer(function SystemNoticesPage(props: SystemNotic
         skeleton={<PostListSkeleton kind="place" count={8} />}
         placeholder={<EmptyPlaceholder />}
       >
-        <LongList rows={list.items} scroller={scroller}>
+        <VirtualList rows={list.items} scroller={scroller}>
           {(notice) => <Notice key={notice.clientMsgNo} notice={notice} />}
-        </LongList>
+        </VirtualList>
       </RefreshListView>
     </Page>
   );

@@ -4,9 +4,9 @@ import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import { t } from '@/app/texts/texts';
 import type { MessageSearchHit } from '@/im/client/store/records';
 import { Page } from '@/ui_kit/layout/Page';
-import { LongList } from '@/ui_kit/lists/LongList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { FoundChat } from './FoundChat';
 import { FoundPerson } from './FoundPerson';
 
@@ -32,9 +32,9 @@ export const FoundPeoplePage = observer(function FoundPeoplePage({ list }: { lis
   return (
     <Page title={t('moreUsers')} scrolls={false} testId="search_user">
       <RefreshListView ref={scroller} list={list} refreshes={false}>
-        <LongList rows={list.items} scroller={scroller}>
+        <VirtualList rows={list.items} scroller={scroller}>
           {({ userId }) => <FoundPerson key={userId} userId={userId} />}
-        </LongList>
+        </VirtualList>
       </RefreshListView>
     </Page>
   );

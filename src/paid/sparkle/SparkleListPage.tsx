@@ -10,8 +10,8 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
-import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import { useCallCountdown } from './CallCountdown';
@@ -47,7 +47,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
         skeleton={<GridSkeleton className={styles.grid} count={21} radius={10} />}
       >
         <div className={styles.grid}>
-          <LongList rows={rows} scroller={scroller}>
+          <VirtualList rows={rows} scroller={scroller}>
             {(row) => (
               <div key={row[0]!.userId} className={styles.cells}>
                 {row.map(({ userId, role, isHighlighted }) => (
@@ -60,7 +60,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
                 ))}
               </div>
             )}
-          </LongList>
+          </VirtualList>
         </div>
       </RefreshListView>
       {canStart && (

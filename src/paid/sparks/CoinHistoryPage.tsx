@@ -5,9 +5,9 @@ import type { PageController } from '@/app/navigation/Layer';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Page } from '@/ui_kit/layout/Page';
-import { LongList } from '@/ui_kit/lists/LongList';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import styles from './CoinHistoryPage.module.css';
 
@@ -37,7 +37,7 @@ export default observer(function CoinHistoryPage() {
         className={styles.list}
         placeholder={<EmptyPlaceholder />}
       >
-        <LongList rows={flows.items} scroller={scroller}>
+        <VirtualList rows={flows.items} scroller={scroller}>
           {({ title, balance, time, currentBalance }, index) => (
             <div key={index} className={styles.flow}>
               <b className={styles.title}>{title}</b>
@@ -48,7 +48,7 @@ export default observer(function CoinHistoryPage() {
               </span>
             </div>
           )}
-        </LongList>
+        </VirtualList>
       </RefreshListView>
     </Page>
   );

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
-import { LongList } from '@/ui_kit/lists/LongList';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
@@ -34,9 +34,9 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
   if (isList) {
     return (
       <div className={styles.rows}>
-        <LongList key="rows" rows={people} scroller={scroller}>
+        <VirtualList key="rows" rows={people} scroller={scroller}>
           {(person) => <NearbyRow key={person.userId} {...person} />}
-        </LongList>
+        </VirtualList>
       </div>
     );
   }
@@ -45,7 +45,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
   );
   return (
     <div className={styles.grid}>
-      <LongList key="grid" rows={rows} scroller={scroller}>
+      <VirtualList key="grid" rows={rows} scroller={scroller}>
         {(row) => (
           <div key={row[0]!.userId} className={styles.cells}>
             {row.map(({ userId, shadowNumber }) => (
@@ -53,7 +53,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
             ))}
           </div>
         )}
-      </LongList>
+      </VirtualList>
     </div>
   );
 });

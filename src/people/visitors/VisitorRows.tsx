@@ -7,7 +7,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
-import { LongList } from '@/ui_kit/lists/LongList';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { usePeople } from '../People';
@@ -31,11 +31,11 @@ export const VisitorRows = observer(function VisitorRows(props: VisitorRowsProps
   const shown = isLocked ? visits.slice(0, clear + LOCKED) : visits;
   return (
     <>
-      <LongList rows={shown} scroller={scroller}>
+      <VirtualList rows={shown} scroller={scroller}>
         {(visit, index) => (
           <VisitorRow key={visitKey(visit)} visit={visit} isLocked={isLocked && index >= clear} />
         )}
-      </LongList>
+      </VirtualList>
       {isLocked && <UnlockOffer visits={visits.slice(-4)} />}
     </>
   );

@@ -6,8 +6,8 @@ import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
 import { regionName } from '@/regions/regionName';
 import { Page } from '@/ui_kit/layout/Page';
-import { LongList } from '@/ui_kit/lists/LongList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
+import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { bodyFacts } from '@/ui_kit/users/bodyFacts';
@@ -25,9 +25,9 @@ export default observer(function BlacklistPage() {
         skeleton={<PostListSkeleton kind="user" count={10} />}
         placeholder={<EmptyPlaceholder />}
       >
-        <LongList rows={blocked.list.items} scroller={scroller}>
+        <VirtualList rows={blocked.list.items} scroller={scroller}>
           {(user) => <BlockedRow key={user.userId} user={user} onClick={() => blocked.open(user)} />}
-        </LongList>
+        </VirtualList>
       </RefreshListView>
     </Page>
   );

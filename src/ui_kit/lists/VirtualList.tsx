@@ -1,7 +1,7 @@
 import { type ReactElement, type RefObject, useLayoutEffect, useRef } from 'react';
 import { Virtualizer } from 'virtua';
 
-interface LongListProps<Row> {
+interface VirtualListProps<Row> {
   rows: readonly Row[];
   scroller: RefObject<HTMLElement | null>;
   /** How far below the beginning of what scrolls the list starts, in pixels. */
@@ -13,7 +13,13 @@ interface LongListProps<Row> {
 }
 
 /** Draws only the rows in sight and near them. What comes on top moves nothing for whoever reads further down. */
-export function LongList<Row>({ rows, scroller, offset, holdsAtTop = false, children }: LongListProps<Row>) {
+export function VirtualList<Row>({
+  rows,
+  scroller,
+  offset,
+  holdsAtTop = false,
+  children,
+}: VirtualListProps<Row>) {
   const keyAt = (index: number) => (index < rows.length ? children(rows[index]!, index).key : undefined);
   const top = keyAt(0);
   const lastTop = useRef(top);

@@ -3,10 +3,10 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { ChatModel } from '../model/ChatModel';
-import styles from './WayDown.module.css';
+import styles from './JumpToNewest.module.css';
 
 /** For whoever reads further up: how many messages have come since, and the way to them. */
-export const WayDown = observer(function WayDown({ chat }: { chat: ChatModel }) {
+export const JumpToNewest = observer(function JumpToNewest({ chat }: { chat: ChatModel }) {
   const { missed } = chat.reads;
   if (missed === 0) return null;
   return (
