@@ -1,5 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { FlameContent } from '@/im/contents';
 import { isOn } from '../accounts/switches';
 import { minute, second } from '../clock';
 import { failedPrecondition, notFound, permissionDenied } from '../gateway/errors';
@@ -7,7 +8,7 @@ import type { Stores } from '../stores';
 import type { ChatFiles } from './chatFiles';
 import { type Chats, channelFor } from './chats';
 import { findPerson } from './findPerson';
-import { FLAME_KIND, type Message } from './messageLog';
+import type { Message } from './messageLog';
 
 const REVOKE_TIME = 2 * minute;
 
@@ -56,7 +57,7 @@ export class Actions {
    */
   flame(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);
-    if (message.from === reader || message.kind !== FLAME_KIND) return;
+    if (message.from === reader || message.kind !== FlameContent.type) return;
     if (this.chats.log.marksOf(message.id)?.flamed) {
       if (this.flamers.get(message.id) === token) return;
       throw failedPrecondition('这张闪照已经看过了', 'This snap has been seen already');

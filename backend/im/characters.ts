@@ -1,9 +1,16 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
+import {
+  AlbumApplyContent,
+  AlbumUnlockedContent,
+  ExchangeContent,
+  FlameContent,
+  TextContent,
+} from '@/im/contents';
 import { userIdOf } from '../accounts/users';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
-import { FLAME_KIND, type Message, SWAP_KIND } from './messageLog';
+import type { Message } from './messageLog';
 import { replyTo } from './replies';
 import type { ImServer } from './server';
 
@@ -11,9 +18,6 @@ const READING_TIME = 600;
 const SHORTEST_TYPING = 600;
 const LONGEST_TYPING = 2400;
 const TIME_PER_LETTER = 40;
-
-const ALBUM_REQUEST = 18;
-const ALBUM_OPENED = 19;
 
 /** Lets people behind whom nobody sits read and answer, so that one window alone is lively. */
 export class Characters {
@@ -68,7 +72,8 @@ export class Characters {
     );
     this.later(room, READING_TIME, () => {
       if (!isGroup) this.server.actions.read(character, from, String(message.id));
-      if (message.kind === FLAME_KIND) this.server.actions.flame(character, channel, String(message.id));
+      if (message.kind === FlameContent.type)
+        this.server.actions.flame(character, channel, String(message.id));
       this.later(room, typingTime, () => this.say(character, channel, answer));
     });
   }
@@ -77,21 +82,23 @@ export class Characters {
     const turn = this.server.chats.log.in(message.room).filter(({ from }) => from === character).length;
     const { users } = this.backend;
     const album = users.get(userIdOf(character)!)!.profile.privateAlbum;
-    if (message.kind === SWAP_KIND) {
+    if (message.kind === ExchangeContent.type) {
       const { exchange } = JSON.parse(message.content) as { exchange?: { id?: unknown } };
       const id = String(exchange?.id);
       const url = this.backend.media.address(album[turn % album.length] ?? 'seed/photos/espresso.jpg', 0);
       if (this.server.swaps.canAnswer(id, character).canSend)
-        return { type: SWAP_KIND, exchange: { id, url } };
+        return { type: ExchangeContent.type, exchange: { id, url } };
     }
-    if (message.kind === ALBUM_REQUEST && album.length > 0 && turn % 3 !== 2) return { type: ALBUM_OPENED };
+    if (message.kind === AlbumApplyContent.type && album.length > 0 && turn % 3 !== 2)
+      return { type: AlbumUnlockedContent.type };
     const language = users.presence(userIdOf(message.from)!)?.language ?? 'zh';
-    return { type: 11, text: { content: replyTo(message, turn, language) } };
+    return { type: TextContent.type, text: { content: replyTo(message, turn, language) } };
   }
 
   private say(character: string, channel: string, content: JsonObject): void {
     const [owner, guest] = [userIdOf(character), userIdOf(channel)];
-    if (content.type === ALBUM_OPENED && owner && guest) this.backend.relations.albumGrants.add(owner, guest);
+    if (content.type === AlbumUnlockedContent.type && owner && guest)
+      this.backend.relations.albumGrants.add(owner, guest);
     this.server.sendAs(character, channel, content);
   }
 

@@ -1,3 +1,4 @@
+import { ExchangeContent, FlameContent } from '@/im/contents';
 import { userIdOf } from '../accounts/users';
 import { minute } from '../clock';
 import { removeObject } from '../media/files';
@@ -5,7 +6,7 @@ import { chatBucket } from '../media/media';
 import { webAddress } from '../settings';
 import type { Stores } from '../stores';
 import { type Chats, isMeantFor } from './chats';
-import { FLAME_KIND, type Message, SWAP_KIND } from './messageLog';
+import type { Message } from './messageLog';
 
 /** Long enough to fetch it again when the phone fails to show it. */
 const TIME_TO_SEE = 2 * minute;
@@ -36,7 +37,7 @@ export class ChatFiles {
   /** Somebody has all of a file. A picture that is seen once soon opens no more, whether or not his phone tells. */
   noteFetched(uid: string, path: string): void {
     const { objects } = this.backend.media;
-    const isSnap = this.got(uid, path).some(({ kind, from }) => kind === FLAME_KIND && from !== uid);
+    const isSnap = this.got(uid, path).some(({ kind, from }) => kind === FlameContent.type && from !== uid);
     if (isSnap && !objects.get(path)?.fetchedAt) objects.patch(path, { fetchedAt: this.backend.now() });
   }
 
@@ -59,7 +60,7 @@ export class ChatFiles {
   private note(message: Message): void {
     const { from } = message;
     for (const path of pathsIn(message)) {
-      const isFree = (got: Message) => got.kind !== FLAME_KIND && !this.isOffer(from, got);
+      const isFree = (got: Message) => got.kind !== FlameContent.type && !this.isOffer(from, got);
       if (!this.backend.media.isOwn(path, userIdOf(from)) && !this.got(from, path).some(isFree)) continue;
       this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
     }
@@ -71,7 +72,7 @@ export class ChatFiles {
   }
 
   private isOffer(uid: string, { id, kind, from }: Message): boolean {
-    return kind === SWAP_KIND && from !== uid && this.chats.log.marksOf(id)?.peerId === undefined;
+    return kind === ExchangeContent.type && from !== uid && this.chats.log.marksOf(id)?.peerId === undefined;
   }
 
   private isSpent(path: string): boolean {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
+import { ExchangeContent, FlameContent } from '@/im/contents';
 import { isJsonMap, parseJsonMap } from '@/im/contents/json';
 import { stringify } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
@@ -8,7 +9,7 @@ import type { Stores } from '../stores';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
-import { FLAME_KIND, type Message, MessageLog, SWAP_KIND } from './messageLog';
+import { type Message, MessageLog } from './messageLog';
 import { type Draft, refusalOf, SendReason } from './rules';
 import { sentContent } from './sentContent';
 import { Views } from './views';
@@ -90,7 +91,7 @@ export class Chats {
     if (!quoted) return content;
     const { id, seq, from, kind, visibles } = quoted;
     const marks = this.log.marksOf(id);
-    const isForAll = !visibles && kind !== FLAME_KIND && kind !== SWAP_KIND;
+    const isForAll = !visibles && kind !== FlameContent.type && kind !== ExchangeContent.type;
     const reply = {
       root_mid: '',
       message_id: String(id),

@@ -1,11 +1,6 @@
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Collection, Store } from '../storage/store';
 
-/** A picture that burns once it was seen: nobody can pass it on. */
-export const FLAME_KIND = 17;
-/** A photo for a photo. */
-export const SWAP_KIND = 26;
-
 /** A message as it was sent. It never changes: what happens to it later stands in its marks. */
 export interface Message {
   /** Rises over all rooms and stays below 2^53, because commands carry ids as plain numbers. */

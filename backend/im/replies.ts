@@ -1,3 +1,4 @@
+import * as contents from '@/im/contents';
 import type { Language } from '../formatting';
 import type { Message } from './messageLog';
 
@@ -48,25 +49,34 @@ const toText: Replies[] = [
 ];
 
 const toOthers: Record<number, Replies> = {
-  12: { zh: ['哈哈哈这个表情太可爱了'], en: ['Haha, that sticker is the best.'] },
-  13: {
+  [contents.EmojiContent.type]: { zh: ['哈哈哈这个表情太可爱了'], en: ['Haha, that sticker is the best.'] },
+  [contents.ImageContent.type]: {
     zh: ['照片拍得真好，在哪里？', '好看！光线很棒'],
     en: ['Lovely photo, where is that?', 'Nice! Great light.'],
   },
-  14: { zh: ['你的声音很好听'], en: ['You have a nice voice.'] },
-  15: { zh: ['看完了，太有意思了'], en: ['Just watched it, so good.'] },
-  16: {
+  [contents.VoiceContent.type]: { zh: ['你的声音很好听'], en: ['You have a nice voice.'] },
+  [contents.VideoContent.type]: { zh: ['看完了，太有意思了'], en: ['Just watched it, so good.'] },
+  [contents.LocationContent.type]: {
     zh: ['这里我知道，附近有家很好吃的面馆'],
     en: ['I know that place, there’s a great noodle shop next door.'],
   },
-  17: { zh: ['看到了！还没看够就没了'], en: ['Saw it! Gone too fast.'] },
-  18: { zh: ['先聊聊天再说吧～'], en: ['Let’s talk a little first.'] },
-  19: { zh: ['谢谢信任，这就去看'], en: ['Thank you for the trust. Having a look!'] },
-  20: { zh: ['加好了，备注是你的名字'], en: ['Added you!'] },
-  23: { zh: ['这条我点过赞'], en: ['I liked that one, too.'] },
-  24: { zh: ['看起来人很好，你们认识？'], en: ['Seems nice. Do you know each other?'] },
-  25: { zh: ['这家我去过，下次一起？'], en: ['I have been there. Next time together?'] },
-  26: { zh: ['这次先不换，下次一定'], en: ['Not this time, but soon.'] },
+  [contents.FlameContent.type]: { zh: ['看到了！还没看够就没了'], en: ['Saw it! Gone too fast.'] },
+  [contents.AlbumApplyContent.type]: { zh: ['先聊聊天再说吧～'], en: ['Let’s talk a little first.'] },
+  [contents.AlbumUnlockedContent.type]: {
+    zh: ['谢谢信任，这就去看'],
+    en: ['Thank you for the trust. Having a look!'],
+  },
+  [contents.ContactContent.type]: { zh: ['加好了，备注是你的名字'], en: ['Added you!'] },
+  [contents.SharePostContent.type]: { zh: ['这条我点过赞'], en: ['I liked that one, too.'] },
+  [contents.ShareUserContent.type]: {
+    zh: ['看起来人很好，你们认识？'],
+    en: ['Seems nice. Do you know each other?'],
+  },
+  [contents.ShareClubContent.type]: {
+    zh: ['这家我去过，下次一起？'],
+    en: ['I have been there. Next time together?'],
+  },
+  [contents.ExchangeContent.type]: { zh: ['这次先不换，下次一定'], en: ['Not this time, but soon.'] },
 };
 const toAnythingElse: Replies = { zh: ['收到，我看看'], en: ['Got it, having a look.'] };
 
@@ -75,7 +85,7 @@ const toAnythingElse: Replies = { zh: ['收到，我看看'], en: ['Got it, havi
  * given before, so that nobody repeats himself at once.
  */
 export function replyTo(message: Message, turn: number, writers: Language): string {
-  const text = message.kind === 11 ? textOf(message) : undefined;
+  const text = message.kind === contents.TextContent.type ? textOf(message) : undefined;
   const fitting =
     text === undefined
       ? (toOthers[message.kind] ?? toAnythingElse)

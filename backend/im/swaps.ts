@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { ExchangeContent } from '@/im/contents';
+import { ExchangeContent } from '@/im/contents';
 import { parseJsonMap } from '@/im/contents/json';
 import { decodeContent } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
@@ -8,7 +8,7 @@ import { day, second } from '../clock';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
 import { type Chats, channelFor } from './chats';
-import { type Message, SWAP_KIND } from './messageLog';
+import type { Message } from './messageLog';
 
 /** Clients fetch no media that is older. */
 const SWAP_TIME = 7 * day;
@@ -31,7 +31,7 @@ export class Swaps {
   ) {
     this.swaps = backend.store.collection('im_swaps');
     chats.followers.push((message) => {
-      if (message.kind === SWAP_KIND) this.follow(message);
+      if (message.kind === ExchangeContent.type) this.follow(message);
     });
   }
 
@@ -54,7 +54,10 @@ export class Swaps {
 
   private follow(message: Message): void {
     // As the phones read it: what else it holds would show the other one nothing.
-    const { id, url } = decodeContent(SWAP_KIND, parseJsonMap(message.content)!) as ExchangeContent;
+    const { id, url } = decodeContent(
+      ExchangeContent.type,
+      parseJsonMap(message.content)!,
+    ) as ExchangeContent;
     const { media } = this.backend;
     // Nobody gets a photo for an empty frame.
     const swap = this.swaps.get(id);
