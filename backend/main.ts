@@ -23,7 +23,7 @@ async function main(): Promise<void> {
   startJobs(backend);
   live(backend);
   welcomeEverywhere(backend);
-  backend.messenger.characters.isOn = true;
+  backend.messenger.bots.isOn = true;
   const { gateway, im, store } = settings;
   console.log(
     `Back end: gateway ${formatAddress(gateway)}, IM ${formatAddress(im)}, store ${formatAddress(store)}`,

@@ -31,7 +31,7 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   member        {userId, months}          gives a membership
   end           {userId, what: sparkle|membership}   ends it at once
   more-messages {from, to, count}         repeats what the two have said, for a chat of years
-  characters    {on}                      whether the people of the seed data answer chat messages
+  bots          {on}                      whether the people of the seed data answer chat messages
   more-posts    {count}                   copies of the posts that are there, for a feed without end
   fault         {path, code, message, delay, count}   makes calls fail (gRPC status code) or wait (ms);
                                           path: "/feed.v1.Post/LikePost" or a beginning of it
@@ -170,8 +170,8 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
     return { id };
   },
 
-  characters({ messenger }, { on }) {
-    messenger.characters.isOn = on === true;
+  bots({ messenger }, { on }) {
+    messenger.bots.isOn = on === true;
   },
 
   'more-posts'({ posts, now }, body) {

@@ -340,13 +340,13 @@ describe('commands', () => {
   });
 });
 
-test('a character reads and answers once, in the language of the last message', async () => {
+test('a bot reads and answers once, in the language of the last message', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { messenger } = world.backend;
   const mira = world.person();
   const phone = await world.join(anna);
-  messenger.characters.isOn = true;
-  messenger.characters.add(mira.uid);
+  messenger.bots.isOn = true;
+  messenger.bots.add(mira.uid);
   const unreadable = text({ toString: 1, valueOf: 1 } as never);
   phone.send(mira.uid, unreadable);
   phone.send(mira.uid, text('hello'));
@@ -360,14 +360,14 @@ test('a character reads and answers once, in the language of the last message', 
   expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
 });
 
-test('a character opens the album when asked, swaps photos, talks in groups, and is silent while somebody uses the account', async () => {
+test('a bot opens the album when asked, swaps photos, talks in groups, and is silent while somebody uses the account', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { messenger, relations } = world.backend;
   const [mira, olaf] = [world.person(), world.person()];
   const members = [olaf.uid, mira.uid];
   messenger.chats.groups.put({ id: 'group-2', name: 'Talkers', logo: '', members });
-  messenger.characters.isOn = true;
-  messenger.characters.add(mira.uid);
+  messenger.bots.isOn = true;
+  messenger.bots.add(mira.uid);
   world.backend.users.patchProfile(mira.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
   /** What she does after something was written to her or her group. */
   const answerTo = async (channel: string, content: JsonObject) => {

@@ -10,7 +10,7 @@ import type { Listener } from '../listen';
 import { type Address, formatAddress } from '../settings';
 import type { Stores } from '../stores';
 import { Actions } from './actions';
-import { Characters } from './characters';
+import { Bots } from './bots';
 import { ChatFiles } from './chatFiles';
 import { Chats, type Outcome, type Outgoing } from './chats';
 import { History } from './history';
@@ -35,7 +35,7 @@ export class ImServer implements Messenger {
   readonly swaps: Swaps;
   /** Logins of the TCP server, apart from those of the gateway. */
   readonly tokens: Sessions;
-  readonly characters: Characters;
+  readonly bots: Bots;
   private readonly tcp: TcpServer;
   /** host:port, as clients are told. */
   address = '';
@@ -47,7 +47,7 @@ export class ImServer implements Messenger {
     this.history = new History(this.chats);
     this.swaps = new Swaps(this.chats, backend);
     this.tokens = new Sessions(backend.store, backend.now, 'im_sessions', backend.sessions);
-    this.characters = new Characters(this, backend);
+    this.bots = new Bots(this, backend);
     this.tcp = new TcpServer(this.chats, this.tokens, backend);
   }
 
@@ -58,7 +58,7 @@ export class ImServer implements Messenger {
   }
 
   close(): Promise<void> {
-    this.characters.stop();
+    this.bots.stop();
     return this.tcp.close();
   }
 

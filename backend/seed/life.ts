@@ -20,7 +20,7 @@ export function live(backend: Backend): void {
 
 function changeShift(backend: Backend, random: Random): void {
   const { users, sparkles, now } = backend;
-  const people = characters(backend);
+  const people = bots(backend);
   for (const { id } of random.some(people, Math.floor(people.length * 0.45))) {
     users.seen(id, now() - random.below(3 * minute), 0, 0);
   }
@@ -43,9 +43,9 @@ const openings = {
 /** Whoever pays to be seen is seen, and written to now and then. */
 function comeToWhoeverShines(backend: Backend, random: Random): void {
   const { sparkles, visits, users, messenger } = backend;
-  const hosts = sparkles.running().filter(({ userId }) => !messenger.characters.has(imUidOf(userId)));
+  const hosts = sparkles.running().filter(({ userId }) => !messenger.bots.has(imUidOf(userId)));
   for (const { userId: host } of hosts) {
-    for (const { id: visitor } of random.some(characters(backend), random.below(3))) {
+    for (const { id: visitor } of random.some(bots(backend), random.below(3))) {
       visits.record(visitor, host);
       const line = random.pick(openings[users.presence(host)?.language ?? 'zh']);
       const content = { type: 11, text: { content: line } };
@@ -54,5 +54,5 @@ function comeToWhoeverShines(backend: Backend, random: Random): void {
   }
 }
 
-const characters = ({ users, messenger }: Backend): User[] =>
-  [...users.all.values()].filter(({ id }) => messenger.characters.has(imUidOf(id)));
+const bots = ({ users, messenger }: Backend): User[] =>
+  [...users.all.values()].filter(({ id }) => messenger.bots.has(imUidOf(id)));

@@ -64,7 +64,7 @@ export function welcomeEverywhere(backend: Backend): NodeJS.Timeout {
       const area = seen && `${Math.round(seen.lat * 2)} ${Math.round(seen.lng * 2)}`;
       if (!area || known.get(id) === area || !isPosition(seen)) continue;
       known.set(id, area);
-      const isSomebody = !backend.messenger.characters.has(imUidOf(id));
+      const isSomebody = !backend.messenger.bots.has(imUidOf(id));
       if (isSomebody && isLonely(backend, seen)) settle(backend, seen).catch(console.error);
     }
   }, second).unref();
@@ -96,7 +96,7 @@ export async function settle(backend: Backend, here: { lat: number; lng: number 
     const phone = `139${backend.store.nextNumber('travellerPhone', 90_000_000)}`;
     const account = { phone, password: 'nobody knows' };
     const user = createPerson(backend, { ...person, city: city.name }, account, near(), random);
-    backend.messenger.characters.add(imUidOf(user.id));
+    backend.messenger.bots.add(imUidOf(user.id));
     return { user, language: person.language };
   });
   openShops(backend, city, language, near, settled[0]!.user.id);

@@ -23,8 +23,8 @@ export function seedChats(backend: Backend, people: readonly User[]): void {
     if (!person) throw new Error(`Nobody is called "${nickname}"`);
     return imUidOf(person.id);
   };
-  const [first, second, ...characters] = people.map(({ id }) => imUidOf(id)) as [string, string];
-  for (const uid of characters) backend.messenger.characters.add(uid);
+  const [first, second, ...bots] = people.map(({ id }) => imUidOf(id)) as [string, string];
+  for (const uid of bots) backend.messenger.bots.add(uid);
   [first, second].forEach((owner, place) => {
     for (const chat of personChats) seeder.write(owner, uidOf(chat.with?.[place]), chat);
     for (const [channel, chat] of Object.entries(systemChats)) seeder.write(owner, channel, chat);

@@ -10,8 +10,8 @@ import {
 import { userIdOf } from '../accounts/users';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
+import { replyTo } from './botReplies';
 import type { Message } from './messageLog';
-import { replyTo } from './replies';
 import type { ImServer } from './server';
 
 const READING_TIME = 600;
@@ -19,23 +19,23 @@ const SHORTEST_TYPING = 600;
 const LONGEST_TYPING = 2400;
 const TIME_PER_LETTER = 40;
 
-/** Lets people behind whom nobody sits read and answer, so that one window alone is lively. */
-export class Characters {
+/** Chat bots: people behind whom nobody sits read and answer, so that one window alone is lively. */
+export class Bots {
   /** Off unless somebody switches it on: tests want to hear only what they said themselves. */
   isOn = false;
   private readonly uids: Collection<object>;
-  /** What each chat's character does next. */
+  /** What each chat's bot does next. */
   private readonly next = new Map<string, NodeJS.Timeout>();
 
   constructor(
     private readonly server: ImServer,
     private readonly backend: Stores,
   ) {
-    this.uids = backend.store.collection('im_characters');
+    this.uids = backend.store.collection('im_bots');
     server.chats.followers.push((message) => {
       if (!this.isOn || this.uids.has(message.from) || !userIdOf(message.from)) return;
-      const character = this.listenerOf(message);
-      if (character) this.answer(message, character);
+      const bot = this.listenerOf(message);
+      if (bot) this.answer(message, bot);
     });
   }
 
@@ -61,32 +61,31 @@ export class Characters {
   }
 
   /** Several messages in a row get one answer, after the last. */
-  private answer(message: Message, character: string): void {
+  private answer(message: Message, bot: string): void {
     const { from, room } = message;
     const isGroup = message.channelType === ChannelType.ChannelTypeGroup;
     const channel = isGroup ? message.to : from;
-    const answer = this.reactionTo(message, character);
+    const answer = this.reactionTo(message, bot);
     const typingTime = Math.min(
       SHORTEST_TYPING + JSON.stringify(answer).length * TIME_PER_LETTER,
       LONGEST_TYPING,
     );
     this.later(room, READING_TIME, () => {
-      if (!isGroup) this.server.actions.read(character, from, String(message.id));
-      if (message.kind === FlameContent.type)
-        this.server.actions.flame(character, channel, String(message.id));
-      this.later(room, typingTime, () => this.say(character, channel, answer));
+      if (!isGroup) this.server.actions.read(bot, from, String(message.id));
+      if (message.kind === FlameContent.type) this.server.actions.flame(bot, channel, String(message.id));
+      this.later(room, typingTime, () => this.say(bot, channel, answer));
     });
   }
 
-  private reactionTo(message: Message, character: string): JsonObject {
-    const turn = this.server.chats.log.in(message.room).filter(({ from }) => from === character).length;
+  private reactionTo(message: Message, bot: string): JsonObject {
+    const turn = this.server.chats.log.in(message.room).filter(({ from }) => from === bot).length;
     const { users } = this.backend;
-    const album = users.get(userIdOf(character)!)!.profile.privateAlbum;
+    const album = users.get(userIdOf(bot)!)!.profile.privateAlbum;
     if (message.kind === ExchangeContent.type) {
       const { exchange } = JSON.parse(message.content) as { exchange?: { id?: unknown } };
       const id = String(exchange?.id);
       const url = this.backend.media.address(album[turn % album.length] ?? 'seed/photos/espresso.jpg', 0);
-      if (this.server.swaps.canAnswer(id, character).canSend)
+      if (this.server.swaps.canAnswer(id, bot).canSend)
         return { type: ExchangeContent.type, exchange: { id, url } };
     }
     if (message.kind === AlbumApplyContent.type && album.length > 0 && turn % 3 !== 2)
@@ -95,11 +94,11 @@ export class Characters {
     return { type: TextContent.type, text: { content: replyTo(message, turn, language) } };
   }
 
-  private say(character: string, channel: string, content: JsonObject): void {
-    const [owner, guest] = [userIdOf(character), userIdOf(channel)];
+  private say(bot: string, channel: string, content: JsonObject): void {
+    const [owner, guest] = [userIdOf(bot), userIdOf(channel)];
     if (content.type === AlbumUnlockedContent.type && owner && guest)
       this.backend.relations.albumGrants.add(owner, guest);
-    this.server.sendAs(character, channel, content);
+    this.server.sendAs(bot, channel, content);
   }
 
   private later(room: string, delay: number, action: () => void): void {

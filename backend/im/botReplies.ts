@@ -2,7 +2,7 @@ import * as contents from '@/im/contents';
 import type { Language } from '../formatting';
 import type { Message } from './messageLog';
 
-/** What the characters of the seed data say: by the kind of message, first in Chinese, then in English. */
+/** What the bots of the seed data say: by the kind of message, first in Chinese, then in English. */
 interface Replies {
   about?: RegExp;
   zh: string[];
