@@ -3,7 +3,7 @@ import { startGateway } from './gateway/gateway';
 import { startImServer } from './im/server';
 import { startJobs } from './jobs';
 import { seed } from './seed';
-import { live } from './seed/life';
+import { simulateLife } from './seed/simulateLife';
 import { welcomeEverywhere } from './seed/travellers';
 import { formatAddress, readSettings } from './settings';
 import { lockFolder } from './storage/lockFolder';
@@ -21,7 +21,7 @@ async function main(): Promise<void> {
     startWeb(backend, settings.store),
   ]);
   startJobs(backend);
-  live(backend);
+  simulateLife(backend);
   welcomeEverywhere(backend);
   backend.messenger.bots.isOn = true;
   const { gateway, im, store } = settings;

@@ -11,7 +11,7 @@ const runningSparkles = 26;
 const longSparkles = 6;
 
 /** Lets the seed people come and go, look around and shine, so that the community lives however old it is. */
-export function live(backend: Backend): void {
+export function simulateLife(backend: Backend): void {
   const random = new Random(backend.now() % 1_000_000);
   changeShift(backend, random);
   setInterval(() => changeShift(backend, random), changeEvery).unref();

@@ -96,7 +96,7 @@ class Process {
 }
 
 /** The real client on a phone whose files survive when the app is killed. */
-export class StormPhone {
+export class ChaosPhone {
   im!: ImClient;
   /** Client numbers of the messages that were announced, as often as they were. */
   readonly announced: string[] = [];
@@ -129,12 +129,12 @@ export class StormPhone {
       log: { debug: () => {}, error: (text) => process.isDead || console.error(text) },
     };
     this.im = new ImClient(ports, process.storeOf(this.openStore), this.api);
-    this.im.events.newMessages.add('storm', (messages) => {
+    this.im.events.newMessages.add('test', (messages) => {
       this.announced.push(...messages.map((message) => message.clientMsgNo));
     });
     this.underway.clear();
-    this.im.events.messageStored.add('storm', ({ clientMsgNo }) => void this.underway.add(clientMsgNo));
-    this.im.events.messageRefreshed.add('storm', ({ clientMsgNo, status }) => {
+    this.im.events.messageStored.add('test', ({ clientMsgNo }) => void this.underway.add(clientMsgNo));
+    this.im.events.messageRefreshed.add('test', ({ clientMsgNo, status }) => {
       if (status !== MessageStatus.sending) this.underway.delete(clientMsgNo);
     });
     await this.im.setup(new ImOptions(this.login.uid, this.login.token, this.address));

@@ -8,7 +8,7 @@ export interface Fate {
 }
 
 /** Stands between clients and the server and cuts connections anywhere, also in the middle of a packet. */
-export class CuttingProxy {
+export class FaultyProxy {
   private readonly server: Server;
   private readonly sockets = new Set<Socket>();
 

@@ -1,20 +1,20 @@
 import { afterEach, expect, test } from 'vitest';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { Random } from '../seed/random';
-import { CuttingProxy, type Fate } from './cuttingProxy';
-import { gatewayApi, StormPhone } from './stormPhone';
+import { ChaosPhone, gatewayApi } from './chaosPhone';
+import { type Fate, FaultyProxy } from './faultyProxy';
 import { TestChats } from './testChats';
 
 const MESSAGES = 10_000;
 const PHOTO_EVERY = 20;
 /** So often at most, the users tidy up. Counting rounds instead of seconds gives a slow machine its time. */
 const ROUNDS = 50;
-/** QUON_STORM repeats the storm that a failed run has named. */
-const seed = Number(process.env.QUON_STORM) || Math.floor(Math.random() * 1e9);
+/** QUON_CHAOS repeats the run that a failed run has named. */
+const seed = Number(process.env.QUON_CHAOS) || Math.floor(Math.random() * 1e9);
 
 let world: TestChats;
-let proxy: CuttingProxy;
-const phones: StormPhone[] = [];
+let proxy: FaultyProxy;
+const phones: ChaosPhone[] = [];
 /** Client numbers of the messages that a user had to send again by hand. */
 const resent = new Set<string>();
 
@@ -30,8 +30,8 @@ function drawFate(random: Random): Fate {
   return { bytes: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.next() < 0.15 };
 }
 
-/** What the user does when the storm is over: scrolls through the whole chat and sends again what failed. */
-async function tidyUp(phone: StormPhone, partner: string): Promise<MessageRecord[]> {
+/** What the user does when the line is good again: scrolls through the whole chat and sends again what failed. */
+async function tidyUp(phone: ChaosPhone, partner: string): Promise<MessageRecord[]> {
   const chat = await phone.scroll(partner);
   const failed = chat.filter((message) => message.status === MessageStatus.failed);
   for (const message of failed) {
@@ -49,19 +49,19 @@ async function untilStill(count: () => number): Promise<void> {
   }
 }
 
-test(`10,000 messages, every 20th a photo, through a storm (QUON_STORM=${seed})`, {
+test(`10,000 messages, every 20th a photo, through chaos on the line (QUON_CHAOS=${seed})`, {
   timeout: 600_000,
 }, async () => {
   const random = new Random(seed);
   world = await TestChats.start();
-  let isStormy = true;
+  let isFaulty = true;
   const calm: Fate = { bytes: Number.POSITIVE_INFINITY, isSilent: false };
-  proxy = new CuttingProxy(world.address, () => (isStormy ? drawFate(random) : calm));
+  proxy = new FaultyProxy(world.address, () => (isFaulty ? drawFate(random) : calm));
   const address = await proxy.listen();
   const [anna, ben] = [world.person(), world.person()];
   for (const person of [anna, ben]) {
     phones.push(
-      new StormPhone(
+      new ChaosPhone(
         person,
         address,
         gatewayApi(world, person.session, () => random.next()),
@@ -70,10 +70,10 @@ test(`10,000 messages, every 20th a photo, through a storm (QUON_STORM=${seed})`
     );
   }
   await Promise.all(phones.map((phone) => phone.start()));
-  const [a, b] = phones as [StormPhone, StormPhone];
+  const [a, b] = phones as [ChaosPhone, ChaosPhone];
 
   let restarts = Promise.resolve();
-  const write = async (phone: StormPhone, partner: string, killedAt: number, restartsAt: number[] = []) => {
+  const write = async (phone: ChaosPhone, partner: string, killedAt: number, restartsAt: number[] = []) => {
     for (let n = 1; n <= MESSAGES / 2; n++) {
       const words = `${phone.login.uid} ${n}`;
       await (n % PHOTO_EVERY === 0 ? phone.show(words, partner) : phone.say(words, partner));
@@ -89,7 +89,7 @@ test(`10,000 messages, every 20th a photo, through a storm (QUON_STORM=${seed})`
   const place = () => 500 + random.below(MESSAGES / 2 - 1000);
   await Promise.all([write(a, ben.uid, place(), [place(), place()]), write(b, anna.uid, place())]);
   await restarts;
-  isStormy = false;
+  isFaulty = false;
   proxy.breakAll();
 
   const { chats } = world.backend.messenger;
