@@ -3,7 +3,7 @@ import { wasKept } from '@/api/client/callApi';
 import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
 import { Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import type { Value } from '@/app/choices/tellings';
+import type { Value } from '@/app/choices/mutations';
 import { inSession, ofSession } from '@/app/session/Session';
 import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
 

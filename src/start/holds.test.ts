@@ -6,7 +6,7 @@ import type { Trouble } from '@/api/client/TestLine';
 import { User } from '@/api/client/user';
 import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { choicesOf } from '@/app/choices/Choices';
-import { nameOfPhoto } from '@/app/choices/tellings';
+import { nameOfPhoto } from '@/app/choices/mutations';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';

@@ -2,7 +2,7 @@ import { ConnectError } from '@connectrpc/connect';
 import { untilReachable } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
 import { nextTimestamp } from './logicalClock';
-import { type ChoiceName, laneOf, protects, type Subject, tellings, type Value } from './tellings';
+import { type ChoiceName, laneOf, mutations, protects, type Subject, type Value } from './mutations';
 
 interface Choice {
   readonly name: ChoiceName;
@@ -20,7 +20,7 @@ interface Choice {
 
 type Show = (subject: unknown, value: unknown) => void;
 
-/** How long the user must leave a control alone before his choice is told. */
+/** Debounces choices: so long the user must leave a control alone before his is told. */
 export const COMMIT_DELAY = 2000;
 
 /** After so many ms another phone's word counts for more. */
@@ -31,8 +31,8 @@ const PAUSE = 3000;
 const LONGEST_PAUSE = 60_000;
 
 /**
- * What the user has chosen and the server must still hear: one choice for each subject, the latest. It is written
- * down before it shows, and told until the server answers, also in a later run of the app.
+ * Optimistic updates: what the user has chosen and the server must still hear. There is one choice for each subject, the
+ * latest. It is written down before it shows, and told until the server answers, also in a later run of the app.
  */
 export class Choices {
   private readonly open = new Map<string, Choice>();
@@ -52,7 +52,8 @@ export class Choices {
   ) {
     for (const [name, subject, value, before, chosen = Date.now()] of kept ? JSON.parse(kept) : []) {
       // An older app doesn't know what a newer one wrote.
-      if (Object.hasOwn(tellings, name)) this.put({ name, subject, value, before, chosen, isDoubtful: true });
+      if (Object.hasOwn(mutations, name))
+        this.put({ name, subject, value, before, chosen, isDoubtful: true });
     }
   }
 
@@ -153,7 +154,7 @@ export class Choices {
     if (Date.now() - chosen > OUTDATED && !protects(name, value, subject)) return false;
     choice.isDoubtful = true;
     try {
-      return await tellings[name](subject as never, value as never);
+      return await mutations[name](subject as never, value as never);
     } catch (error) {
       if (error instanceof ConnectError) return undefined;
       this.reportError(error);

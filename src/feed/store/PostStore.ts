@@ -8,7 +8,7 @@ import {
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Choices, COMMIT_DELAY } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import type { Value } from '@/app/choices/tellings';
+import type { Value } from '@/app/choices/mutations';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
-import { nameOfPhoto } from '@/app/choices/tellings';
+import { nameOfPhoto } from '@/app/choices/mutations';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import type { LocalFile } from '@/device/files';

@@ -7,7 +7,7 @@ import { User } from '@/api/client/user';
 import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import type { ProfileChanges } from '@/app/choices/tellings';
+import type { ProfileChanges } from '@/app/choices/mutations';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { keepDraft } from '@/app/stores/keepDraft';

@@ -8,7 +8,7 @@ import {
   Relationship,
   UserRole,
 } from '@/api/schema/gen/user/v1/user_pb';
-import type { ProfileChanges } from '@/app/choices/tellings';
+import type { ProfileChanges } from '@/app/choices/mutations';
 import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t, texts } from '@/app/texts/texts';
 import { calendarDay } from '@/app/timeLabels';

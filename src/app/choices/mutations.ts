@@ -11,9 +11,9 @@ import { answered } from './Submissions';
 
 /**
  * How the server hears of a choice, also in a later run of the app. Names, subjects and values are stored formats.
- * Each says a state, so that saying it twice does no harm; false when the server refuses.
+ * Each is idempotent, for it says a state; false when the server refuses.
  */
-export const tellings = {
+export const mutations = {
   like: (postId: number, like: boolean) => (like ? FeedPost.likePost(postId) : FeedPost.dislikePost(postId)),
   visible: (postId: number, visible: PostVisible) => FeedPost.modifyVisible(postId, visible),
   replyPerm: (postId: number, replyPerm: PostReplyPerm) => FeedPost.modifyReplyPerm(postId, replyPerm),
@@ -145,6 +145,6 @@ interface Block {
   isFollower?: false;
 }
 
-export type ChoiceName = keyof typeof tellings;
-export type Subject<Name extends ChoiceName> = Parameters<(typeof tellings)[Name]>[0];
-export type Value<Name extends ChoiceName> = Parameters<(typeof tellings)[Name]>[1];
+export type ChoiceName = keyof typeof mutations;
+export type Subject<Name extends ChoiceName> = Parameters<(typeof mutations)[Name]>[0];
+export type Value<Name extends ChoiceName> = Parameters<(typeof mutations)[Name]>[1];
