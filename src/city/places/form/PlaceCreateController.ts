@@ -9,17 +9,14 @@ import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { applying, placeDraftKey } from './applying';
 import { PlaceForm } from './PlaceForm';
-import { PlaceWork } from './PlaceWork';
 
 /** A user tells of a place that the app doesn't know yet. What he has written waits for him until it is sent. */
 export class PlaceCreateController implements PageController {
   isSubmitted = false;
   readonly form: PlaceForm;
-  private readonly work: PlaceWork;
 
   constructor(private readonly services: Services) {
     this.form = new PlaceForm(services);
-    this.work = new PlaceWork(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -32,7 +29,7 @@ export class PlaceCreateController implements PageController {
   async submit(): Promise<void> {
     const { missing } = this.form;
     if (missing) return showToast(t(missing));
-    await this.work.send(this.form, async (place) => {
+    await this.form.submit(async (place) => {
       const json = messageToJsonMap(ApplyClubReqSchema, place);
       if (!(await submissionsOf(this.services).submit(applying, json))) return;
       runInAction(() => {

@@ -8,13 +8,11 @@ import { t } from '@/app/texts/texts';
 import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PlaceForm } from './PlaceForm';
-import { PlaceWork } from './PlaceWork';
 
 /** A user corrects what the app tells of a place. */
 export class PlaceEditController {
   readonly form: PlaceForm;
   private isSaved = false;
-  private readonly work: PlaceWork;
 
   constructor(
     private readonly services: Services,
@@ -24,7 +22,6 @@ export class PlaceEditController {
     private readonly leave: (result?: { edit: true }) => void,
   ) {
     this.form = new PlaceForm(services, fieldsOf(place), !isCreate);
-    this.work = new PlaceWork(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -48,7 +45,7 @@ export class PlaceEditController {
     const { missing } = this.form;
     if (missing) return showToast(t(missing));
     if (!this.form.isChanged) return;
-    await this.work.send(this.form, async ({ $typeName, ...place }) => {
+    await this.form.submit(async ({ $typeName, ...place }) => {
       if (!(await ClubClub.updateClub({ ...place, clubId: this.place.clubId }))) return;
       this.isSaved = true;
       this.form.removeFiles();

@@ -15,6 +15,7 @@ import { isLocalPath, type LocalPath } from '@/device/files';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 
@@ -34,6 +35,7 @@ export class PlaceForm {
   private readonly before: JsonObject;
   /** What has arrived already needn't go again when the rest was refused. */
   private readonly uploaded = new Map<LocalPath, string>();
+  private readonly work: ButtonWork;
 
   constructor(
     private readonly services: Services,
@@ -43,6 +45,7 @@ export class PlaceForm {
   ) {
     this.place = withRow(original);
     this.before = this.json;
+    this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, { place: observable }, { autoBind: true, deep: false });
   }
 
@@ -141,11 +144,13 @@ export class PlaceForm {
     });
   }
 
-  /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */
-  async upload(): Promise<Pick<ApplyClubReq, Picture>> {
-    const { logoUrl, coverUrl } = this.place;
-    const [logo, cover] = await Promise.all([this.uploadOne(logoUrl), this.uploadOne(coverUrl)]);
-    return { logoUrl: logo, coverUrl: cover };
+  /** Sends what was filled in once its pictures have arrived; nothing goes without them. */
+  submit(send: (place: ApplyClubReq) => Promise<void>): Promise<void> {
+    return this.work.run(async () => {
+      const pictures = await this.upload().catch(this.services.reportError);
+      if (pictures) await send({ ...this.filled, ...pictures });
+      else showToast(t('submitFailed'));
+    });
   }
 
   /** It has been sent, or given up: the phone needn't keep its pictures. */
@@ -161,6 +166,13 @@ export class PlaceForm {
     const { location } = this.services;
     if (location.position) return location.position;
     return (await explainPermission(this.services, 'nearbySpots')) ? location.locate() : undefined;
+  }
+
+  /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */
+  private async upload(): Promise<Pick<ApplyClubReq, Picture>> {
+    const { logoUrl, coverUrl } = this.place;
+    const [logo, cover] = await Promise.all([this.uploadOne(logoUrl), this.uploadOne(coverUrl)]);
+    return { logoUrl: logo, coverUrl: cover };
   }
 
   private async uploadOne(path: string): Promise<string> {
