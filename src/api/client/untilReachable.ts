@@ -5,6 +5,8 @@ import { apiEnvironment } from './environment';
 
 const MAX_DELAY = 15_000;
 const DEADLINE = 10_000;
+const FIRST_PAUSE = 3000;
+const LONGEST_PAUSE = 60_000;
 const RETRY_DELAY = 10_000;
 const MAX_RETRY_DELAY = 60_000;
 /** What fails so soon after a retry has more against it than the line. */
@@ -15,6 +17,25 @@ export async function untilReachable(pause: number): Promise<void> {
   for (let next = pause; ; next = Math.min(next * 2, MAX_DELAY)) {
     await new Promise((resolve) => setTimeout(resolve, next));
     if (await isReachable()) return;
+  }
+}
+
+/**
+ * Waits for the gateway before something is tried again. What fails although the gateway answers has to wait longer each
+ * time.
+ */
+export class Backoff {
+  private pause = FIRST_PAUSE;
+
+  async wait(): Promise<void> {
+    const { pause } = this;
+    this.pause = Math.min(pause * 2, LONGEST_PAUSE);
+    await untilReachable(pause);
+  }
+
+  /** It has worked. */
+  reset(): void {
+    this.pause = FIRST_PAUSE;
   }
 }
 

@@ -1,5 +1,5 @@
 import { ConnectError } from '@connectrpc/connect';
-import { untilReachable } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
 import { nextTimestamp } from './logicalClock';
 import { type ChoiceName, laneOf, mutations, protects, type Subject, type Value } from './mutations';
@@ -26,10 +26,6 @@ export const COMMIT_DELAY = 2000;
 /** After so many ms another phone's word counts for more. */
 const OUTDATED = 3 * 24 * 60 * 60 * 1000;
 
-/** In ms: before the first look whether the gateway is back. Where it is, and yet doesn't answer, the next one waits longer. */
-const PAUSE = 3000;
-const LONGEST_PAUSE = 60_000;
-
 /**
  * Optimistic updates: what the user has chosen and the server must still hear. There is one choice for each subject, the
  * latest. It is written down before it shows, and told until the server answers, also in a later run of the app.
@@ -42,7 +38,7 @@ export class Choices {
   private readonly held = new Map<string, { value: unknown; since: number }>();
   private readonly followers = new Map<ChoiceName, Set<Show>>();
   private untilBack?: Promise<void>;
-  private pause = PAUSE;
+  private readonly backoff = new Backoff();
   private hasEnded = false;
 
   constructor(
@@ -136,7 +132,7 @@ export class Choices {
     for (let choice = this.open.get(key); choice && !choice.timer; choice = this.open.get(key)) {
       const isAccepted = await this.ask(choice);
       if (isAccepted === undefined) return this.tryAgain();
-      this.pause = PAUSE;
+      this.backoff.reset();
       const latest = this.open.get(key)!;
       latest.isDoubtful = false;
       if (isAccepted) latest.before = choice.value;
@@ -164,11 +160,10 @@ export class Choices {
 
   private tryAgain(): void {
     if (this.hasEnded || this.untilBack) return;
-    this.untilBack = untilReachable(this.pause).then(() => {
+    this.untilBack = this.backoff.wait().then(() => {
       this.untilBack = undefined;
       if (!this.hasEnded) void this.flush();
     });
-    this.pause = Math.min(2 * this.pause, LONGEST_PAUSE);
   }
 
   private put(choice: Choice): void {

@@ -1,15 +1,12 @@
 import { makeObservable, observable, runInAction } from 'mobx';
 import { ImUser } from '@/api/client/im';
-import { untilReachable } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/untilReachable';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
 import { validateImTcpAddress } from '@/im/client/connection/address';
 import type { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import { SingleFlight } from './SingleFlight';
-
-/** Before the first look whether a gateway that didn't answer is back; each start that fails doubles it. */
-const RESTART_DELAY = 3_000;
 
 type LoginState =
   | 'idle'
@@ -32,7 +29,7 @@ export class ImLogin {
   state: LoginState = 'idle';
   private readonly starting = new SingleFlight(() => this.start());
   private readonly retrying = new SingleFlight(() => this.retry());
-  private pause = RESTART_DELAY;
+  private readonly backoff = new Backoff();
 
   constructor(
     private readonly services: Services,
@@ -106,7 +103,7 @@ export class ImLogin {
     if (!isCurrent()) return false;
     if (!isStarted) this.hooks.onFailed();
     const { uid, token, address } = this.options;
-    if (uid && token && address) this.pause = RESTART_DELAY;
+    if (uid && token && address) this.backoff.reset();
     else void this.retrying.run();
     return isStarted;
   }
@@ -130,8 +127,7 @@ export class ImLogin {
     const { currentUser, reportError } = this.services;
     if (!currentUser.token || this.state === 'elsewhere') return;
     this.become('retrying');
-    await untilReachable(this.pause);
-    this.pause *= 2;
+    await this.backoff.wait();
     if (!currentUser.token || currentUser.loggingOut) return;
     if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
     void this.run();

@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { runInAction } from 'mobx';
-import { untilReachable } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/untilReachable';
 import { User } from '@/api/client/user';
 import {
   type GetMetaByImUidsReply,
@@ -16,8 +16,6 @@ import type { Person } from '@/people/Person';
 
 /** Debounces rows of a list, which ask one by one: one request goes out for all of them. */
 const BATCH_DELAY = 1000;
-/** After a request that failed; each further one waits twice as long. */
-const RETRY_DELAY = 3000;
 
 /**
  * Has the people there whom the user writes with, by their IM uid, which is also the id of their channel: from
@@ -32,7 +30,7 @@ export class ImUsers {
   private waiting: (() => void)[] = [];
   private timer?: ReturnType<typeof setTimeout>;
   private hasEnded = false;
-  private pause = RETRY_DELAY;
+  private readonly backoff = new Backoff();
   private readonly stopListening: () => void;
 
   constructor(
@@ -133,15 +131,13 @@ export class ImUsers {
       void this.fetchLater(uids);
       return;
     }
-    this.pause = RETRY_DELAY;
+    this.backoff.reset();
     for (const uid of Object.keys(reply.userMetaMap)) this.meet(uid);
   }
 
   /** A list asks for its people once, and would stay without their names. */
   private async fetchLater(uids: string[]): Promise<void> {
-    const { pause } = this;
-    this.pause *= 2;
-    await untilReachable(pause);
+    await this.backoff.wait();
     if (!this.hasEnded) await this.fetch(uids);
   }
 

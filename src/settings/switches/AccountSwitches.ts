@@ -1,7 +1,7 @@
 import { observable, onBecomeObserved, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { SnsSetting } from '@/api/client/sns';
-import { untilReachable } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
@@ -62,9 +62,6 @@ export const noticeChannels = {
 
 export type NoticeSwitch = keyof typeof noticeChannels;
 
-/** In ms. */
-const ASK_AGAIN_AFTER = 3000;
-
 /**
  * Everything that the account can switch on and off, each held once: pages that show the same switch show the same.
  * It turns at once, and back when the server refuses. Another phone may have turned it, too: whenever a page begins
@@ -80,6 +77,7 @@ export class AccountSwitches {
     await Promise.all(groupNames.map((group) => this.ask(group, asked)));
   });
   private readonly endings: (() => void)[];
+  private readonly backoff = new Backoff();
   private isWaiting = false;
   private hasEnded = false;
 
@@ -136,6 +134,7 @@ export class AccountSwitches {
     const { names, ask } = groups[group];
     const reply: States | undefined = await ask();
     if (!reply) return this.askAgain();
+    this.backoff.reset();
     const latest = names.map((name) => [name, this.choices.latest(group, name, reply[name], asked)]);
     this.show(group, Object.fromEntries(latest));
   }
@@ -144,7 +143,7 @@ export class AccountSwitches {
   private askAgain(): void {
     if (this.isWaiting) return;
     this.isWaiting = true;
-    void untilReachable(ASK_AGAIN_AFTER).then(() => {
+    void this.backoff.wait().then(() => {
       this.isWaiting = false;
       if (!this.hasEnded) void this.refresh();
     });
