@@ -32,7 +32,11 @@ export class GatewayConnection {
       this.session = this.open();
       this.openedAt = Date.now();
     }
-    return this.session.request(headers, options);
+    const { session } = this;
+    const call = session.request(headers, options);
+    // Nothing tells that a connection died with its network but calls that get no answer: the next one opens another.
+    call.once('error', ({ name }) => name === 'AbortError' && session.close());
+    return call;
   }
 
   /** Calls under way still get their answer. */

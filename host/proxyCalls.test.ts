@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { constants, createServer, type ServerHttp2Stream } from 'node:http2';
+import { connect, createServer as createNetwork, type Socket } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { describe, expect, it, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
@@ -170,6 +171,22 @@ describe('a call through the host', () => {
 
     gateway.port = (await startGateway((stream) => reply(stream, Buffer.alloc(0)))).upstream.port;
     expect(await call(host)).toMatchObject({ status: 0 });
+  });
+
+  it('finds another way when the network that carried the last one has gone without a word', async () => {
+    const gateway = await startGateway((stream) => reply(stream, Buffer.alloc(0)));
+    const lines: Socket[] = [];
+    const network = createNetwork((near) => {
+      const far = connect(gateway.upstream);
+      near.pipe(far).pipe(near);
+      lines.push(near, far);
+      onTestFinished(() => void far.destroy());
+    });
+    const host = await startHost({ gateway: await listen(network) });
+    const ask = async () => (await call(host, { 'grpc-timeout': '200m' })).status;
+    expect(await ask()).toBe(0);
+    for (const line of lines) line.unpipe();
+    expect([await ask(), await ask()]).toEqual([4, 0]);
   });
 
   it('shares its connections with all others, and ends when nobody waits for it any longer', async () => {
