@@ -102,13 +102,16 @@ export class ConnectionManager implements AttemptListener {
     await this.hooks.onLogout();
   }
 
-  /** The connection stays open in the background, for as long as the phone lets it. */
+  /**
+   * The connection stays open in the background, for as long as the phone lets it. What was still going up when the
+   * phone was put away leaves over it.
+   */
   setBackground(background: boolean): void {
     if (background === this.background) return;
     const now = this.ports.clock.now();
     this.background = background;
     this.returnCheck = undefined;
-    this.sends.setOnline(!background && !this.offline);
+    this.sends.setCounting(!background && !this.offline);
     if (background) {
       this.backgroundSince = now;
       this.reconnect.cancel();
@@ -270,7 +273,7 @@ export class ConnectionManager implements AttemptListener {
     const wasOffline = this.offline;
     this.network.apply(kinds, watching);
     if (this.network.changed) this.reconnect.cancel();
-    this.sends.setOnline(!this.background && !this.offline);
+    this.sends.setCounting(!this.background && !this.offline);
     if (this.offline === wasOffline) return;
     if (!this.offline)
       this.notifyStatus(this.isSessionReady() ? ConnectionStatus.connected : ConnectionStatus.connecting);

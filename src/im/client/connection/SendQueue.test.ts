@@ -183,16 +183,21 @@ describe('without an answer', () => {
     expect(outcomes).toEqual(['m1 answered 1']);
   });
 
-  it('waits in the background and writes on return', async () => {
+  it('writes in the background over the connection that is there, and makes none', async () => {
     await manager.connect();
     manager.setBackground(true);
     manager.enqueueSend(outgoing(1));
-    await seconds(5);
-    phone.server.acknowledge(1); // an answer to nothing
+    await seconds(0);
+    phone.server.acknowledge(1);
+    await seconds(0);
+    expect([arrived(), outcomes]).toEqual([[['m1']], ['m1 answered 1']]);
+    phone.server.end();
+    manager.enqueueSend(outgoing(2));
+    await seconds(100);
+    expect(arrived()).toEqual([['m1']]);
     manager.setBackground(false);
     await seconds(0);
-    expect(arrived()).toEqual([['m1']]);
-    expect(outcomes).toEqual([]);
+    expect(arrived()).toEqual([['m1'], ['m2']]);
   });
 });
 
@@ -200,16 +205,13 @@ describe('leaving', () => {
   it('writes nothing of what was withdrawn, and never again what may be there already', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(0);
-    manager.setBackground(true);
+    manager.withdrawSends(({ clientMsgNo }) => clientMsgNo === 'm1');
+    phone.server.end();
     manager.enqueueSend(outgoing(2));
     manager.enqueueSend(outgoing(3));
-    manager.withdrawSends(({ clientMsgNo }) => clientMsgNo !== 'm3');
-    manager.setBackground(false);
-    await seconds(0);
-    expect(arrived()).toEqual([['m1', 'm3']]);
-    phone.server.end();
+    manager.withdrawSends(({ clientMsgNo }) => clientMsgNo === 'm2');
     await seconds(3);
-    expect(arrived()[1]).toEqual(['m3']);
+    expect(arrived()).toEqual([['m1'], ['m3']]);
   });
 
   it('fails everything that waits before the account is gone', async () => {

@@ -39,7 +39,7 @@ export class SendQueue {
   private nextFreeSeq = LAST_SEQ;
   private flushing?: ConnectionAttempt;
   private ticker?: Timer;
-  private online = true;
+  private isCounting = true;
   private countedUntil = 0;
 
   constructor(
@@ -88,9 +88,9 @@ export class SendQueue {
   }
 
   /** Time counts only while the app is in front and has a network. */
-  setOnline(online: boolean): void {
+  setCounting(isCounting: boolean): void {
     this.countTime();
-    this.online = online;
+    this.isCounting = isCounting;
   }
 
   /** The connection is gone: everything unanswered waits for the next one. */
@@ -122,7 +122,7 @@ export class SendQueue {
   }
 
   private nextFor(attempt: ConnectionAttempt): PendingSend | undefined {
-    if (!this.online || !attempt.isReady()) return undefined;
+    if (!attempt.isReady()) return undefined;
     let inFlight = 0;
     for (const send of this.pending.values()) {
       if (!send.inFlight) return send;
@@ -132,7 +132,7 @@ export class SendQueue {
   }
 
   private frameOf(send: PendingSend, attempt: ConnectionAttempt): Uint8Array | undefined {
-    if (!this.online || !this.isPending(send)) return undefined;
+    if (!this.isPending(send)) return undefined;
     try {
       const frame = attempt.seal(send.packet);
       send.writes++;
@@ -154,7 +154,7 @@ export class SendQueue {
 
   private countTime(): void {
     const now = this.ports.clock.now();
-    const passed = this.online ? Math.min(Math.max(0, now - this.countedUntil), MAX_STEP) : 0;
+    const passed = this.isCounting ? Math.min(Math.max(0, now - this.countedUntil), MAX_STEP) : 0;
     this.countedUntil = now;
     for (const send of this.pending.values()) {
       send.age += passed;

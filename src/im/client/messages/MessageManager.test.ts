@@ -88,6 +88,26 @@ describe('sending', () => {
     expect(queued().map(({ body }) => 'url' in body && body.url)).toEqual(['first', 'second', false]);
   });
 
+  it('a text passes a file that takes long, and no other file does', async () => {
+    const finish: (() => void)[] = [];
+    im.api.uploadAttachment.mockImplementation(
+      () =>
+        new Promise((resolve) =>
+          finish.push(() => resolve({ content: { ...photo, url: 'https://x/photo' } })),
+        ),
+    );
+    const sent = [photo, photo, hello].map((content) => im.messages.sendMessage(content, chat));
+    await vi.advanceTimersByTimeAsync(4000);
+    finish[1]!();
+    await vi.advanceTimersByTimeAsync(900);
+    expect(queued()).toEqual([]);
+    await vi.advanceTimersByTimeAsync(200);
+    expect(queued().map(({ type }) => type)).toEqual([hello.type]);
+    finish[0]!();
+    await Promise.all(sent);
+    expect(queued().map(({ type }) => type)).toEqual([hello.type, photo.type, photo.type]);
+  });
+
   it('what is deleted before it has left never does, and holds nothing up', async () => {
     im.api.uploadAttachment.mockImplementation(
       (_, signal) =>
@@ -99,6 +119,7 @@ describe('sending', () => {
     expect([im.api.uploadAttachment.mock.calls.length, queued()]).toEqual([1, []]);
     await im.messages.deleteWithClientMsgNo(clientMsgNo);
     await sending;
+    await vi.advanceTimersByTimeAsync(0);
     expect(queued().map(({ body }) => body)).toEqual([hello]);
     expect(im.connection.withdrawSends).toHaveBeenCalled();
     expect(await stored()).toMatchObject([{ body: hello, status: MessageStatus.sending }]);
@@ -123,13 +144,21 @@ describe('sending', () => {
     await vi.waitFor(() => expect(queued().map(({ type }) => type)).toEqual([photo.type, hello.type]));
   });
 
-  it('an upload that breaks with the connection begins anew', async () => {
-    im.api.uploadAttachment.mockImplementationOnce(async () => {
-      im.connection.isSessionReady.mockReturnValueOnce(false);
-      throw new Error('no network');
-    });
+  it.each([
+    ['once', 1, 2000],
+    ['for as long as there is no connection', 4, 60_000],
+  ])('an upload that breaks off %s begins anew', async (_, breaks, connectedAfter) => {
+    for (let n = 1; n <= breaks; n++)
+      im.api.uploadAttachment.mockImplementationOnce(async () => {
+        im.connection.isSessionReady.mockReturnValue(breaks === 1);
+        throw new Error('no network');
+      });
     im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
-    await im.messages.sendMessage(photo, chat);
+    const sending = im.messages.sendMessage(photo, chat);
+    await vi.advanceTimersByTimeAsync(connectedAfter);
+    im.connection.isSessionReady.mockReturnValue(true);
+    await vi.advanceTimersByTimeAsync(3000);
+    await sending;
     expect(queued()).toHaveLength(1);
   });
 
@@ -171,6 +200,17 @@ describe('sending', () => {
 });
 
 describe('the result of a sending', () => {
+  it('has the time at which the server got the message, however long that waited', async () => {
+    await sendHello();
+    const [message] = queued();
+    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+    await im.messages.onSendack(sendack(1), message!);
+    later.mockRestore();
+    const [shown] = refreshed;
+    expect(shown!.timestamp - message!.timestamp).toBeGreaterThanOrEqual(600);
+    expect(await im.conversations.getAll()).toMatchObject([{ lastMsgTimestamp: shown!.timestamp }]);
+  });
+
   it('is written again when the database fails, and told once', async () => {
     await sendHello();
     const call = vi.spyOn(im.database.currentDb!, 'call');

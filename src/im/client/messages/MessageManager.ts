@@ -140,11 +140,12 @@ export class MessageManager {
     events.refreshConversations([restored.conversation]);
   }
 
-  async clearChannelMessages(channel: ChannelKey): Promise<void> {
+  /** Up to a number of the server's, and what hasn't left yet. */
+  async clearChannelMessages(channel: ChannelKey, newestSeq?: number): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;
     this.outbox.withdraw((message) => message.channelId === channelId && message.channelType === channelType);
-    const clearing = await database.ask('clearChannelMessages', channel);
+    const clearing = await database.ask('clearChannelMessages', channel, newestSeq);
     if (!clearing?.isCleared) return;
     events.channelCleared.notify(channel);
     if (clearing.conversation) events.refreshConversations([clearing.conversation]);
@@ -163,9 +164,12 @@ export class MessageManager {
   }
 
   onSendack({ messageId, messageSeq, reasonCode }: SendackPacket, message: MessageRecord): Promise<void> {
-    const isAccepted = reasonCode === ACCEPTED;
-    const place = isAccepted && { messageId, messageSeq, orderSeq: messageSeq * 1000 || message.orderSeq };
-    return this.results.onSendResult({ ...message, ...place, status: reasonCode });
+    const status = reasonCode;
+    if (status !== ACCEPTED) return this.results.onSendResult({ ...message, status });
+    const orderSeq = messageSeq * 1000 || message.orderSeq;
+    // Whatever it waited for: others get it with this time, and from now on it can be recalled.
+    const timestamp = Math.floor(this.context.ports.clock.now() / 1000);
+    return this.results.onSendResult({ ...message, messageId, messageSeq, orderSeq, timestamp, status });
   }
 
   onSendFailed(message: MessageRecord): Promise<void> {

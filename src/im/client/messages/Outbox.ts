@@ -12,8 +12,13 @@ import type { SendResults } from './SendResults';
 import { WriteAheadLog } from './WriteAheadLog';
 
 const UPLOAD_TIMEOUT = 300_000;
+/** A phone that changes from one network to another breaks off what goes up, and can go on at once. */
+const UPLOAD_TRIES = 3;
+const RETRY_DELAY = 2000;
 /** Between two looks whether the phone is connected again. */
 const POLL_DELAY = 500;
+/** In ms: photos and voices go up in less. A video that takes longer holds up no texts. */
+const PATIENCE = 5000;
 /** In seconds. Nobody wants an older "on my way" to leave unasked. */
 const STALE_AFTER = 24 * 60 * 60;
 
@@ -23,13 +28,21 @@ interface Delivery {
   readonly withdrawal: AbortController;
 }
 
+/** A message among those of its chat that have yet to be handed over. */
+interface Turn {
+  /** It has left, and all before it. */
+  readonly left: Promise<unknown>;
+  /** The same, except for files that take long. */
+  readonly passable: Promise<unknown>;
+}
+
 /** Takes messages from the user to the connection. Each is stored first, so that none is lost on the way. */
 export class Outbox {
   private readonly resending = new Map<string, Promise<void>>();
   private readonly unstored: WriteAheadLog;
   private readonly deliveries = new Set<Delivery>();
-  /** By channel: the last message that has yet to be handed over. */
-  private readonly last = new Map<string, Promise<void>>();
+  /** By channel. */
+  private readonly last = new Map<string, Turn>();
 
   constructor(
     private readonly context: ManagerContext,
@@ -60,12 +73,11 @@ export class Outbox {
 
   /** Goes on with what an earlier run of the app was still sending. */
   async resume(): Promise<void> {
-    const { database, ports } = this.context;
-    const store = database.currentDb;
+    const store = this.context.database.currentDb;
     if (!store) return;
     // Those that were stored after all are refused.
     await this.unstored.recover((...entry) => store.call('storeOutgoing', ...entry).catch(() => {}));
-    const waiting = await store.call('failWaiting', ports.clock.now() / 1000 - STALE_AFTER);
+    const waiting = await store.call('failWaiting', this.now() - STALE_AFTER);
     for (const message of waiting) this.deliver(message, store).catch(this.logFailure);
   }
 
@@ -90,7 +102,7 @@ export class Outbox {
     if (!store || fromUid !== options().uid)
       throw new Error('Cannot retry a message from another/closed account');
     if (this.results.isSent(clientMsgNo)) return;
-    const message = await store.call('startResend', clientMsgNo);
+    const message = await store.call('startResend', clientMsgNo, this.now());
     database.assertCurrent(store, 'message preparation');
     if (!message) throw new Error('Original retry message is missing');
     if (message.status === MessageStatus.sent) return;
@@ -99,33 +111,46 @@ export class Outbox {
     await this.deliver(message, store);
   }
 
-  /** Files go up side by side, but a chat's messages leave in the order in which they were written. */
+  /**
+   * Files go up side by side, but a chat's messages leave in the order in which they were written. Only texts pass a
+   * file that takes long: people talk on while a video is on its way.
+   */
   private deliver(message: MessageRecord, store: StorePort): Promise<void> {
     const key = `${message.channelId}:${message.channelType}`;
     const before = this.last.get(key);
-    const delivery = this.handOver(message, store, before);
-    // One that ends early doesn't let the next one pass those that still go up.
-    const settled = delivery.catch(() => before);
-    this.last.set(key, settled);
-    void settled.then(() => this.last.get(key) === settled && this.last.delete(key));
+    const isFile = isMediaContent(message.body);
+    const delivery = this.handOver(message, store, isFile ? before?.left : before?.passable);
+    const settled = delivery.catch(() => {});
+    const isPassable = isFile ? Promise.race([settled, this.patience(store)]) : settled;
+    const turn = {
+      left: Promise.all([before?.left, settled]),
+      passable: Promise.all([before?.passable, isPassable]),
+    };
+    this.last.set(key, turn);
+    void turn.left.then(() => this.last.get(key) === turn && this.last.delete(key));
     return delivery;
   }
 
+  private async patience(store: StorePort): Promise<void> {
+    await this.untilConnected(store).catch(() => {});
+    await this.pause(PATIENCE);
+  }
+
   /** Whatever goes wrong from here on, the user finds the message marked as failed. */
-  private async handOver(message: MessageRecord, store: StorePort, before?: Promise<void>): Promise<void> {
+  private async handOver(message: MessageRecord, store: StorePort, turn?: Promise<unknown>): Promise<void> {
     const withdrawal = new AbortController();
     const delivery = { message, withdrawal };
     const { signal } = withdrawal;
     this.deliveries.add(delivery);
     try {
       const uploaded = await this.upload(message, store, signal);
-      await before;
+      await turn;
       signal.throwIfAborted();
       this.context.database.assertCurrent(store, 'message preparation');
       // The stored payload keeps the paths of this phone's files; the one that travels doesn't.
       this.context.connection().enqueueSend({ ...uploaded, content: encodeForSending(uploaded.body) });
     } catch (error) {
-      if (signal.aborted) return before;
+      if (signal.aborted) return;
       const status = error instanceof UploadFailure ? error.status : MessageStatus.failed;
       await this.results.onSendResult({ ...message, status });
       throw error;
@@ -157,18 +182,21 @@ export class Outbox {
     store: StorePort,
     signal: AbortSignal,
   ): Promise<UploadResult> {
-    const { clock } = this.context.ports;
     for (;;) {
-      while (!(await this.isConnected())) {
-        await new Promise<void>((resolve) => clock.setTimeout(resolve, POLL_DELAY));
-        this.context.database.assertCurrent(store, 'message preparation');
-        signal.throwIfAborted();
-      }
+      await this.untilConnected(store, signal);
       try {
         return await this.askForUpload(message, signal);
       } catch (error) {
         if (signal.aborted || (await this.isConnected())) throw error;
       }
+    }
+  }
+
+  private async untilConnected(store: StorePort, signal?: AbortSignal): Promise<void> {
+    while (!(await this.isConnected())) {
+      await this.pause(POLL_DELAY);
+      this.context.database.assertCurrent(store, 'message preparation');
+      signal?.throwIfAborted();
     }
   }
 
@@ -180,13 +208,29 @@ export class Outbox {
   }
 
   private askForUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
-    const { api, ports } = this.context;
-    return withTimeout(
-      ports.clock,
-      UPLOAD_TIMEOUT,
-      api.uploadAttachment(message, signal),
-      'Attachment upload timed out',
-    );
+    const { clock } = this.context.ports;
+    const uploading = this.tryToUpload(message, signal);
+    return withTimeout(clock, UPLOAD_TIMEOUT, uploading, 'Attachment upload timed out');
+  }
+
+  private async tryToUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
+    for (let tries = 1; ; tries++) {
+      try {
+        return await this.context.api.uploadAttachment(message, signal);
+      } catch (error) {
+        if (signal.aborted || tries === UPLOAD_TRIES) throw error;
+        await this.pause(RETRY_DELAY);
+      }
+    }
+  }
+
+  private pause(ms: number): Promise<void> {
+    return new Promise((resolve) => this.context.ports.clock.setTimeout(resolve, ms));
+  }
+
+  /** In seconds. */
+  private now(): number {
+    return Math.floor(this.context.ports.clock.now() / 1000);
   }
 
   private readonly logFailure = (error: unknown): void => {
@@ -198,12 +242,11 @@ export class Outbox {
     { channelId, channelType }: ChannelKey,
     uid: string,
   ): MessageRecord {
-    const { clock, randomBytes } = this.context.ports;
     return {
       ...emptyMessage,
       // The last digit tells other clients of the protocol that a phone made the number.
-      clientMsgNo: `${randomUuid(randomBytes)}5`,
-      timestamp: Math.floor(clock.now() / 1000),
+      clientMsgNo: `${randomUuid(this.context.ports.randomBytes)}5`,
+      timestamp: this.now(),
       fromUid: uid,
       channelId,
       channelType,

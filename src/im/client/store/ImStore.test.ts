@@ -139,7 +139,7 @@ describe('own messages', () => {
     expect(giveUp(message)?.conversation?.lastClientMsgNo).toBe('a');
     expect(store.receive([packet(2)]).conversations).toMatchObject([{ lastClientMsgNo: 'no-2' }]);
     expect(numbersOf(page().messages)).toEqual(['no-1', 'a', 'no-2']);
-    store.startResend('a');
+    store.startResend('a', 1_800_000_200);
     expect(numbersOf(page().messages)).toEqual(['no-1', 'no-2', 'a']);
   });
 
@@ -173,7 +173,7 @@ describe('own messages', () => {
     const message = write('a');
     acknowledge(message, 1);
     expect(giveUp(message)).toBeUndefined();
-    expect(store.startResend('a')?.status).toBe(MessageStatus.sent);
+    expect(store.startResend('a', 1_800_000_200)?.status).toBe(MessageStatus.sent);
   });
 
   it('are found to be sent when the server has them though its answer got lost', () => {

@@ -139,12 +139,15 @@ export class ImStore {
     return { message, conversation: isShown ? conversation : undefined };
   }
 
-  /** Puts a message that failed back among those being sent; none when there is no such message any more. */
-  startResend(clientMsgNo: string): MessageRecord | undefined {
+  /**
+   * Puts a message that failed back among those being sent, as if it were written now; none when there is no such
+   * message any more. The time is in seconds.
+   */
+  startResend(clientMsgNo: string, timestamp: number): MessageRecord | undefined {
     const message = this.messages.byClientMsgNo(clientMsgNo);
     if (!message || message.status === MessageStatus.sent) return message;
     const orderSeq = this.messages.nextOrderSeq(message, true);
-    const sending = { ...message, orderSeq, status: MessageStatus.sending };
+    const sending = { ...message, orderSeq, timestamp, status: MessageStatus.sending };
     this.messages.saveResult(sending);
     return sending;
   }
@@ -222,8 +225,14 @@ export class ImStore {
     return { message, conversation: this.conversations.noteNewest(message)! };
   }
 
-  clearChannelMessages(channel: ChannelKey): { isCleared: boolean; conversation?: ConversationItem } {
-    const isCleared = this.messages.hide(IN_CHANNEL, [channel.channelId, channel.channelType]);
+  /** Up to a number, and what has none yet. */
+  clearChannelMessages(
+    channel: ChannelKey,
+    newestSeq = Number.MAX_SAFE_INTEGER,
+  ): { isCleared: boolean; conversation?: ConversationItem } {
+    const { channelId, channelType } = channel;
+    const where = `${IN_CHANNEL} AND message_seq <= ?`;
+    const isCleared = this.messages.hide(where, [channelId, channelType, newestSeq]);
     return { isCleared, conversation: this.conversations.item(channel) };
   }
 

@@ -36,7 +36,7 @@ const WITH_ID = `message.message_id ${IN_LIST}`;
 
 export type SendResult = Pick<
   MessageRecord,
-  'clientSeq' | 'clientMsgNo' | 'fromUid' | 'status' | 'messageId' | 'messageSeq' | 'orderSeq'
+  'clientSeq' | 'clientMsgNo' | 'fromUid' | 'status' | 'messageId' | 'messageSeq' | 'orderSeq' | 'timestamp'
 >;
 
 /** What became of a message that the server delivered, and the message as it is stored now. */
@@ -123,14 +123,15 @@ export class MessageDao {
     const clientSeq = this.insert(message);
     if (clientSeq !== undefined) return { kind: 'new', message: { ...message, clientSeq } };
     const stored = this.byClientMsgNo(message.clientMsgNo)!;
-    const { messageId, messageSeq, orderSeq, clientMsgNo, fromUid } = message;
+    const { messageId, messageSeq, orderSeq, clientMsgNo, fromUid, timestamp } = message;
     // Senders make the numbers themselves: the same one from somebody else names another message.
     if (stored.fromUid !== fromUid)
       return this.deliver({ ...message, clientMsgNo: `${clientMsgNo}.${fromUid}` });
     if (stored.messageSeq === messageSeq) return { kind: 'copy', message: stored };
     if (stored.messageSeq === 0 && stored.status !== MessageStatus.sent) {
       // The server's answer got lost, not the message.
-      const accepted = { ...stored, messageId, messageSeq, orderSeq, status: MessageStatus.sent };
+      const place = { messageId, messageSeq, orderSeq, timestamp };
+      const accepted = { ...stored, ...place, status: MessageStatus.sent };
       this.saveResult(accepted);
       return { kind: 'accepted', message: accepted };
     }
@@ -142,9 +143,9 @@ export class MessageDao {
   /** Notes how a sending ended. One that succeeded never turns into a failure. */
   saveResult(result: SendResult): boolean {
     const { clientSeq, clientMsgNo, fromUid, status } = result;
-    const sql = `UPDATE message SET status = ?, message_id = ?, message_seq = ?, order_seq = ?
+    const sql = `UPDATE message SET status = ?, message_id = ?, message_seq = ?, order_seq = ?, timestamp = ?
       WHERE client_seq = ? AND client_msg_no = ? AND from_uid = ? AND (status <> ${MessageStatus.sent} OR ? = status)`;
-    const changes = [status, result.messageId, result.messageSeq, result.orderSeq];
+    const changes = [status, result.messageId, result.messageSeq, result.orderSeq, result.timestamp];
     return this.db.run(sql, [...changes, clientSeq, clientMsgNo, fromUid, status]) > 0;
   }
 
