@@ -44,7 +44,9 @@ export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLin
       ) : (
         <Preview chat={chat} quoted={quoted} />
       )}
-      <Pressable className={styles.jump} press="none" label={t('quote')} onClick={show} />
+      {!quoted.isDeleted && (
+        <Pressable className={styles.jump} press="none" label={t('quote')} onClick={show} />
+      )}
     </div>
   );
 });

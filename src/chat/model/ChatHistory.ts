@@ -42,9 +42,15 @@ export class ChatHistory {
     }
   }
 
-  clear(): void {
+  /** What came since then stays. A page of what is gone may still be on its way. */
+  async clear(): Promise<void> {
     this.messages.clear();
-    this.noMore = true;
+    while (this.loading) await this.loading;
+    this.messages.clear();
+    runInAction(() => {
+      this.noMore = false;
+    });
+    await this.loadMore();
   }
 
   private async loadPage(size?: number): Promise<void> {

@@ -11,6 +11,7 @@ import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { failedPrecondition } from '../../../backend/gateway/errors';
+import { voicePlayerOf } from '../voice/VoicePlayer';
 import { ChatModel } from './ChatModel';
 import { type ChatKind, groupChat, personChat } from './chatKinds';
 
@@ -165,6 +166,17 @@ describe('two people', () => {
     expect(chat.messages.newest?.extra.revoke).toBe(true);
   });
 
+  it('a voice is heard no further once it is taken back', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    const { message } = world.say(ben, ann, 'stands for a voice');
+    await eventually(() => expect(texts(chat)).toHaveLength(1));
+    const player = voicePlayerOf(app.services);
+    player.playing = chat.messages.newest!.clientMsgNo;
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    await eventually(() => expect(player.playing).toBeUndefined());
+  });
+
   it('a deleted message is gone for the one who deleted it', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
@@ -204,11 +216,16 @@ describe('history', () => {
     vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
     await chat.clearHistory();
     expect(texts(chat)).toEqual(['one', 'two']);
+    const clear = ImMessage.offset;
+    vi.spyOn(ImMessage, 'offset').mockImplementationOnce(async (...upTo) => {
+      world.say(ben, ann, 'meanwhile');
+      await eventually(() => expect(texts(chat)).toHaveLength(3));
+      return clear(...upTo);
+    });
     await chat.clearHistory();
-    expect([texts(chat), overlay.toast?.text]).toEqual([[], '已清空']);
-    world.say(ben, ann, 'three');
-    await eventually(() => expect(texts(chat)).toEqual(['three']));
-    expect(await history(app)).toEqual(['three']);
+    expect(overlay.toast?.text).toBe('已清空');
+    await eventually(() => expect(texts(chat)).toEqual(['meanwhile']));
+    expect(await history(app)).toEqual(['meanwhile']);
   });
 
   it('closes the gap that a long time away leaves in an open chat', async () => {

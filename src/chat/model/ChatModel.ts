@@ -219,7 +219,7 @@ export class ChatModel implements OpenChat, PageController {
     try {
       const newest = await im.messages.getMaxMessageSeq(channel);
       if (newest > 0 && !(await ImMessage.offset(channel.channelId, newest))) return;
-      await im.messages.clearChannelMessages(channel);
+      await im.messages.clearChannelMessages(channel, newest);
       showToast(t('chatCleared'));
     } finally {
       hideLoading();
@@ -262,15 +262,18 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   onMessageRefreshed(message: MessageRecord): void {
+    if (message.extra.revoke) this.stopVoice(message.clientMsgNo);
     this.messages.replace(message);
   }
 
   onMessageDeleted(clientMsgNo: string): void {
+    this.stopVoice(clientMsgNo);
     this.messages.remove(clientMsgNo);
   }
 
   onHistoryCleared(): void {
-    this.history.clear();
+    this.stopVoice();
+    this.history.clear().catch(this.context.services.reportError);
   }
 
   onChannelRefreshed(channel: ChannelRecord): void {
@@ -326,10 +329,11 @@ export class ChatModel implements OpenChat, PageController {
     if (found && !this.isClosed) this.scroller?.showMessage(found.clientMsgNo);
   }
 
-  /** Nobody hears on what was said in a chat that he has left. */
-  private stopVoice(): void {
+  /** Nobody hears on what was said in a chat that he has left, or what is there no more. */
+  private stopVoice(gone?: string): void {
     const player = voicePlayerOf(this.context.services);
-    if (player.playing && this.messages.get(player.playing)) player.stop();
+    const { playing } = player;
+    if (playing && this.messages.get(playing) && (gone ?? playing) === playing) player.stop();
   }
 
   private onOutgoingStored(): void {

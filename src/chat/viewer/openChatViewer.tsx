@@ -25,16 +25,22 @@ interface ChatItem extends ViewerItem {
 /** How long, in ms, saving is offered. */
 const OFFERED = 5000;
 
-/** Shows a photo or video over the whole screen, with all others that are here of the chat beside it. */
+/** On either side of the one that opens. To find out whether an old one is still here takes a while. */
+const NEIGHBOURS = 40;
+
+/** Shows a photo or video over the whole screen, with the others that are here of the chat beside it. */
 export async function openChatViewer(
   services: Pick<Services, 'openMedia'>,
   chat: ChatModel,
   shown: MessageRecord,
 ): Promise<void> {
   const all = chat.messages.all.flatMap((message) => itemOf(chat, message) ?? []);
-  const areThere = await Promise.all(all.map((item) => isThere(services, item)));
-  const items = all.filter((_, index) => areThere[index]);
-  const start = items.findIndex(({ clientMsgNo }) => clientMsgNo === shown.clientMsgNo);
+  const isShown = ({ clientMsgNo }: ChatItem) => clientMsgNo === shown.clientMsgNo;
+  const place = all.findIndex(isShown);
+  const near = all.slice(Math.max(0, place - NEIGHBOURS), place + NEIGHBOURS + 1);
+  const areThere = await Promise.all(near.map((item) => isThere(services, item)));
+  const items = near.filter((_, index) => areThere[index]);
+  const start = items.findIndex(isShown);
   if (start < 0) return;
   await openViewer({
     items,

@@ -14,13 +14,18 @@ export async function playSound(file: Blob): Promise<PlayingSound> {
   const ended = new Promise<void>((resolve) => {
     finish = resolve;
   });
+  const listening = new AbortController();
   const stop = () => {
+    listening.abort();
     audio.pause();
     URL.revokeObjectURL(address);
     finish();
   };
   audio.onended = stop;
   audio.onerror = stop;
+  // A video that begins is heard alone.
+  const onVideo = ({ target }: Event) => !(target as HTMLMediaElement).muted && stop();
+  document.addEventListener('play', onVideo, { capture: true, signal: listening.signal });
   try {
     await audio.play();
   } catch (error) {

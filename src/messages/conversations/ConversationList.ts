@@ -123,7 +123,7 @@ export class ConversationList {
     await Promise.all([
       choicesOf(services).choose('deletion', channel.channelId, newest, undefined),
       im.conversations.deleteConversation(channel),
-      im.messages.clearChannelMessages(channel),
+      im.messages.clearChannelMessages(channel, newest),
     ]);
   }
 
