@@ -111,11 +111,14 @@ it('what could not be had without a network comes by itself once it is back', as
   await expect.poll(() => scrollToEnd().then(() => failed.isVisible()), { timeout: 20_000 }).toBe(true);
   const missing = hot.locator('img[src*="image_broken"]');
   await missing.first().waitFor();
+  // The phone has a network before it gets anything through.
+  await page.route('**/fetch?*', (request) => request.fulfill({ status: 502 }));
   await page.context().setOffline(false);
+  await failed.waitFor({ state: 'detached' });
+  await page.unroute('**/fetch?*');
+  await expect.poll(() => missing.count(), { timeout: 20_000 }).toBe(0);
   // Of the requests that could not leave.
   errors.length = 0;
-  await failed.waitFor({ state: 'detached' });
-  await expect.poll(() => missing.count(), { timeout: 10_000 }).toBe(0);
 });
 
 it('tiles fill the screen wherever it is scrolled, also after a list or a page stood in their place', async () => {

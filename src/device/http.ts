@@ -4,6 +4,16 @@ export interface HttpRequest extends RequestInit {
   userAgent?: string;
 }
 
+/** An answer that isn't what was asked for. */
+export class HttpError extends Error {
+  constructor(
+    readonly status: number,
+    path: string,
+  ) {
+    super(`HTTP ${status} for ${path}`);
+  }
+}
+
 /** Asks one of the product's web addresses through the host. */
 export function request(url: string, { referer, userAgent, ...init }: HttpRequest = {}): Promise<Response> {
   return fetch(upstreamAddress(url, { referer, userAgent }), init);

@@ -1,4 +1,4 @@
-import { type HttpRequest, request } from './http';
+import { HttpError, type HttpRequest, request } from './http';
 import { checkPixels } from './pictures/checkPixels';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -90,7 +90,7 @@ export class MediaCache {
           // The browser would keep a second copy, which no logout reaches.
           const answer = await request(url, { ...headers, priority: 'low', cache: 'no-store' });
           if (answer.ok) return await answer.blob();
-          throw new Error(`HTTP ${answer.status} for ${new URL(url).pathname}`);
+          throw new HttpError(answer.status, new URL(url).pathname);
         } catch (error) {
           if (retries === RETRIES) throw error;
           await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));

@@ -5,8 +5,14 @@ import { apiEnvironment } from './environment';
 export const ThirdOss = {
   /** The web address of a stored file, for a while. An empty bucket or a width of 0 leaves the choice to the server. */
   getSignedURL: async (bucketName: string, objectKey: string, width: number) =>
-    // The place where the file would show says that there is none.
-    (await callApi(Oss.method.getSignedURL, { objectKey, width, bucketName }, { onMissing() {} }))?.signedUrl,
+    (
+      await callApi(
+        Oss.method.getSignedURL,
+        { objectKey, width, bucketName },
+        // The place where the file would show says that there is none, and asks again when nobody answers.
+        { onMissing() {}, insist: true },
+      )
+    )?.signedUrl,
 };
 
 export const ThirdSms = {

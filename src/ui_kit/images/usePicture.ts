@@ -1,6 +1,8 @@
+import { ConnectError } from '@connectrpc/connect';
 import { useLayoutEffect, useState } from 'react';
+import { onceReachable } from '@/api/client/untilReachable';
 import { useServices } from '@/app/services';
-import { onceOnline } from '@/device/connectivity';
+import { HttpError } from '@/device/http';
 import { lightenImage } from '@/device/pictures/pictures';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
@@ -36,17 +38,17 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
         origin ? open(url).catch(() => open(origin)) : open(url),
       );
       leave = media.release;
-      if (!media.address) media.loaded.then((address) => show({ address }), fail);
+      return media;
     };
-    const fail = () => {
+    const follow = ({ loaded }: ReturnType<typeof load>) => {
+      loaded.then((address) => show({ address }), fail);
+    };
+    const fail = (error: unknown) => {
       show({ failed: true });
-      if (!left) leave = onceOnline(loadAgain);
+      if (!left && isUnanswered(error)) leave = onceReachable(() => follow(load()));
     };
-    const loadAgain = () => {
-      setShown({ picture: {} });
-      load();
-    };
-    load();
+    const media = load();
+    if (!media.address) follow(media);
     return () => {
       left = true;
       leave();
@@ -55,3 +57,9 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
   if (shown.url === url) return shown.picture;
   return known ? { address: known, ready: true } : {};
 }
+
+/** It may come once the line is back. What was refused, or is no picture, doesn't. */
+const isUnanswered = (error: unknown) =>
+  error instanceof TypeError ||
+  error instanceof ConnectError ||
+  (error instanceof HttpError && error.status >= 500);
