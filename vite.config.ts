@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
@@ -8,9 +9,15 @@ import { withoutFacades } from './scripts/withoutFacades.ts';
 /** Without notes on how long each part of the build took. */
 const quiet = { bundlerTimings: false };
 
+/** Guides are large, and nobody sees them twice. */
+const icons = ['images', 'svgs'].flatMap((folder) =>
+  readdirSync(`assets/${folder}`).flatMap((name) => (/^guid_/.test(name) ? [] : `assets/${folder}/${name}`)),
+);
+
 export default defineConfig({
   plugins: [react(), aacEncoderWorker(), withoutFacades()],
   publicDir: 'assets',
+  define: { ICONS: JSON.stringify(icons) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   // Files under build/ carry a hash in their name: the host lets browsers keep them for ever.
   build: {

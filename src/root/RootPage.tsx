@@ -36,7 +36,10 @@ export default observer(function RootPage() {
       navigator.preload('/user_user_home');
       // What can't be had without a network shows one of them.
       prefetchPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
-      void navigator.preloadAll();
+      void navigator
+        .preloadAll()
+        .then(() => import('@/ui_kit/images/fetchIcons'))
+        .then(({ fetchIcons }) => fetchIcons());
     });
   }, []);
   return (
