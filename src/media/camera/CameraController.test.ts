@@ -14,7 +14,7 @@ vi.mock('@/device/camera', () => ({
   },
 }));
 
-it('what was taken outlives a while in the background, though another app has the camera by then', async () => {
+function openCamera() {
   let show = () => () => {};
   const whileSeen = (start: typeof show) => {
     show = start;
@@ -23,6 +23,21 @@ it('what was taken outlives a while in the background, though another app has th
   const finish = vi.fn();
   const page = new CameraController(services, false, finish);
   page.seen();
+  return { page, finish, show };
+}
+
+it('a camera that opens after the user has turned to something else doesn’t watch him', async () => {
+  const { page, show } = openCamera();
+  const hide = show();
+  hide();
+  await vi.waitFor(() => expect(camera.stop).toHaveBeenCalled());
+  expect(page.stream).toBeUndefined();
+  show();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+});
+
+it('what was taken outlives a while in the background, though another app has the camera by then', async () => {
+  const { page, finish, show } = openCamera();
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   await page.capture();

@@ -27,6 +27,7 @@ export class CameraController implements PageController {
   private busy = false;
   private recording?: Promise<{ stop: () => Promise<Blob | undefined> }>;
   private readonly work: ButtonWork;
+  private isSeen = false;
   private closed = false;
 
   constructor(
@@ -55,6 +56,7 @@ export class CameraController implements PageController {
 
   seen() {
     return this.services.device.lifecycle.whileSeen(() => {
+      this.isSeen = true;
       void this.open();
       return this.rest;
     });
@@ -142,11 +144,12 @@ export class CameraController implements PageController {
         camera.hasBothLenses(),
         camera.abilities(stream),
       ]);
-      if (this.closed || this.stream || lens !== this.lens) return camera.stop(stream);
+      // Phones take a while to open it: the user may have turned to something else.
+      if (!this.isSeen || this.stream || lens !== this.lens) return camera.stop(stream);
       this.look.begin(stream, abilities);
       runInAction(() => Object.assign(this, { stream, hasBothLenses }));
     } catch (error) {
-      if (this.closed) return;
+      if (!this.isSeen) return;
       showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
       this.finish();
     }
@@ -154,6 +157,7 @@ export class CameraController implements PageController {
 
   /** What has been recorded until now stays. */
   private async rest(): Promise<void> {
+    this.isSeen = false;
     this.shutter.reset();
     await this.stopRecording();
     this.stop();
