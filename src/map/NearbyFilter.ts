@@ -5,6 +5,7 @@ import {
   filterToJson,
   findsTheSame,
   makeFilter,
+  mayLookFurther,
   searchCriteria,
   type UserFilter,
 } from './UserFilter';
@@ -12,8 +13,8 @@ import {
 /** The one filter of the map and of all lists of people nearby. */
 export class NearbyFilter {
   current: UserFilter = makeFilter();
-  /** Grows whenever the filter finds other people than before: lists then load anew. */
-  changes = 0;
+  /** Grows whenever another filter is chosen than before. */
+  private choices = 0;
   private isTouched = false;
   private restoring?: Promise<void>;
 
@@ -24,6 +25,12 @@ export class NearbyFilter {
   /** What a search for people is asked for. */
   get criteria() {
     return searchCriteria(this.current, this.services.currentUser.profile);
+  }
+
+  /** Another text whenever other people are found than before, as by a new member: lists then load anew. */
+  get edition(): string {
+    const { profile } = this.services.currentUser;
+    return [this.choices, profile.vipLevel !== 0, mayLookFurther(profile)].join();
   }
 
   /** Brings back what was chosen last, once, however often it is asked. */
@@ -44,7 +51,7 @@ export class NearbyFilter {
 
   change(filter: UserFilter): void {
     this.isTouched = true;
-    if (!findsTheSame(filter, this.current)) this.changes++;
+    if (!findsTheSame(filter, this.current)) this.choices++;
     this.current = filter;
     void this.services.cache.cacheReplyJson(this.key, filterToJson(filter));
   }

@@ -77,17 +77,23 @@ export const findsTheSame = (one: UserFilter, other: UserFilter) =>
 type Asked = Criteria[SwitchName | ListName]['asks'] | `${RangeName}${'Min' | 'Max'}`;
 type Search = Partial<Pick<QueryNearbyUserReq, Asked>>;
 
+/** Who finds people nearby also when they aren't here now. */
+export const mayLookFurther = ({ vipLevel, shadowCount }: GetProfileReply) =>
+  vipLevel !== 0 || shadowCount >= 5;
+
 /**
  * What a search for people is asked for. Only members choose whether they also see those who aren't here now; what
  * they alone may ask for ends with the membership.
  */
-export function searchCriteria(filter: UserFilter, { vipLevel, shadowCount }: GetProfileReply): Search {
-  const mayLookFurther = vipLevel !== 0 || shadowCount >= 5;
+export function searchCriteria(filter: UserFilter, profile: GetProfileReply): Search {
   const search: Record<string, unknown> = {};
   for (const name of filter.isOpen ? names : []) {
-    if (vipLevel !== 0 || !isForMembers(name)) Object.assign(search, asked(filter, name));
+    if (profile.vipLevel !== 0 || !isForMembers(name)) Object.assign(search, asked(filter, name));
   }
-  return { ...search, isActive: mayLookFurther ? (filter.isOpen ? filter.isOnline : undefined) : true };
+  return {
+    ...search,
+    isActive: mayLookFurther(profile) ? (filter.isOpen ? filter.isOnline : undefined) : true,
+  };
 }
 
 function asked(filter: UserFilter, name: CriterionName): Record<string, unknown> {

@@ -68,7 +68,7 @@ export class HomeController implements PageController {
       device.lifecycle.listen(follow),
       // The filter can be changed on any page that shows people nearby, and a pin comes once it has been paid.
       reaction(
-        () => this.filter.changes,
+        () => this.filter.edition,
         () => this.findOthers(),
       ),
       reaction(

@@ -24,7 +24,7 @@ export class PeopleBrowser implements PageController {
     const { filter, users } = this;
     return [
       reaction(
-        () => filter.changes,
+        () => filter.edition,
         () => void users.refresh(),
       ),
     ];
