@@ -124,7 +124,7 @@ const Found = observer(function Found({ switcher, onChoose }: ListProps) {
   const { found, query } = switcher;
   if (found.length === 0) return <p className={styles.nothing}>{t('noResults')}</p>;
   return (
-    <div className={styles.list} data-scroller>
+    <div key={query} className={styles.list} data-scroller>
       {found.map(({ name, region }) => (
         <Pressable key={name} className={styles.region} press="row" onClick={() => onChoose(region)}>
           <KeywordHighlightText text={name} keyword={query} />

@@ -30,7 +30,8 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
         hint={t('searchUsers')}
       />
       {!searching && title && <h2 className={styles.title}>{title}</h2>}
-      <RefreshListView list={picker.list} refreshes={false} lowFooter>
+      {/* Whoever scrolled among others sees the best finds first. */}
+      <RefreshListView key={picker.keyword} list={picker.list} refreshes={false} lowFooter>
         {picker.nobody && <EmptyPlaceholder text={searching ? t('userNotFound') : undefined} />}
         {picker.users.map(children)}
       </RefreshListView>

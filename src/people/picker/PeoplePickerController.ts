@@ -45,6 +45,11 @@ export class PeoplePickerController {
     return found?.list ?? { loaded: !failed, failed, refresh: () => this.searchKeyword(searchText) };
   }
 
+  /** By which those are found who are listed now. */
+  get keyword(): string {
+    return this.found?.keyword ?? '';
+  }
+
   /** Nobody is listed twice. */
   get users(): Person[] {
     const { suggestions, recent, found } = this;

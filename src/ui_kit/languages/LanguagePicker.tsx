@@ -53,7 +53,8 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
         maxLength={isPage ? 10 : undefined}
         round
       />
-      <div ref={list} className={styles.list} data-scroller>
+      {/* Whoever scrolled among others sees the first finds first. */}
+      <div key={text.trim()} ref={list} className={styles.list} data-scroller>
         {text.trim() ? (
           <>
             {found.map(({ id, name }) => (
