@@ -37,7 +37,12 @@ export async function measure(): Promise<Measurement[]> {
         else changes.others++;
       }
     });
-    observer.observe(document, { attributes: true, subtree: true, childList: true, characterData: true });
+    observer.observe(document.body, {
+      attributes: true,
+      subtree: true,
+      childList: true,
+      characterData: true,
+    });
     await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
     return changes;
   }, SECONDS);

@@ -16,7 +16,11 @@ it('changes theme and language on all pages at once, and for the next start', as
   const { page, restart, screenshot } = await signedInPhone();
   await page.getByTestId('tab_me').tap();
   const ownPosts = page.getByTestId('me_post');
-  await ownPosts.getByText(/\d+小时前/).waitFor();
+  // Other journeys may have published since.
+  await ownPosts
+    .getByText(/\d+(分钟|小时)前/)
+    .first()
+    .waitFor();
   await openLink(page, '/me_setting_index');
   await on(page, 'setting_index', '主题设置').click();
   await choice(page, '深色模式').click();
@@ -31,7 +35,10 @@ it('changes theme and language on all pages at once, and for the next start', as
   await back(page);
   await expectSeen(page.getByTestId('tab_post').getByText('Posts'));
   // The server words it.
-  await ownPosts.getByText(/\d+ h ago/).waitFor();
+  await ownPosts
+    .getByText(/\d+ (min|h) ago/)
+    .first()
+    .waitFor();
 
   await restart();
   await page.getByTestId('tab_post').getByText('Posts').waitFor();

@@ -242,6 +242,10 @@ export class ChatModel implements OpenChat, PageController {
     return this.lead(() => this.messages.byId(messageId));
   }
 
+  get isWatched(): boolean {
+    return this.reads.isWatching;
+  }
+
   /** The user has turned to the messages: whatever lies over them goes. */
   onListTouched(): void {
     this.menu.close();

@@ -73,8 +73,13 @@ export class ReadReports {
     return newest && !newest.extra.readed && newest.clientMsgNo !== this.reported ? newest : undefined;
   }
 
+  /** Whether the user sees a message as it arrives. */
+  get isWatching(): boolean {
+    return this.isOpened && this.isPageShown && this.isAppShown && this.isAtNewest;
+  }
+
   private get seen(): MessageRecord | undefined {
-    return this.isPageShown && this.isAppShown && this.isAtNewest ? this.unread : undefined;
+    return this.isWatching ? this.unread : undefined;
   }
 
   private onAppState(state: AppState): void {

@@ -90,7 +90,7 @@ export class ImController implements ImSession {
     this.openChats = new OpenChats(this.events);
     forgetGoneMedia(services, this.events);
     this.visits = new UnseenVisits(store, currentUser);
-    this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount());
+    this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount(this.openChats.watched));
     this.notifier = new MessageNotifier(services, this);
     this.snaps = new Snaps(services, this);
     this.commands = new CommandReceiver({ services, im: this });

@@ -3,6 +3,8 @@ import type { ChannelKey, ChannelRecord, MessageRecord } from '@/im/client/store
 
 /** A page that shows a channel's messages. What it hears is in the database already, and needs no banner. */
 export interface OpenChat {
+  /** The user has its newest message before his eyes: what comes now is read as it arrives. */
+  readonly isWatched?: boolean;
   /** Oldest first: received, or just written on this phone and on their way out. */
   onNewMessages(messages: readonly MessageRecord[]): void;
   /** The same message as it is now: sent or failed, read, recalled, burned. It takes the old record's place. */
@@ -39,6 +41,12 @@ export class OpenChats {
 
   of(channel: ChannelKey): OpenChat[] {
     return [...this.chats].filter(([, shown]) => isSame(shown, channel)).map(([chat]) => chat);
+  }
+
+  get watched(): ChannelKey[] {
+    return [...this.chats]
+      .filter(([chat]) => chat.isWatched)
+      .map(([, { channelId, channelType }]) => ({ channelId, channelType }));
   }
 
   private onNewMessages(messages: readonly MessageRecord[]): void {

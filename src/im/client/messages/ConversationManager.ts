@@ -20,9 +20,9 @@ export class ConversationManager {
     return this.context.database.ask('getConversation', channel);
   }
 
-  /** Over all conversations that aren't muted. */
-  async getAllUnreadCount(): Promise<number> {
-    return (await this.context.database.ask('getUnreadCount')) ?? 0;
+  /** Over all conversations that aren't muted, but for those that the user is just reading. */
+  async getAllUnreadCount(beingRead: readonly ChannelKey[] = []): Promise<number> {
+    return (await this.context.database.ask('getUnreadCount', beingRead)) ?? 0;
   }
 
   /** The conversation has been read. */

@@ -393,6 +393,7 @@ it('counts the unread messages of what is on the list and not muted', () => {
   store.receive([packet(1), packet(2, { fromUID: 'b' }), packet(3, { fromUID: 'c' })]);
   store.saveChannels([{ channelId: 'b', channelType: 1, mute: true }]);
   expect(store.getUnreadCount()).toBe(2);
+  expect(store.getUnreadCount([chat])).toBe(1);
   store.deleteConversation({ channelId: 'c', channelType: 1 });
   expect(store.getUnreadCount()).toBe(1);
   expect(store.clearUnread(chat)).toMatchObject({ unreadCount: 0 });

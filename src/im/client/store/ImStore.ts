@@ -278,12 +278,14 @@ export class ImStore {
   }
 
   /** Leaves out what is muted, and what isn't on the list. */
-  getUnreadCount(): number {
+  getUnreadCount(except: readonly ChannelKey[] = []): number {
     return this.messages.number(
       `SELECT sum(unread_count) FROM conversation LEFT JOIN channel USING (channel_id, channel_type)
         WHERE conversation.is_deleted = 0 AND ifnull(channel.mute, 0) = 0
-          AND ifnull(iif(json_valid(channel.extra), channel.extra ->> 'hide', ''), '') <> last_client_msg_no`,
-      [],
+          AND ifnull(iif(json_valid(channel.extra), channel.extra ->> 'hide', ''), '') <> last_client_msg_no
+          AND NOT EXISTS (SELECT 1 FROM json_each(?)
+            WHERE value ->> 'channelId' = channel_id AND value ->> 'channelType' = channel_type)`,
+      [JSON.stringify(except)],
     );
   }
 
