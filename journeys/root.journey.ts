@@ -115,13 +115,13 @@ it('opens what a link names, and back leads out of it, however many links came b
 it('a website that leads its reader to somebody’s page doesn’t learn who he is', async () => {
   const { userId, token } = await newUser();
   const { page } = await signedInPhone();
-  await page.evaluate((id) => {
-    location.hash = `quonapp://user?id=${id}`;
-  }, userId);
-  const question = page.getByTestId('confirm_dialog');
-  await question.getByText('对方会知道你来过').waitFor();
-  await question.getByText('取消').tap();
-  await question.waitFor({ state: 'detached' });
+  for (const address of [`/#quonapp://user?id=${userId}`, `/?extMsg=user?id=${userId}`]) {
+    await page.evaluate((text) => location.assign(text), address);
+    const question = page.getByTestId('confirm_dialog');
+    await question.getByText('对方会知道你来过').waitFor();
+    await question.getByText('取消').tap();
+    await question.waitFor({ state: 'detached' });
+  }
   const headers = { Authorization: `Bearer ${token}` };
   const { list } = await createClient(Visit, gateway()).getVisitorList({ last: 0 }, { headers });
   expect([list, await page.getByTestId('user_home').count()]).toEqual([[], 0]);

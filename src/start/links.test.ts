@@ -86,20 +86,22 @@ describe('a link from another app or a website', () => {
     expect(navigator.open).toHaveLength(1);
   });
 
-  it.each(['quonapp://user?id=7', 'quonapp://convo/chat?imid=quon-7'])(
-    '%s asks first: whose page it is learns who came',
-    async (link) => {
-      const { services, openLink } = await startTestApp();
-      services.links.openGate();
-      for (const agrees of [false, true]) {
-        openLink(link);
-        expect(navigator.currentRouteName).toBe('/');
-        navigator.close(undefined, agrees);
-        await new Promise((resolve) => setTimeout(resolve));
-        expect(navigator.currentRouteName === '/').toBe(!agrees);
-      }
-    },
-  );
+  it.each<[link: string, way: 'link' | 'WeChat']>([
+    ['quonapp://user?id=7', 'link'],
+    ['quonapp://convo/chat?imid=quon-7', 'link'],
+    [' user?id=7 ', 'WeChat'],
+  ])('%s by %s asks first: whose page it is learns who came', async (link, way) => {
+    const { services, openLink } = await startTestApp();
+    services.links.openGate();
+    for (const agrees of [false, true]) {
+      if (way === 'link') openLink(link);
+      else services.links.openWeChatExtMsg(link);
+      expect(navigator.currentRouteName).toBe('/');
+      navigator.close(undefined, agrees);
+      await new Promise((resolve) => setTimeout(resolve));
+      expect(navigator.currentRouteName === '/').toBe(!agrees);
+    }
+  });
 });
 
 describe('links that arrive early', () => {
@@ -111,8 +113,6 @@ describe('links that arrive early', () => {
     expect(navigator.currentRouteName).toBe('/');
     services.links.openGate();
     expect(navigator.top?.props).toEqual({ userId: 6 });
-    services.links.openWeChatExtMsg(' user?id=9 ');
-    expect(navigator.top?.props).toEqual({ userId: 9 });
     openLink('/me_coin_history');
     expect(navigator.top?.name).toBe('/me_coin_history');
   });

@@ -29,10 +29,8 @@ export class AppLinks {
 
   /** Links from other apps: the one that launched this app and those that arrive while it runs. */
   listen(source: AppLinkSource): void {
-    const follow = (text: string) =>
-      this.openWhenReady(() => this.openers.openOutsideLink(text, this.currentUser.isVip));
-    if (source.initial) follow(source.initial);
-    source.listen(follow);
+    if (source.initial) this.openOutside(source.initial);
+    source.listen(this.openOutside);
   }
 
   handlePushClick(payload: Record<string, unknown>): void {
@@ -45,10 +43,10 @@ export class AppLinks {
     this.handlePushClick({ data: payload });
   }
 
-  /** What a message in WeChat names: a page of the app, as its links do but mostly without their scheme. */
+  /** What a message in WeChat names, whoever wrote it: a page of the app, as its links do but mostly without their scheme. */
   openWeChatExtMsg(text: string): void {
     const name = text.trim();
-    this.open(/^quonapp|:\/\//.test(name) ? name : `quonapp://${name}`);
+    this.openOutside(/^quonapp|:\/\//.test(name) ? name : `quonapp://${name}`);
   }
 
   /** A link as it stands in a text. */
@@ -75,6 +73,10 @@ export class AppLinks {
   /** Nobody is logged in: what arrives now waits for the next root screen. */
   closeGate(): void {
     this.isReady = false;
+  }
+
+  private openOutside(text: string): void {
+    this.openWhenReady(() => this.openers.openOutsideLink(text, this.currentUser.isVip));
   }
 
   private openWhenReady(open: () => unknown): void {
