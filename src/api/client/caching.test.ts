@@ -21,6 +21,7 @@ const listsOf = (length: number) => (router: ConnectRouter) => {
     getListByFollow: reply,
     getListByPublic: reply,
     getListBySelf: reply,
+    getListByUser: reply,
     getListByClubId: () => ({ posts: list }),
   });
   router.service(Relation, { getFollower: reply, getMentionList: () => ({ users: list }) });
@@ -38,7 +39,12 @@ it.each<[string, () => Promise<unknown>, items: number, key?: string]>([
   ['more own posts', () => FeedPost.getListBySelf(10, 3.5), 1],
   ['the posts of a place', () => FeedPost.getListByClubId(4, 0), 1, 'club_post_list_4'],
   ['followers', () => SnsRelation.getFollower(0), 1, '7_fans_list'],
-  ['no followers', () => SnsRelation.getFollower(0), 0],
+  [
+    'the posts of somebody who has taken back the last one',
+    () => FeedPost.getListByUser(5, 0),
+    0,
+    'post_list_5',
+  ],
   ['more followers', () => SnsRelation.getFollower(12.5), 1],
   ['no likes', () => SnsLike.getLikedList(0), 0, '7_belike_list'],
   ['all users to mention', () => SnsRelation.getMentionList('', 1), 0, 'at_users_list'],

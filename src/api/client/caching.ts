@@ -5,7 +5,8 @@ export function userKey(suffix: string): string {
   return `${apiEnvironment().session.userId}${suffix}`;
 }
 
-/** For `cacheIf`: a page opens with the first page of its list, and an empty one doesn't replace it. */
-export function filledFirstPage(cursor: number): (reply: { list: unknown[] }) => boolean {
-  return ({ list }) => cursor === 0 && list.length > 0;
-}
+/**
+ * For `cacheIf`: a page opens with the first page of its list. An empty one is kept as any other: what was there before
+ * may have been taken back.
+ */
+export const isFirstPage = (cursor: number) => () => cursor === 0;

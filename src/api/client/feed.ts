@@ -1,6 +1,6 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
-import { filledFirstPage, userKey } from './caching';
+import { isFirstPage, userKey } from './caching';
 import { callApi, onlyOnce } from './callApi';
 import { apiEnvironment } from './environment';
 
@@ -12,8 +12,7 @@ export const FeedPost = {
     callApi(
       post.getListByFollow,
       { last, size: 20 },
-      // Also an empty one: a user who follows nobody any more must not see the old feed again.
-      { cache: userKey('_follow_post_list'), cacheIf: () => last === 0 },
+      { cache: userKey('_follow_post_list'), cacheIf: isFirstPage(last) },
     ),
   getListByPublic: (last: number) =>
     callApi(
@@ -25,32 +24,32 @@ export const FeedPost = {
     callApi(
       post.getListByCodeNew,
       { last, size: 20, code },
-      { cache: isHere ? 'nearby_post_v2' : undefined, cacheIf: filledFirstPage(last) },
+      { cache: isHere ? 'nearby_post_v2' : undefined, cacheIf: isFirstPage(last) },
     ),
   getListByCodeAll: (code: string, last: number) => callApi(post.getListByCodeAll, { last, size: 20, code }),
   getListByLike: (size: number, userId: number, last: number) =>
     callApi(
       post.getListByLike,
       { userId, last, size },
-      { cache: `like_list_${userId}`, cacheIf: filledFirstPage(last) },
+      { cache: `like_list_${userId}`, cacheIf: isFirstPage(last) },
     ),
   getListBySelf: (size: number, last: number) =>
     callApi(
       post.getListBySelf,
       { last, size },
-      { cache: userKey('_my_post_list'), cacheIf: filledFirstPage(last) },
+      { cache: userKey('_my_post_list'), cacheIf: isFirstPage(last) },
     ),
   getListByUser: (sourceId: number, last: number) =>
     callApi(
       post.getListByUser,
       { last, size: 20, sourceId },
-      { cache: `post_list_${sourceId}`, cacheIf: filledFirstPage(last) },
+      { cache: `post_list_${sourceId}`, cacheIf: isFirstPage(last) },
     ),
   getListByClubId: (clubId: number, cursor: number) =>
     callApi(
       post.getListByClubId,
       { clubId, cursor, size: 20 },
-      { cache: `club_post_list_${clubId}`, cacheIf: ({ posts }) => cursor === 0 && posts.length > 0 },
+      { cache: `club_post_list_${clubId}`, cacheIf: isFirstPage(cursor) },
     ),
 
   getDetail: (postId: number, onMissing?: () => void) =>
@@ -86,7 +85,7 @@ export const FeedComment = {
     callApi(
       comment.getCommentList,
       { last, size: 20, postId },
-      { cache: `post_comment_list_${postId}`, cacheIf: () => last === 0 },
+      { cache: `post_comment_list_${postId}`, cacheIf: isFirstPage(last) },
     ),
   getCommentSubList: (commentId: number, postId: number, last: number) =>
     callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),

@@ -1,6 +1,6 @@
 import { create, type MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/search/v1/search_pb';
-import { filledFirstPage, userKey } from './caching';
+import { isFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { storedPosition } from './deviceFields';
 
@@ -15,7 +15,7 @@ export const Search = {
     callApi(
       search.queryNearbyUser,
       { ...query, pageSize: 30 },
-      { cache: 'nearby_list', cacheIf: ({ list }) => query.page === 1 && list.length > 0 },
+      { cache: 'nearby_list', cacheIf: () => query.page === 1 },
     ),
   queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>, isHere = false) =>
     callApi(search.queryUserByCode, query, {
@@ -27,7 +27,7 @@ export const Search = {
     const reply = await callApi(
       search.queryActiveUserByCode,
       { adminCode },
-      { cache: isHere ? 'nearby_user' : undefined, cacheIf: ({ list }) => list.length > 0 },
+      { cache: isHere ? 'nearby_user' : undefined },
     );
     if (reply) reply.list = reply.list.filter((user) => !isDefaultAvatar(user));
     return reply;
@@ -44,20 +44,20 @@ export const Search = {
     callApi(
       search.queryUsersByTags,
       { tag, page, pageSize: 20 },
-      { cache: `query_user_by_tag_${tag}`, cacheIf: ({ list }) => page === 1 && list.length > 0 },
+      { cache: `query_user_by_tag_${tag}`, cacheIf: () => page === 1 },
     ),
   getCallingList: (page: number, roles?: schema.UserRole[]) =>
     callApi(
       search.getCallingList,
       { page, pageSize: 21, roles },
-      { cache: 'calling_list', cacheIf: ({ list }) => page === 1 && !roles?.length && list.length > 0 },
+      { cache: 'calling_list', cacheIf: () => page === 1 && !roles?.length },
     ),
   getCallingTop5: () => callApi(search.getCallingTop5, {}),
   queryCoinFlowList: (cursor: number) =>
     callApi(
       search.queryCoinFlowList,
       { cursor },
-      { cache: userKey('_coin_flow_list'), cacheIf: filledFirstPage(cursor) },
+      { cache: userKey('_coin_flow_list'), cacheIf: isFirstPage(cursor) },
     ),
 };
 

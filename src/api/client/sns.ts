@@ -1,5 +1,5 @@
 import * as schema from '@/api/schema/gen/sns/v1/sns_pb';
-import { filledFirstPage, userKey } from './caching';
+import { isFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
@@ -18,19 +18,19 @@ export const SnsRelation = {
     callApi(
       relation.getFollower,
       { last, size: 20 },
-      { cache: userKey('_fans_list'), cacheIf: filledFirstPage(last) },
+      { cache: userKey('_fans_list'), cacheIf: isFirstPage(last) },
     ),
   getFollowing: (last: number) =>
     callApi(
       relation.getFollowing,
       { last, size: 20 },
-      { cache: userKey('_follow_list'), cacheIf: filledFirstPage(last) },
+      { cache: userKey('_follow_list'), cacheIf: isFirstPage(last) },
     ),
   getNewFollower: (last: number) =>
     callApi(
       relation.getNewFollower,
       { last, size: 20 },
-      { cache: userKey('_new_fans_list'), cacheIf: filledFirstPage(last) },
+      { cache: userKey('_new_fans_list'), cacheIf: isFirstPage(last) },
     ),
   getMentionList: (keyword: string | undefined, page: number) =>
     callApi(
@@ -65,7 +65,7 @@ export const SnsBlacklist = {
     callApi(
       blacklist.getList,
       { last, size: 20 },
-      { cache: userKey('_my_block_list'), cacheIf: () => last === 0 },
+      { cache: userKey('_my_block_list'), cacheIf: isFirstPage(last) },
     ),
 };
 
@@ -75,7 +75,7 @@ export const SnsVisit = {
     callApi(
       visit.getVisitorList,
       { last, size: 20 },
-      { cache: userKey('_visitor_list'), cacheIf: filledFirstPage(last) },
+      { cache: userKey('_visitor_list'), cacheIf: isFirstPage(last) },
     ),
 };
 
@@ -94,7 +94,7 @@ export const SnsReply = {
     callApi(
       schema.Reply.method.getReplyList,
       { last, size: 20 },
-      { cache: userKey('_reply_list'), cacheIf: filledFirstPage(last) },
+      { cache: userKey('_reply_list'), cacheIf: isFirstPage(last) },
     ),
 };
 
@@ -103,6 +103,6 @@ export const SnsLike = {
     callApi(
       schema.Like.method.getLikedList,
       { last, size: 20 },
-      { cache: userKey('_belike_list'), cacheIf: () => last === 0 },
+      { cache: userKey('_belike_list'), cacheIf: isFirstPage(last) },
     ),
 };

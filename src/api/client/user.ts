@@ -1,7 +1,7 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import type { Code } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
-import { filledFirstPage, userKey } from './caching';
+import { isFirstPage, userKey } from './caching';
 import { callApi } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
@@ -124,7 +124,7 @@ export const UserAlbumPermission = {
     callApi(
       album.getAllowedUserList,
       { last, size: 20 },
-      { cache: userKey('_user_album_permission_list'), cacheIf: filledFirstPage(last) },
+      { cache: userKey('_user_album_permission_list'), cacheIf: isFirstPage(last) },
     ),
   addAllowedUser: (allowedUserId: number) =>
     callApi(album.addAllowedUser, { allowedUserId }, { insist: true }),

@@ -49,18 +49,19 @@ export async function readFootprints<Of extends Kind>(
 }
 
 /** Each thing stands there once, with its last visit. */
-export function addFootprint<Of extends Kind>(
-  services: Needed,
-  kind: Of,
-  record: Partial<Footprint<Of>>,
-): Promise<void> {
-  const { key, id } = kinds[kind];
+export const addFootprint = <Of extends Kind>(services: Needed, kind: Of, record: Partial<Footprint<Of>>) =>
+  replace(services, kind, (record as JsonObject)[kinds[kind].id], [record as JsonObject]);
+
+/** What the user may see no more leaves no copy of what it said. */
+export const removeFootprint = (services: Needed, kind: Kind, id: number) => replace(services, kind, id, []);
+
+function replace(services: Needed, kind: Kind, id: unknown, newest: JsonObject[]): Promise<void> {
+  const { key, id: idField } = kinds[kind];
   const ownKey = services.currentUser.userKey(key);
-  const idOf = (one: object) => (one as JsonObject)[id];
   const write = async () => {
-    const others = (await readFootprints(services, kind)).filter((other) => idOf(other) !== idOf(record));
-    const all = [record, ...others].slice(0, MAX_FOOTPRINTS);
-    await services.cache.cacheReplyJson(ownKey, all as JsonObject[]);
+    const known = (await readFootprints(services, kind)) as JsonObject[];
+    const others = known.filter((other) => other[idField] !== id);
+    await services.cache.cacheReplyJson(ownKey, [...newest, ...others].slice(0, MAX_FOOTPRINTS));
   };
   const written = writing.then(write);
   writing = written.catch(() => {});

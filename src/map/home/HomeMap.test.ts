@@ -150,6 +150,16 @@ test('people stay where they are, make room by their number, and go when they ar
   expect(other.ids()).toEqual([]);
 });
 
+test('whoever has hidden himself since the last run goes with the first answer, wherever he stood', async () => {
+  const { map, services, ids } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+  const kept = [1, 2].map((userId) => ({ userId, lat: 31.23 + (userId - 1) / 2, lng: 121.47 }));
+  await services.cache.cacheReplyJson('map_marker_list', { userList: kept });
+  await map.markers.restore();
+  expect(ids()).toEqual([1, 2]);
+  await map.refresh();
+  expect(ids()).toEqual([1]);
+});
+
 test('the map goes on beyond the date line, and ends at the poles', async () => {
   const { map, asked } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
   drag(map, -17, 180.01);

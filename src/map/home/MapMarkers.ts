@@ -43,6 +43,8 @@ export class MapMarkers {
   private places: readonly MapPlace[] = [];
   /** People who were found by another filter don't belong here. */
   private round = 0;
+  /** They stood here at the end of the last run: where they are now, or whether they still show it, nobody has told. */
+  private arePeopleKept = false;
 
   constructor(
     private readonly services: Pick<Services, 'cache' | 'store'>,
@@ -71,7 +73,10 @@ export class MapMarkers {
     const kept = await this.services.cache.readMessage(CACHED, QueryMapHomeReplySchema);
     if (!kept || this.people.length > 0) return;
     for (const user of kept.userList) this.known.learn(user, KEPT);
-    runInAction(() => this.add(kept, false));
+    runInAction(() => {
+      this.add(kept, false);
+      this.arePeopleKept = true;
+    });
   }
 
   forgetPeople(): void {
@@ -86,7 +91,7 @@ export class MapMarkers {
     const request = Search.queryMapHome({ ...region, ...this.filter.criteria });
     const reply = await this.known.learnAll(request, ({ userList }) => userList);
     if (!reply || round !== this.round) return true;
-    runInAction(() => this.add(reply, true, isAnew ? region : undefined));
+    runInAction(() => this.add(reply, true, this.arePeopleKept ? everywhere : isAnew ? region : undefined));
     if (isKept) {
       void this.services.cache.cacheReplyJson(CACHED, messageToJsonMap(QueryMapHomeReplySchema, reply));
     }
@@ -112,6 +117,7 @@ export class MapMarkers {
    * left or hidden themselves since, and others stand where they are now.
    */
   private add({ userList, clubList }: QueryMapHomeReply, isNew: boolean, renewed?: MapRegion): void {
+    this.arePeopleKept = false;
     const before = new Set(this.people.map(({ userId }) => userId));
     if (renewed) this.people = this.people.filter((person) => !isWithin(renewed, person));
     const newPeople = userList.filter(
@@ -134,6 +140,8 @@ export class MapMarkers {
     this.places = [...this.places, ...places].slice(-MAX_PLACES);
   }
 }
+
+const everywhere: MapRegion = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
 
 const isWithin = ({ latMin, latMax, lngMin, lngMax }: MapRegion, { latitude, longitude }: Position) =>
   latitude >= latMin && latitude <= latMax && longitude >= lngMin && longitude <= lngMax;

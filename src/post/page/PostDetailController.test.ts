@@ -8,6 +8,7 @@ import {
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { readFootprints } from '@/app/stores/footprints';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
@@ -212,6 +213,20 @@ it('a post for fans shows in full as soon as its reader follows the author', asy
   await vi.waitFor(() => expect(page.visibility).toBe('postHidden'));
   void peopleOf(services).follow(3);
   await vi.waitFor(() => expect([page.post?.content, page.comments.list.items.length]).toEqual(['早', 3]));
+});
+
+it('a post that was taken back leaves the footprints once the phone knows', async () => {
+  let answer: () => object = () => ({ sourceId: 10, author, content: '早' });
+  const backEnd: Visit['backEnd'] = (router) => {
+    router.service(PostService, { getDetail: () => answer() });
+    router.service(CommentService, commentService);
+  };
+  const { page, services } = await visit({ backEnd });
+  const opened = async () => (await readFootprints(services, 'post')).map(({ content }) => content);
+  await vi.waitFor(async () => expect(await opened()).toEqual(['早']));
+  answer = () => ({ sourceId: 10, author, visible: PostVisible.PRIVATE });
+  await page.loadDetail();
+  expect(await opened()).toEqual([]);
 });
 
 describe('a new comment', () => {

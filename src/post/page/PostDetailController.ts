@@ -5,6 +5,7 @@ import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
+import { removeFootprint } from '@/app/stores/footprints';
 import { saveBrowsingHistory } from '@/feed/store/browsingHistory';
 import type { Post } from '@/feed/store/Post';
 import type { PostStore } from '@/feed/store/PostStore';
@@ -72,9 +73,10 @@ export class PostDetailController {
       this.isMissing = isMissing;
       this.failed = !detail && !isMissing;
     });
-    const { post } = this;
+    const { post, services } = this;
     if (detail && post && this.visibility === 'ok' && this.posts.isForKeeping(detail))
-      await saveBrowsingHistory(this.services, post);
+      await saveBrowsingHistory(services, post);
+    else if (detail || isMissing) await removeFootprint(services, 'post', this.opened.postId);
   }
 
   togglePostLike(): void {
