@@ -67,17 +67,29 @@ it('in the background a notification takes its place, whose tap opens the right 
   expect(navigator.currentRouteName).toBe('/convo_message_admin');
 });
 
-it('a recalled message takes its notification back', async () => {
+it('a recalled message takes its notification back, and a teenager hears of none', async () => {
   enter('hidden');
-  const { message } = world.say(ben, ann, 'oops');
+  const recall = ({ message }: ReturnType<typeof world.say>) =>
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+  const oops = world.say(ben, ann, 'oops');
   await eventually(() => expect(app.notifications).toHaveLength(1));
-  world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+  recall(oops);
   await eventually(() => expect(app.notifications).toHaveLength(2));
   expect(app.notifications[1]).toMatchObject({
     id: app.notifications[0]!.id,
     title: '本',
     body: '[消息已撤回]',
   });
+
+  await app.services.store.setBool('teenage_mode', true);
+  const again = world.say(ben, ann, 'oops again');
+  await settled(2);
+  recall(again);
+  const chat = { channelId: ben.uid, channelType: 1 };
+  const newest = async () => (await app.im.conversations.getConversation(chat))?.lastMessage?.extra;
+  await eventually(async () => expect(await newest()).toMatchObject({ revoke: true }));
+  await settled(2);
+  expect(app.notifications).toHaveLength(2);
 });
 
 const openChat = () => {

@@ -36,7 +36,8 @@ export class MessageNotifier {
   /** In the background, a notification of the message may still stand there: this one takes its place. */
   async notifyRecalledMessage(message: MessageRecord): Promise<void> {
     const { currentUser, push } = this.services;
-    if (!this.isAway || !push.notifiesItself || message.fromUid === currentUser.profile.imUid) return;
+    if (areChatsClosed() || !this.isAway || !push.notifiesItself) return;
+    if (message.fromUid === currentUser.profile.imUid) return;
     const conversation = await this.im.conversations.getConversation(message);
     if (!conversation || conversation.channel.mute) return;
     const { name } = await this.senderOf(conversation);
@@ -55,8 +56,7 @@ export class MessageNotifier {
   }
 
   private async notifyNewMessage(message: MessageRecord): Promise<boolean> {
-    // What strangers write is not for teenagers either, while their mode closes the chats.
-    if (message.extra.revoke || navigator.isLocked('/convo_convo_person')) return false;
+    if (message.extra.revoke || areChatsClosed()) return false;
     const isOwn = message.fromUid === this.services.currentUser.profile.imUid;
     if (isOwn || message.channelId === systemAccounts.support || this.isShown(message)) return false;
     const conversation = await this.im.conversations.getConversation(message);
@@ -128,6 +128,9 @@ export class MessageNotifier {
     });
   }
 }
+
+/** Who writes to a teenager, and what, is not for him either, while his mode closes the chats. */
+const areChatsClosed = () => navigator.isLocked('/convo_convo_person');
 
 /** Phones take 31 bits. */
 function notificationId(messageId: string): number {

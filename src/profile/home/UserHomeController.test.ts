@@ -2,8 +2,9 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
-import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
+import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { readFootprints } from '@/app/stores/footprints';
@@ -22,6 +23,7 @@ async function openHome(userId: number, distance?: string) {
   const server = {
     refuses: false,
     isGone: false,
+    isDeaf: false,
     album: {},
     silence: Promise.resolve(),
     heard: [] as string[],
@@ -49,6 +51,13 @@ async function openHome(userId: number, distance?: string) {
       });
       router.service(ImUser, { removeBlacklist: () => ({}) });
       router.service(Blacklist, { delete: hear('unblock') });
+      router.service(Setting, {
+        updateUserPrivacySetting() {
+          hear('incognito')();
+          if (server.isDeaf) throw new ConnectError('', Code.DeadlineExceeded);
+          return {};
+        },
+      });
       router.service(Post, { getListByUser: hear('posts') });
       router.service(AlbumPermission, { addAllowedUser: refuse, deleteAllowedUser: refuse });
     },
@@ -148,6 +157,19 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   server.isGone = true;
   await later.load();
   expect(await services.cache.readMap('userhome_3')).toBeUndefined();
+});
+
+it('nobody’s page is asked for as long as the server may not know that its visitor is incognito', async () => {
+  const { home, services, server } = await openHome(3);
+  await vi.waitFor(() => expect(server.heard).toContain('homepage'));
+  server.heard.length = 0;
+  server.isDeaf = true;
+  void choicesOf(services).choose('privacy', 'StealthMode', true, false);
+  await home.load();
+  expect([server.heard.includes('homepage'), home.hasFailed]).toEqual([false, true]);
+  server.isDeaf = false;
+  await home.load();
+  expect(server.heard.slice(-3)).toEqual(['incognito', 'homepage', 'posts']);
 });
 
 it('a page opened while its owner was blocked is loaded once he is let go, and the server knows', async () => {

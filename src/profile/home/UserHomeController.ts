@@ -176,8 +176,9 @@ export class UserHomeController {
 
   private async askHomepage(): Promise<GetHomepageReply | undefined> {
     const { userId, opened, choices } = this;
-    // Whoever has just turned incognito leaves no trace here.
+    // Whoever has just turned incognito leaves no trace here, nor while the server hasn't heard of it.
     await choices.flush('privacy');
+    if (!this.isOwn && choices.unheard('privacy', 'StealthMode')) return undefined;
     const asked = nextTimestamp();
     const onMissing = () => this.people.note({ userId, isInvalid: true });
     const homepage = await User.getHomepage(userId, opened.shadowNumber, onMissing);
