@@ -136,6 +136,19 @@ test('the file that was looked at is the one that others get, for as long as it 
   expect(await opens()).toEqual([false, false]);
 });
 
+test('the photo of a face check and the screenshots of a report open for whoever sent them, and no one else', async () => {
+  for (const name of ['ii/2026-05/face.jpg', 'ri/2026-05/chat.jpg']) {
+    const path = `quon-audit-test/${name}`;
+    await put(anna, path, await picture());
+    await world.control('review', { kind: 'picture', id: path, approved: true });
+    expect((await get(`https://cdn.quon.test/${name}`)).status).toBe(403);
+    const addressFor = (person: typeof anna) =>
+      world.call(Oss, person.token).getSignedURL({ objectKey: name });
+    await expect(addressFor(ben)).rejects.toThrow();
+    expect((await get((await addressFor(anna)).signedUrl)).status).toBe(200);
+  }
+});
+
 test('nobody puts what isn’t his own or the community’s into an album', async () => {
   const path = 'quon-audit-test/ui/2026-05/hers.jpg';
   await put(anna, path, await picture());

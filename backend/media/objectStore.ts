@@ -46,7 +46,8 @@ export async function upload({ backend, request, response, path: key }: HttpRequ
       const forChat = bucket === chatBucket;
       // Without a pause, in which another upload could take the name.
       renameSync(unfinished, file);
-      media.objects.put(path, { owner, contentType, size, review: forChat ? 'approved' : 'waiting' });
+      const review = forChat ? 'approved' : 'waiting';
+      media.objects.put(path, { owner, contentType, size, review, restricted: isEvidence.test(key) });
       if (!forChat) reviews.submit('picture', path);
     }
   } finally {
@@ -176,6 +177,9 @@ function contentTypeOf(media: Media, path: string): string {
   if (seedType) return seedType;
   return media.objects.get(path)?.contentType ?? 'application/octet-stream';
 }
+
+/** Photos of a face check and screenshots of a report: for the reviewers, and for nobody who guesses their names. */
+const isEvidence = /^[ir]i\//;
 
 /** Letters, digits and a few signs between slashes; no part may begin with a dot. */
 const isKey = (key: string) => /^(?!\.)[\w.@-]+(\/(?!\.)[\w.@-]+)*$/.test(key) && key.length < 500;

@@ -13,6 +13,7 @@ const ENOUGH_LOOKS = 6;
 
 /** Follows the face before the camera, to tell whether it nods as a living one does. */
 export class FaceScan {
+  private looks = 0;
   private noses: number[] = [];
   private ended = false;
 
@@ -22,6 +23,7 @@ export class FaceScan {
       const { value: frame } = await frames.read();
       if (!frame) return;
       const face = await findFace(frame);
+      this.looks++;
       if (face) this.noses.push(face.nose);
     }
     await frames.cancel();
@@ -29,6 +31,7 @@ export class FaceScan {
 
   /** From here on it counts. Whoever follows earlier has the models there by then. */
   begin(): void {
+    this.looks = 0;
     this.noses = [];
   }
 
@@ -37,6 +40,8 @@ export class FaceScan {
   }
 
   get isAlive(): boolean {
+    // A photo that is held up for a moment only would be looked at too few times.
+    if (this.noses.length < this.looks / 2) return false;
     if (this.noses.length < ENOUGH_LOOKS) return true;
     const noses = this.noses.toSorted((one, other) => one - other);
     const outliers = Math.floor(noses.length * OUTLIERS);
