@@ -5,7 +5,7 @@ import { timeLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { personCard } from '../people/personCard';
-import { isKeptFrom, maySee } from '../posts/permissions';
+import { isInSight, isKeptFrom, maySee } from '../posts/permissions';
 import { type Comment, type Post, typeOf } from '../posts/posts';
 
 /** Who liked one's posts and comments. */
@@ -80,10 +80,7 @@ interface Activity {
 const isFromOthers =
   (backend: Backend, { userId }: Caller) =>
   ({ from, post }: Activity) =>
-    from !== userId &&
-    backend.users.get(from) !== undefined &&
-    !backend.relations.eitherBlocks(userId, from) &&
-    !isKeptFrom(backend, userId, post);
+    from !== userId && isInSight(backend, userId, from) && !isKeptFrom(backend, userId, post);
 
 function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Activity, readAt: number) {
   const { users, media, now } = backend;

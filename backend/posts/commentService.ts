@@ -5,7 +5,7 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import { presentFields } from '../gateway/presentFields';
-import { findPost, mayComment, maySee, seenPost } from './permissions';
+import { findPost, isInSight, mayComment, maySee, seenPost } from './permissions';
 import { commentCard } from './postCard';
 import type { Comment, Post } from './posts';
 
@@ -15,7 +15,7 @@ const deleted = () => notFound('该评论已删除', 'This comment was deleted')
 const repliesShown = 2;
 
 export function commentService(backend: Backend): Partial<ServiceImpl<typeof CommentService>> {
-  const { posts, users, relations, media, bans, notices } = backend;
+  const { posts, users, media, bans, notices } = backend;
 
   const findComment = (commentId: number) => {
     const comment = posts.comments.get(commentId);
@@ -23,9 +23,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     return comment;
   };
 
-  const isShown = (caller: Caller) => (comment: Comment) =>
-    users.get(comment.author)?.deletedAt === undefined &&
-    !relations.eitherBlocks(caller.userId, comment.author);
+  const isShown = (caller: Caller) => (comment: Comment) => isInSight(backend, caller.userId, comment.author);
 
   /** Tells the post's author, or whoever was answered, and everybody who was mentioned and may see the post. */
   const spread = (comment: Comment, post: Post, receiver: number) => {

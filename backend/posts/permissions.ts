@@ -1,6 +1,6 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { notFound, permissionDenied } from '../gateway/errors';
-import { isReachable } from '../people/personCard';
+import { hasEnded, isReachable } from '../people/personCard';
 import type { Stores } from '../stores';
 import { isThere, type Post } from './posts';
 
@@ -56,6 +56,12 @@ export function findSharable(backend: Stores, viewer: number, postId: number): P
 /** Whether nothing but its author's setting keeps a post from somebody: he may know that much. */
 export const isKeptFrom = (backend: Stores, viewer: number, post: Post): boolean =>
   !maySee(backend, viewer, post) && maySee(backend, viewer, { ...post, visible: PostVisible.PUBLIC });
+
+/** Whether somebody still hears of what another has said and done: not once he has left, or one blocks the other. */
+export function isInSight({ users, relations }: Stores, viewer: number, userId: number): boolean {
+  const user = users.get(userId);
+  return user !== undefined && !hasEnded(user) && !relations.eitherBlocks(viewer, userId);
+}
 
 export function mayComment({ relations }: Stores, viewer: number, post: Post): boolean {
   if (post.author === viewer) return true;

@@ -4,7 +4,7 @@ import type { Caller } from '../gateway/authentication';
 import { isVerified, personCard } from '../people/personCard';
 import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
-import { sourceOf } from './permissions';
+import { isInSight, sourceOf } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
 const listWidth = 750;
@@ -71,7 +71,8 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
     author: author(comment.author),
     user: author(comment.author),
     replyId: comment.replyId,
-    replyUser: answered && author(answered.author),
+    replyUser:
+      answered && isInSight(backend, caller.userId, answered.author) ? author(answered.author) : undefined,
     content: comment.content,
     image: media.address(comment.image, caller.userId, listWidth),
     mentions: comment.mentions,

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
@@ -180,6 +180,31 @@ describe('who sees what', () => {
     await world.call(Blacklist, anna.token).add({ sourceId: pest.id });
     expect([await sees(pest, postId), await liked()]).toEqual([false, 0]);
     await expect(world.call(Relation, pest.token).follow({ sourceId: anna.id })).rejects.toThrow();
+  });
+
+  test('who is blocked, or has left, is named neither in answers to him nor in notices', async () => {
+    const [author, leaver] = [world.person(), world.person()];
+    const postId = await publish(author);
+    await postsOf(leaver).likePost({ postId });
+    const { commentId } = await commentsOf(anna).publish({ postId, content: 'First' });
+    const { commentId: replyId } = await commentsOf(leaver).publish({
+      postId,
+      replyId: commentId,
+      content: 'Me too',
+    });
+    await commentsOf(ben).publish({ postId, replyId, content: 'Welcome' });
+    const told = async () => {
+      const { list } = await commentsOf(author).getCommentList({ postId, size: 20 });
+      const answered = list[0]!.subList.map(({ replyUser }) => replyUser?.userId);
+      const likes = await world.call(Like, author.token).getLikedList({ size: 20 });
+      return [answered, likes.list.map(({ userId }) => userId)];
+    };
+    expect(await told()).toEqual([[anna.id, leaver.id], [leaver.id]]);
+    await world.call(Blacklist, author.token).add({ sourceId: leaver.id });
+    expect(await told()).toEqual([[undefined], []]);
+    await world.call(Blacklist, author.token).delete({ sourceId: leaver.id });
+    await world.call(User, leaver.token).deregister({});
+    expect(await told()).toEqual([[undefined], []]);
   });
 
   test('a forward shows the source under its own id, and goes with the source', async () => {

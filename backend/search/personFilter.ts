@@ -29,7 +29,7 @@ const relationshipInProfile = [0, 2, 3, 4, 1];
 
 export function fits(stores: Stores, filter: PersonFilter, user: User): boolean {
   const { users, memberships, now } = stores;
-  const { profile } = user;
+  const { profile, settings } = user;
   const seen = users.presence(user.id);
   const isActive = seen !== undefined && now() - seen.at < onlineFor && !isOn(stores, user, 'hiddenOnline');
   const shares = (wanted: number[], has: number[]) =>
@@ -40,7 +40,8 @@ export function fits(stores: Stores, filter: PersonFilter, user: User): boolean 
     (!filter.isFace || profile.isFace) &&
     (!filter.isActive || isActive) &&
     (!filter.isVerified || isVerified(user)) &&
-    (!filter.isVip || memberships.levelOf(user.id) > 0) &&
+    // Who wears no badge doesn't want to be known by it.
+    (!filter.isVip || (settings.showVip && memberships.levelOf(user.id) > 0)) &&
     within(ageOn(profile.birthday, now()), filter.ageMin, filter.ageMax) &&
     within(profile.height, filter.heightMin, filter.heightMax) &&
     within(profile.weight, filter.weightMin, filter.weightMax) &&

@@ -190,3 +190,17 @@ test('no question tells a host who came incognito', async () => {
   expect(answers).toEqual(answers.map(() => [expect.arrayContaining([expect.any(String)]), 3, 0]));
   expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1);
 });
+
+test('whoever hides his badge isn’t found as a member', async () => {
+  const me = neighbour(0);
+  const [shown, hidden, other] = [neighbour(201), neighbour(202), neighbour(203)];
+  for (const { id } of [shown, hidden]) world.backend.memberships.extend(id, 1, 1, 'gift');
+  await world.call(UserSetting, hidden.token).updateUserSetting({ showVip: false });
+  const query = { latMin: 33, latMax: 33.1, lngMin: 121, lngMax: 122 };
+  const found = async (isVip: boolean) => {
+    const { userList } = await world.call(Search, me.token).queryMapHome({ ...query, isVip });
+    return userList.map(({ userId }) => userId);
+  };
+  expect(await found(false)).toEqual([shown.id, hidden.id, other.id]);
+  expect(await found(true)).toEqual([shown.id]);
+});

@@ -33,7 +33,8 @@ interface CommentRowProps extends CommentsProps {
 /** One comment or reply. The whole row answers it; only the controls on it take taps for themselves. */
 export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const { comment, comments, panel, isReply = false } = props;
-  const { author } = comment;
+  const { author, answered } = comment;
+  const people = usePeople();
   const row = useRef<HTMLElement>(null);
   const isHighlighted = comments.highlightedId === comment.id;
   useEffect(() => {
@@ -68,7 +69,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
               <CommentRichText
                 text={comment.content}
                 mentions={comment.mentions}
-                replyTo={comment.answered}
+                replyTo={answered && !people.isBlocking(answered.userId) ? answered : undefined}
               />
             </p>
           )}
