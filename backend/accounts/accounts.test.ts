@@ -42,7 +42,7 @@ test('a new phone number registers, fills in what is missing and comes back by p
   const child = { nickname: '小满', birthday: `${new Date().getFullYear() - 17}-01-01` };
   await expect(account.initProfile(child)).rejects.toEqual(refused(Code.InvalidArgument));
   // Written in Cyrillic, Greek and full width, and with something in between.
-  for (const nickname of ['Quon 客服', 'Quоn', 'ＱＵＯＮ', 'q.u.ο.n', '审核-通知', '\u202e'])
+  for (const nickname of ['Quon 客服', 'Quоn', 'ＱＵＯＮ', 'q.u.ο.n', '审核-通知', 'Review Notice', '\u202e'])
     await expect(account.initProfile({ nickname, birthday: '1999-05-21' })).rejects.toEqual(
       refused(Code.InvalidArgument),
     );

@@ -127,9 +127,13 @@ export class Actions {
   }
 
   private readsSecretly(reader: string, sender: string): boolean {
+    const { relations } = this.backend;
     const [from, to] = [findPerson(this.backend, reader), findPerson(this.backend, sender)];
-    if (!from || !to || !isOn(this.backend, from, 'disableReadReceiptForStranger')) return false;
-    return !this.backend.relations.follows.has(from.id, to.id);
+    if (!from || !to) return false;
+    if (relations.eitherBlocks(from.id, to.id)) return true;
+    return (
+      isOn(this.backend, from, 'disableReadReceiptForStranger') && !relations.follows.has(from.id, to.id)
+    );
   }
 
   /** Each person knows the channel by his own name for it. */

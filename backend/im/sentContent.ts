@@ -1,5 +1,7 @@
+import { ContactContent } from '@/im/contents';
 import { isJsonMap, type JsonMap } from '@/im/contents/json';
 import { decodeContent } from '@/im/contents/payload';
+import { contactKindOf } from '../people/contactCards';
 import type { Stores } from '../stores';
 import { cardOf, isCard } from './cards';
 
@@ -13,10 +15,18 @@ const addresses = new Set(['url', 'cover', 'coverUrl']);
  */
 export function sentContent(stores: Stores, content: JsonMap): JsonMap | undefined {
   const type = Number(content.type);
+  if (type === ContactContent.type) return withKnownKind(content);
   if (!isCard(type)) return withoutQueries(content);
   const { id } = decodeContent(type, content) as { id: number };
   const card = cardOf(stores, type, id);
   return card && { ...content, ...card };
+}
+
+/** "Quon Support" is no kind of contact, and has no seal to show. */
+function withKnownKind(content: JsonMap): JsonMap | undefined {
+  const { name, icon, text } = decodeContent(ContactContent.type, content) as ContactContent;
+  const kind = contactKindOf(name, icon);
+  return kind && { ...content, contact: { ...kind, content: text } };
 }
 
 function withoutQueries(content: JsonMap): JsonMap {

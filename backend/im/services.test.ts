@@ -194,13 +194,22 @@ describe('whoever sends', () => {
     expect((await read(ben, anna)).image).toEqual({ url, width: 9 });
   });
 
-  test('shows people, places and posts as they are', async () => {
+  test('shows people, places, posts and contacts as they are', async () => {
     world.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const posing = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await write(anna, ben, { type: 24, shareUser: posing });
     expect((await read(ben, anna)).shareUser).toMatchObject({ nickname: 'Anna', isVerified: 0, vipLevel: 0 });
-    anna.phone.send(ben.uid, { type: 23, sharePost: { id: 999_999, content: 'Nobody wrote this' } });
-    expect((await anna.phone.next(PacketType.sendack)).reasonCode).toBe(SendReason.againstPolicy);
+    const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
+    await write(anna, ben, { type: 20, contact });
+    expect((await read(ben, anna)).contact).toEqual({ ...contact, name: '微信' });
+    const made: JsonObject[] = [
+      { type: 20, contact: { ...contact, icon: 'https://media.quon.test/media/seal.jpg' } },
+      { type: 23, sharePost: { id: 999_999, content: 'Nobody wrote this' } },
+    ];
+    for (const content of made) {
+      anna.phone.send(ben.uid, content);
+      expect((await anna.phone.next(PacketType.sendack)).reasonCode).toBe(SendReason.againstPolicy);
+    }
   });
 });
 
@@ -254,7 +263,7 @@ describe('after sending', () => {
     expect((await anna.message.syncExtra({ channelId: ben.uid, version: newest })).extras).toEqual([]);
   });
 
-  test('whoever reads secretly leaves no trace for strangers', async () => {
+  test('whoever reads secretly leaves no trace for strangers, and nobody for those whom he blocks', async () => {
     const { privacy } = world.backend.users.get(ben.id)!;
     world.backend.users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
     world.backend.memberships.extend(ben.id, 1, 1, '');
@@ -264,6 +273,11 @@ describe('after sending', () => {
     world.backend.relations.follows.add(ben.id, anna.id);
     await ben.message.read({ channelId: anna.uid, messageId: first! });
     expect(await commandsAt(anna)).toHaveLength(1);
+
+    const [second] = await write(anna, ben, 'still there?');
+    world.backend.relations.blocks.add(ben.id, anna.id);
+    await ben.message.read({ channelId: anna.uid, messageId: second! });
+    expect(await commandsAt(anna)).toEqual([]);
   });
 
   test('a snap can be seen once', async () => {

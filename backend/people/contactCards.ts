@@ -14,6 +14,8 @@ const kinds: [type: string, zh: string, en: string][] = [
   ['x', 'X', 'X'],
 ];
 
+const iconOf = (type: string) => `contact_${type}.png`;
+
 export const isContactKind = (type: string) => kinds.some(([kind]) => kind === type);
 
 /** All kinds in their order, those without a value too. */
@@ -22,6 +24,12 @@ export function contactCards(values: Record<string, string>, language: Language)
     type,
     name: language === 'zh' ? zh : en,
     value: values[type] ?? '',
-    icon: `contact_${type}.png`,
+    icon: iconOf(type),
   }));
+}
+
+/** What stands on the card that somebody sends: one of these kinds, and no name or picture of his own. */
+export function contactKindOf(name: string, icon: string): { name: string; icon: string } | undefined {
+  const kind = kinds.find(([type]) => icon === iconOf(type));
+  return kind && { name: kind.includes(name) ? name : kind[1], icon };
 }

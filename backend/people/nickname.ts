@@ -1,6 +1,9 @@
+import english from '@/app/texts/en.json';
+import chinese from '@/app/texts/zh.json';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { systemChannelOf } from '@/im/service/systemChannels';
 import { nameLabel } from '../formatting';
 import { invalidArgument } from '../gateway/errors';
-import { systemNames } from '../im/systemNames';
 
 /** Letters of other alphabets that look like ours. */
 const lookalikes: Record<string, string> = {
@@ -17,8 +20,14 @@ function atAGlance(name: string): string {
   return [...letters].map((letter) => lookalikes[letter] ?? letter).join('');
 }
 
+/** What the app calls the product's own accounts. */
+const titles = Object.values(systemAccounts).map((account) => systemChannelOf(account)!.title);
+
 /** Whoever has one of these in his name speaks for the product. */
-const reserved = [...Object.values(systemNames), 'Quon', '客服', '官方', '管理员'].map(atAGlance);
+const reserved = [
+  ...titles.flatMap((title) => [chinese[title], english[title]]),
+  ...['Quon', '客服', '官方', '管理员', 'Customer Service', 'Official', 'Administrator'],
+].map(atAGlance);
 
 /** A name as others will read it; refuses an empty one, and those under which only the product writes. */
 export function checkNickname(text: string): string {

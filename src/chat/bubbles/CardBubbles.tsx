@@ -10,6 +10,7 @@ import { AppText } from '@/ui_kit/text/AppText';
 import { ContactIcon } from '@/ui_kit/users/ContactIcon';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
+import { sentPicture } from './ChatPicture';
 
 export const LocationBubble = observer(function LocationBubble({ chat, message, content }: BubbleProps<16>) {
   const { store, settings } = useServices();
@@ -49,7 +50,7 @@ export const ContactCardBubble = observer(function ContactCardBubble({ content }
       disabled={text === ''}
       onClick={() => void copy()}
     >
-      <ContactIcon icon={icon} />
+      <ContactIcon icon={sentPicture(icon, 'small')} />
       <span className={styles.words}>
         <AppText size={13} weight="semibold">
           {name}
