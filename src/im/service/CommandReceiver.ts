@@ -1,6 +1,6 @@
 import { ConnectError } from '@connectrpc/connect';
 import { ImMessage } from '@/api/client/im';
-import { untilReachable } from '@/api/client/untilReachable';
+import { Backoff } from '@/api/client/untilReachable';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { t } from '@/app/texts/texts';
 import type { CmdRecord } from '@/im/client/messages/commands';
@@ -9,9 +9,6 @@ import { type CommandContext, commands } from './commands';
 
 /** In place of a version: the phone knows all that happened, and the server has sent no command yet. */
 const UP_TO_DATE = -1;
-
-/** In ms: before the first look whether the gateway answers again. */
-const PAUSE = 3000;
 
 /** Obeys the server: at once while connected, and what it kept for the account when it says so. */
 export class CommandReceiver {
@@ -60,15 +57,15 @@ export class CommandReceiver {
   }
 
   /** One that fails holds up no other. Without an answer it is tried again: what was taken back has to go. */
-  private async obey(cmd: string, param: JsonMap, pause = PAUSE): Promise<void> {
+  private async obey(cmd: string, param: JsonMap, backoff = new Backoff()): Promise<void> {
     const { currentUser, reportError } = this.context.services;
     const { token } = currentUser;
     try {
       if (Object.hasOwn(commands, cmd)) await commands[cmd as keyof typeof commands](this.context, param);
     } catch (error) {
       if (!(error instanceof ConnectError)) return reportError(error);
-      await untilReachable(pause);
-      if (currentUser.token === token) await this.obey(cmd, param, pause * 2);
+      await backoff.wait();
+      if (currentUser.token === token) await this.obey(cmd, param, backoff);
     }
   }
 }
