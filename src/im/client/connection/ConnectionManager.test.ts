@@ -136,12 +136,15 @@ describe('connecting', () => {
     const asked: number[] = [];
     hooks.syncConversations = async (done) => {
       asked.push((Date.now() - 1_700_000_000_000) / 1000);
-      if (asked.length < 3) throw new Error('No answer');
+      if (asked.length < 6) throw new Error('No answer');
       done();
     };
     await connect();
-    await seconds(65);
-    expect(asked).toEqual([0, 15, 45]);
+    for (let minute = 0; minute < 4; minute++) {
+      await seconds(60);
+      phone.server.sendBytes(bytes('80'));
+    }
+    expect(asked).toEqual([0, 15, 45, 105, 165, 225]);
     expect(statuses).toEqual([synced]);
   });
 

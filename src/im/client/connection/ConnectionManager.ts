@@ -22,8 +22,9 @@ import { type ConnectionInfo, ConnectionStatus } from './status';
 const WATCH_INTERVAL = 1_000;
 /** After this long in the background, the server may have dropped the connection without a word. */
 const LONG_AWAY = 30_000;
-/** Before the second conversation sync, when the first one has failed. Each later one waits twice as long. */
+/** Before the second conversation sync, when the first one has failed. Each later one waits twice as long, up to this. */
 const SYNC_AGAIN_AFTER = 15_000;
+const LONGEST_SYNC_PAUSE = 60_000;
 
 /** What follows the loss of a connection. */
 type Then = 'reconnect' | 'await network' | 'give up';
@@ -189,7 +190,8 @@ export class ConnectionManager implements AttemptListener {
     } catch (error) {
       if (!attempt.isCurrent()) return;
       log.error(`Conversation sync failed: ${errorType(error)}`);
-      clock.setTimeout(() => void this.syncConversations(attempt, pause * 2), pause);
+      const next = Math.min(pause * 2, LONGEST_SYNC_PAUSE);
+      clock.setTimeout(() => void this.syncConversations(attempt, next), pause);
     }
   }
 
