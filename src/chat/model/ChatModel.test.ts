@@ -13,7 +13,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { failedPrecondition } from '../../../backend/gateway/errors';
 import { voicePlayerOf } from '../voice/VoicePlayer';
 import { ChatModel } from './ChatModel';
-import { type ChatKind, groupChat, personChat } from './chatKinds';
+import { type ChatKind, groupChat, personChat, supportChat } from './chatKinds';
 
 let world: AppWorld;
 let ann: Person;
@@ -327,6 +327,18 @@ it('a group shows its history and what is said now', async () => {
   await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
   await say(chat, 'third');
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+});
+
+it('the support answers a question once it is there, however long that waited for a network', async () => {
+  const app = await world.startApp(ann);
+  const chat = openChat(app, systemAccounts.support, supportChat);
+  app.phone.network = ['none'];
+  await eventually(() => expect(app.im.networkOffline).toBe(true));
+  await say(chat, '忘了密码');
+  const gateway = vi.spyOn(world.backend.support, 'answer');
+  app.phone.network = ['wifi'];
+  await eventually(() => expect(texts(chat)).toEqual(['忘了密码', expect.stringContaining('短信验证码')]));
+  expect(gateway).toHaveBeenCalledTimes(1);
 });
 
 it('the support answers in place of the machine, and leaves the chat to it again', async () => {

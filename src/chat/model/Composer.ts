@@ -1,5 +1,4 @@
 import { makeAutoObservable } from 'mobx';
-import { System } from '@/api/client/system';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
@@ -88,14 +87,8 @@ export class Composer implements ChatInputTarget {
     const content = TextContent.create({ text: text.trim() });
     const isStored = await this.sendContent(content, quoted);
     this.leaving = '';
-    if (!isStored) return this.takeBack(text, quoted);
-    void this.saveDraft();
-    if (this.context.kind.isAnswered) await this.ask(content.text);
-  }
-
-  /** The answer comes as a message. */
-  private async ask(question: string): Promise<void> {
-    await System.getNewQaResponse(this.context.services.currentUser.profile.imUid, question);
+    if (isStored) void this.saveDraft();
+    else this.takeBack(text, quoted);
   }
 
   async sendSticker({ id, name }: Sticker): Promise<void> {

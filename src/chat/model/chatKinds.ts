@@ -11,8 +11,6 @@ export interface ChatKind {
   keepsDraft: boolean;
   /** In the empty text field. */
   hint: TextKey;
-  /** Each text is a question that the server answers. */
-  isAnswered?: boolean;
   /** For a chat that isn't named after whoever is in it. */
   title?: TextKey;
 }
@@ -39,6 +37,5 @@ export const supportChat: ChatKind = {
   checksBan: false,
   keepsDraft: false,
   hint: 'supportInputHint',
-  isAnswered: true,
   title: 'liveSupport',
 };

@@ -11,6 +11,7 @@ import type { ChannelKey } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
+import { askSupport } from './askSupport';
 import { askToReconnect } from './askToReconnect';
 import { backEnd } from './backEnd';
 import { ChatChoices } from './ChatChoices';
@@ -89,6 +90,7 @@ export class ImController implements ImSession {
     });
     this.openChats = new OpenChats(this.events);
     forgetGoneMedia(services, this.events);
+    askSupport(services, this.events);
     this.visits = new UnseenVisits(store, currentUser);
     this.unread = new UnreadTotal(() => this.conversations.getAllUnreadCount(this.openChats.watched));
     this.notifier = new MessageNotifier(services, this);

@@ -16,6 +16,8 @@ export class ImEvents {
    * many to announce one by one.
    */
   readonly newMessages: Listeners<[messages: readonly MessageRecord[], isCatchUp: boolean]>;
+  /** The server has got a message of the user. */
+  readonly messageAccepted: Listeners<[MessageRecord]>;
   /** The user deleted his message while it was on its way, and the server got it all the same. */
   readonly sentInVain: Listeners<[MessageRecord]>;
   /** A message of the user was stored and is about to be sent. */
@@ -31,6 +33,7 @@ export class ImEvents {
   constructor(log: Log) {
     this.messageRefreshed = new Listeners(log);
     this.newMessages = new Listeners(log);
+    this.messageAccepted = new Listeners(log);
     this.sentInVain = new Listeners(log);
     this.messageStored = new Listeners(log);
     this.messageDeleted = new Listeners(log);
@@ -55,8 +58,12 @@ export class ImEvents {
 
   /** The server has an own message. */
   noteAccepted(message: MessageRecord): void {
-    if (message.isDeleted) this.sentInVain.notify(message);
-    else this.messageRefreshed.notify(message);
+    if (message.isDeleted) {
+      this.sentInVain.notify(message);
+    } else {
+      this.messageRefreshed.notify(message);
+      this.messageAccepted.notify(message);
+    }
   }
 
   refreshConversations(conversations: readonly ConversationItem[]): void {
