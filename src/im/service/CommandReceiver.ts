@@ -43,14 +43,14 @@ export class CommandReceiver {
     const { token } = currentUser;
     const key = currentUser.userKey('_sync_cmd_version');
     let known = store.getInt(key);
-    // Old visits may have been seen on another phone.
+    // A new phone asks how things are: what led there is old, and was told on the last one.
     const isNewHere = known === 0;
     do {
       known = store.getInt(key);
       const reply = await ImMessage.syncCmd(Math.max(known, 0));
       for (const { cmd, param, version } of reply?.list ?? []) {
         if (currentUser.token !== token) return;
-        if (!isNewHere || cmd !== CmdType.NewVisitor) await this.obey(CmdType[cmd], param ?? {});
+        if (!isNewHere) await this.obey(CmdType[cmd], param ?? {});
         await store.setInt(key, version);
       }
     } while (store.getInt(key) > known);

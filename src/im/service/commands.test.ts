@@ -137,6 +137,18 @@ describe('commands for an absent phone', () => {
     );
   });
 
+  it('are old when the phone is new', async () => {
+    const { message } = world.say(ben, ann, 'oops');
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    const { im, services, notifications } = await world.openApp(ann);
+    Object.assign(services.device.lifecycle, { state: 'hidden' });
+    await im.ensureStarted();
+    await eventually(() => expect(im.syncs).toBe(1));
+    await eventually(() => expect(services.store.getInt(`${ann.id}_sync_cmd_version`)).toBeGreaterThan(0));
+    expect(notifications).toEqual([]);
+    expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
+  });
+
   it('are obeyed once, in each account its own', async () => {
     const kept = new KeptOnPhone();
     // Seen on the phone that she had before.
