@@ -1,58 +1,52 @@
+import type { Message } from '@bufbuild/protobuf';
+import type { QueryNearbyUserReq } from '@/api/schema/gen/search/v1/search_pb';
 import { isOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
 import { onlineFor } from '../formatting';
 import { ageOn, isVerified, zodiacOf } from '../people/personCard';
 import type { Stores } from '../stores';
 
-/** What the three searches for people have in common. An open end is 0, false or an empty list. */
-export interface PersonFilter {
-  role: number[];
-  isFace: boolean;
-  isActive?: boolean;
-  isVerified: boolean;
-  isVip: boolean;
-  ageMin: number;
-  ageMax: number;
-  heightMin: number;
-  heightMax: number;
-  weightMin: number;
-  weightMax: number;
-  zodiac: string[];
-  relationship: number[];
-  friendshipPurpose: number[];
-  language: number[];
-  mbti: number[];
-}
+type Criteria = Omit<
+  QueryNearbyUserReq,
+  keyof Message | 'page' | 'pageSize' | 'hiddenOnline' | 'lat' | 'lng'
+>;
+
+/** What the three searches for people have in common. What is 0, false or an empty list asks for nothing. */
+export type PersonFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
 
 /** Searches number relationships in another order than profiles do. */
 const relationshipInProfile = [0, 2, 3, 4, 1];
 
-export function fits(stores: Stores, filter: PersonFilter, user: User): boolean {
-  const { users, memberships, now } = stores;
-  const { profile, settings } = user;
-  const seen = users.presence(user.id);
-  const isActive = seen !== undefined && now() - seen.at < onlineFor && !isOn(stores, user, 'hiddenOnline');
-  const shares = (wanted: number[], has: number[]) =>
-    wanted.length === 0 || has.some((item) => wanted.includes(item));
-  const within = (value: number, min: number, max: number) =>
-    (!min || value >= min) && (!max || value <= max);
-  return (
-    (!filter.isFace || profile.isFace) &&
-    (!filter.isActive || isActive) &&
-    (!filter.isVerified || isVerified(user)) &&
-    // Who wears no badge doesn't want to be known by it.
-    (!filter.isVip || (settings.showVip && memberships.levelOf(user.id) > 0)) &&
-    within(ageOn(profile.birthday, now()), filter.ageMin, filter.ageMax) &&
-    within(profile.height, filter.heightMin, filter.heightMax) &&
-    within(profile.weight, filter.weightMin, filter.weightMax) &&
-    (filter.zodiac.length === 0 || filter.zodiac.includes(zodiacOf(profile.birthday).key)) &&
-    shares(filter.role, [profile.role]) &&
-    shares(
-      filter.relationship.map((item) => relationshipInProfile[item] ?? 0),
-      [profile.relationship],
-    ) &&
-    shares(filter.friendshipPurpose, profile.friendshipPurpose) &&
-    shares(filter.language, profile.language) &&
-    shares(filter.mbti, [profile.mbti])
-  );
-}
+/** Whether somebody is as he was asked for. */
+const meets: {
+  [Name in keyof Criteria]: (user: User, wanted: Criteria[Name], stores: Stores) => boolean;
+} = {
+  role: ({ profile }, roles) => roles.includes(profile.role),
+  isFace: ({ profile }) => profile.isFace,
+  isActive(user, _, stores) {
+    const seen = stores.users.presence(user.id);
+    return seen !== undefined && stores.now() - seen.at < onlineFor && !isOn(stores, user, 'hiddenOnline');
+  },
+  isVerified: (user) => isVerified(user),
+  // Who wears no badge doesn't want to be known by it.
+  isVip: ({ id, settings }, _, { memberships }) => settings.showVip && memberships.levelOf(id) > 0,
+  ageMin: ({ profile }, least, { now }) => ageOn(profile.birthday, now()) >= least,
+  ageMax: ({ profile }, most, { now }) => ageOn(profile.birthday, now()) <= most,
+  heightMin: ({ profile }, least) => profile.height >= least,
+  heightMax: ({ profile }, most) => profile.height <= most,
+  weightMin: ({ profile }, least) => profile.weight >= least,
+  weightMax: ({ profile }, most) => profile.weight <= most,
+  relationship: ({ profile }, wanted) =>
+    wanted.some((item) => (relationshipInProfile[item] ?? 0) === profile.relationship),
+  friendshipPurpose: ({ profile }, wanted) => profile.friendshipPurpose.some((item) => wanted.includes(item)),
+  zodiac: ({ profile }, signs) => signs.includes(zodiacOf(profile.birthday).key),
+  language: ({ profile }, wanted) => profile.language.some((item) => wanted.includes(item)),
+  mbti: ({ profile }, types) => types.some((type: number) => type === profile.mbti),
+};
+
+export const fits = (stores: Stores, filter: PersonFilter, user: User): boolean =>
+  (Object.keys(meets) as (keyof Criteria)[]).every((name) => {
+    const wanted = filter[name];
+    const isAsked = Array.isArray(wanted) ? wanted.length > 0 : wanted;
+    return !isAsked || meets[name](user, wanted as never, stores);
+  });

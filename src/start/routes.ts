@@ -1,5 +1,6 @@
 import { accountRoutes } from '@/account/routes';
 import { page } from '@/app/navigation/page';
+import type { RouteName } from '@/app/navigation/routeTable';
 import { chatRoutes } from '@/chat/routes';
 import { cityRoutes } from '@/city/routes';
 import { feedRoutes } from '@/feed/routes';
@@ -22,8 +23,8 @@ const appRoutes = [
   page('/other_main', () => import('@/root/RootPage')),
 ];
 
-/** Every page of the app, as the subsystems register them. */
-export const routes = [
+/** As the subsystems register them. */
+const pages = [
   ...appRoutes,
   ...accountRoutes,
   ...chatRoutes,
@@ -40,3 +41,9 @@ export const routes = [
   ...profileRoutes,
   ...websiteRoutes,
 ];
+
+/** The gallery of the user interface is no page of the app. */
+type Unregistered = Exclude<RouteName, (typeof pages)[number]['name'] | '/dev_gallery'>;
+
+/** Every page of the app. A route without one is a type error. */
+export const routes: [Unregistered] extends [never] ? typeof pages : { unregistered: Unregistered } = pages;

@@ -10,7 +10,17 @@ import type { OnProgress } from '@/media/upload/objectStore';
 import { uploadChatFile } from '@/media/upload/uploadChatFile';
 import type { UploadResult } from '../client/messages/ImApi';
 import type { MessageRecord } from '../client/store/records';
-import { ExchangeContent, FlameContent, ImageContent, VideoContent, VoiceContent } from '../contents';
+import {
+  BasicImageContent,
+  BasicVideoContent,
+  BasicVoiceContent,
+  ExchangeContent,
+  FlameContent,
+  ImageContent,
+  isMediaContent,
+  VideoContent,
+  VoiceContent,
+} from '../contents';
 
 type Needed = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
 
@@ -31,6 +41,7 @@ export async function uploadAttachment(
   signal?: AbortSignal,
 ): Promise<UploadResult> {
   const { body } = message;
+  if (!isMediaContent(body)) throw new Error('There is no file in it');
   const read = (path: string) => readFile(services, path);
   const onBytes: OnProgress = (sent, total) => onProgress(sent / total);
   const uploadBurning = async (path: string) =>
@@ -71,7 +82,9 @@ export async function uploadAttachment(
       const id = body.id || (await prepareExchange(message.channelId));
       return { content: { ...body, id, url: await uploadBurning(body.localPath) } };
     }
-    default:
+    case BasicImageContent.type:
+    case BasicVoiceContent.type:
+    case BasicVideoContent.type:
       throw new Error(`The app sends no messages of type ${body.type}`);
   }
 }

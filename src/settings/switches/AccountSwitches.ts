@@ -3,6 +3,8 @@ import { keptReply } from '@/api/client/callApi';
 import { SnsSetting } from '@/api/client/sns';
 import { Backoff } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
+import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { GetUserSettingResp, UpdateUserSettingReq } from '@/api/schema/gen/user/v1/user_pb';
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -29,13 +31,13 @@ const userSwitches = [
   'openPrivateAlbum',
   'preventSaveAvatarAlbum',
   'showVip',
-] as const;
+] as const satisfies (keyof GetUserSettingResp & keyof UpdateUserSettingReq)[];
 
 const privacySwitches = [
   'onlyAcceptVerifiedUserMsg',
   'disableReadReceiptForStranger',
   'StealthMode',
-] as const;
+] as const satisfies (keyof GetUserPrivacySettingResponse)[];
 
 export type UserSwitch = (typeof userSwitches)[number];
 export type SwitchName = UserSwitch | (typeof privacySwitches)[number];

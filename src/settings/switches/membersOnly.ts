@@ -1,5 +1,10 @@
+import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_pb';
+import type { GetUserSettingResp } from '@/api/schema/gen/user/v1/user_pb';
+
 /** Switches that only members may turn on, and that end with the membership. */
-export const membersOnly: ReadonlySet<string> = new Set([
+export const membersOnly: ReadonlySet<string> = new Set<
+  keyof GetUserSettingResp | keyof GetUserPrivacySettingResponse
+>([
   'hiddenOnline',
   'hiddenLocation',
   'preventSaveAvatarAlbum',
