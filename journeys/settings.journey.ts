@@ -36,7 +36,7 @@ it('changes theme and language on all pages at once, and for the next start', as
   await expectSeen(page.getByTestId('tab_post').getByText('Posts'));
   // The server words it.
   await ownPosts
-    .getByText(/\d+ (min|h) ago/)
+    .getByText(/\d+ (min|hr) ago/)
     .first()
     .waitFor();
 
@@ -112,18 +112,18 @@ it('gives an account another number and password, with which its owner gets in a
   await page.getByPlaceholder('请输入手机号').fill(number);
   await page.getByText('获取验证码').click();
   await page.getByTestId('sms_banner').click();
-  await row(page, '提交').click();
+  await on(page, 'setting_new_phone', '提交').click();
   await page.getByText(`${number.slice(0, 3)}****${number.slice(7)}`).waitFor();
 
   await row(page, '修改密码').click();
   await page.getByPlaceholder('当前密码').fill('not-mine');
   await page.getByPlaceholder('新密码', { exact: true }).fill('moon-2027');
   await page.getByPlaceholder('确认新密码').fill('moon-2027');
-  await row(page, '提交').click();
+  await on(page, 'setting_password', '提交').click();
   await page.getByText('原密码错误').waitFor();
   expect(await page.getByPlaceholder('当前密码').getAttribute('aria-invalid')).toBe('true');
   await page.getByPlaceholder('当前密码').fill(account.password);
-  await row(page, '提交').click();
+  await on(page, 'setting_password', '提交').click();
   await page.getByTestId('setting_account').waitFor();
 
   await back(page);
