@@ -143,7 +143,7 @@ it('a video is recorded as long as the shutter is held, and keeps its sound', as
   await publish.getByRole('button', { name: '拍照' }).first().tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   const shutter = page.getByTestId('shutter');
-  await expect.poll(() => shutter.isEnabled()).toBe(true);
+  await expect.poll(() => shutter.isEnabled(), { timeout: 10_000 }).toBe(true);
   await shutter.hover();
   await page.mouse.down();
   await page.waitForTimeout(4500);
@@ -152,6 +152,11 @@ it('a video is recorded as long as the shutter is held, and keeps its sound', as
   const sound = () =>
     taken.locator('video').evaluate((video) => (video as unknown as Heard).webkitAudioDecodedByteCount);
   await expect.poll(sound).toBeGreaterThan(0);
+  // Under another page it isn't heard any more.
+  await openLink(page, '/me_setting_index');
+  const isPaused = () => taken.locator('video').evaluate((video) => (video as HTMLVideoElement).paused);
+  await expect.poll(isPaused, { timeout: 5000 }).toBe(true);
+  await page.goBack();
   await taken.getByText('确认').tap();
   await page.getByTestId('video_cover').getByRole('button', { name: '下一步' }).tap();
   await publish.getByTestId('publish_video').waitFor();

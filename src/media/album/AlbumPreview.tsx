@@ -5,6 +5,7 @@ import type { GalleryEntry } from '@/device/gallery';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { usePicture } from '@/ui_kit/images/usePicture';
+import { usePauseUnseen } from '@/ui_kit/video/usePauseUnseen';
 import type { AlbumController } from './AlbumController';
 import styles from './AlbumPreview.module.css';
 import { DoneButton } from './DoneButton';
@@ -34,7 +35,7 @@ export const AlbumPreview = observer(function AlbumPreview({ album, entry }: Alb
       <div ref={pager} className={styles.pager} onScroll={follow}>
         {all.map((each, index) => (
           <div key={each.path} className={styles.slide}>
-            {Math.abs(index - current) <= 1 && <Full entry={each} />}
+            {Math.abs(index - current) <= 1 && <Full entry={each} isInSight={each === entry} />}
           </div>
         ))}
       </div>
@@ -49,10 +50,22 @@ export const AlbumPreview = observer(function AlbumPreview({ album, entry }: Alb
   );
 });
 
-function Full({ entry }: { entry: GalleryEntry }) {
-  const { address } = usePicture(entry.kind === 'video' ? entry.preview : undefined);
-  if (entry.kind === 'image')
-    return <AppImage source="file" path={entry.preview} fit="contain" className={styles.full} />;
+interface FullProps {
+  entry: GalleryEntry;
+  isInSight: boolean;
+}
+
+const Full = ({ entry, isInSight }: FullProps) =>
+  entry.kind === 'image' ? (
+    <AppImage source="file" path={entry.preview} fit="contain" className={styles.full} />
+  ) : (
+    <FullVideo path={entry.preview} isInSight={isInSight} />
+  );
+
+function FullVideo({ path, isInSight }: { path: string; isInSight: boolean }) {
+  const { address } = usePicture(path);
+  const video = useRef<HTMLVideoElement>(null);
+  usePauseUnseen(video, isInSight);
   // biome-ignore lint/a11y/useMediaCaption: the user's own video has none
-  return address && <video className={styles.full} src={address} controls playsInline />;
+  return <video ref={video} className={styles.full} src={address} controls playsInline />;
 }
