@@ -5,8 +5,8 @@ import { timeLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { personCard } from '../people/personCard';
-import { isInSight, isKeptFrom, maySee } from '../posts/permissions';
-import { type Comment, type Post, typeOf } from '../posts/posts';
+import { isInSight, maySee } from '../posts/permissions';
+import { type Comment, isThere, type Post, typeOf } from '../posts/posts';
 
 /** Who liked one's posts and comments. */
 export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>> {
@@ -76,11 +76,11 @@ interface Activity {
   comment: Comment | undefined;
 }
 
-/** What others did, but for posts that their authors keep from the caller by now. */
+/** What others did, but for posts that the caller may not see by now. What was said under a deleted one stays. */
 const isFromOthers =
   (backend: Backend, { userId }: Caller) =>
   ({ from, post }: Activity) =>
-    from !== userId && isInSight(backend, userId, from) && !isKeptFrom(backend, userId, post);
+    from !== userId && isInSight(backend, userId, from) && (maySee(backend, userId, post) || !isThere(post));
 
 function noticeCard(backend: Backend, caller: Caller, { from, at, post, comment }: Activity, readAt: number) {
   const { users, media, now } = backend;

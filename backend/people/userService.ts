@@ -151,7 +151,8 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
       const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);
-      const seen = users.presence(user.id);
+      const isBlocked = relations.blocks.has(user.id, caller.userId);
+      const seen = isBlocked ? undefined : users.presence(user.id);
       return {
         ...personCard(backend, caller, user),
         ...profile,
@@ -167,7 +168,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         registerDate: dateText(user.registeredAt),
         status: statusOf(backend, user),
         isBlocking: relations.blocks.has(caller.userId, user.id),
-        isBlocked: relations.blocks.has(user.id, caller.userId),
+        isBlocked,
         likedCount: backend.posts.likesReceived(user.id),
         hiddenLikingList: settings.HiddenLikingList,
         preventSaveAvatarAlbum: isOn(backend, user, 'preventSaveAvatarAlbum'),

@@ -175,10 +175,15 @@ describe('who sees what', () => {
     const postId = await publish(anna);
     const pest = world.person();
     await postsOf(anna).likePost({ postId: await publish(world.person()) });
-    const liked = async () => (await postsOf(pest).getListByLike({ userId: anna.id, size: 20 })).list.length;
-    expect([await sees(pest, postId), await liked()]).toEqual([true, 1]);
+    await commentsOf(ben).publish({ postId, content: '@Pest Look', mentions: { Pest: pest.id } });
+    const found = async () => {
+      const { list: liked } = await postsOf(pest).getListByLike({ userId: anna.id, size: 20 });
+      const { list: replies } = await world.call(Reply, pest.token).getReplyList({ size: 20 });
+      return [await sees(pest, postId), liked.length, replies.length];
+    };
+    expect(await found()).toEqual([true, 1, 1]);
     await world.call(Blacklist, anna.token).add({ sourceId: pest.id });
-    expect([await sees(pest, postId), await liked()]).toEqual([false, 0]);
+    expect(await found()).toEqual([false, 0, 0]);
     await expect(world.call(Relation, pest.token).follow({ sourceId: anna.id })).rejects.toThrow();
   });
 

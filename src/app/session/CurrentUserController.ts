@@ -138,10 +138,10 @@ export class CurrentUserController implements ApiSession {
       () => this.session.end(this.reportError),
       ...this.endings,
       () => !skipServer && User.logout(),
-      () => this.store.setString('user_avatar', avatar),
-      () => this.store.setString('user_nickname', nickname),
+      // Who has no account any more doesn't return.
+      () => this.store.setString('user_avatar', skipServer ? '' : avatar),
+      () => this.store.setString('user_nickname', skipServer ? '' : nickname),
     ]);
-    // Who has no account any more doesn't return.
     await this.clearPhone(skipServer ? undefined : userId);
     setTimeout(() => this.endLogout(message), LOGOUT_TIMEOUT);
   }

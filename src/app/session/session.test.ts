@@ -160,6 +160,7 @@ describe('a logout', () => {
     const left = await tables.preferences.keys();
     expect(left.sort()).toEqual(['teenage_mode', 'theme_code', 'user_avatar', 'user_nickname']);
     expect(await tables.api_cache.keys()).toEqual([]);
+    expect(services.store.getString('user_nickname')).toBe('');
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
