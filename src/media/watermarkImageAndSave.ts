@@ -1,10 +1,8 @@
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
 import { mediaAddress } from '@/device/mediaFile';
 import { stampImage } from '@/device/pictures/pictures';
-import { saveFile } from '@/device/saveFile';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { assetUrl } from '@/ui_kit/images/assets';
+import { saveToAlbum } from './saveToAlbum';
 
 /** In design units: the picture counts as a screen of 375. */
 const LOGO = { width: 31, height: 18 };
@@ -15,27 +13,18 @@ const RIGHT = 15;
 const BOTTOM = 12;
 
 /** Saves a picture with the app's mark and the name of whoever it shows, and says how that went. */
-export async function watermarkImageAndSave(
-  { device, openMedia }: Pick<Services, 'device' | 'openMedia'>,
+export const watermarkImageAndSave = (
+  services: Pick<Services, 'device' | 'openMedia' | 'reportError'>,
   picture: string,
   nickname: string,
-): Promise<void> {
-  showLoading();
-  try {
-    const file = await openMedia(picture);
+): Promise<void> =>
+  saveToAlbum(services, async () => {
+    const file = await services.openMedia(picture);
     const unit = (await widthOf(file)) / 375;
     const mark = await drawMark(`@${nickname}`, unit);
     const marked = await stampImage({ file, mark, right: RIGHT * unit, bottom: BOTTOM * unit });
-    const saved = new File([marked], `watermarked_image_${Date.now()}.png`, { type: marked.type });
-    await device.gallery.add(saved);
-    await saveFile(saved);
-    showToast(t('saved'));
-  } catch {
-    showToast(t('saveFailed'));
-  } finally {
-    hideLoading();
-  }
-}
+    return new File([marked], `watermarked_image_${Date.now()}.png`, { type: marked.type });
+  });
 
 /** The logo, and the text below it, both at the right edge. */
 async function drawMark(text: string, unit: number): Promise<ImageBitmap> {

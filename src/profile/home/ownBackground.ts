@@ -3,9 +3,9 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { LocalFile } from '@/device/files';
-import { saveFile } from '@/device/saveFile';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickPhoto } from '@/media/pickPhoto';
+import { saveToAlbum } from '@/media/saveToAlbum';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -41,18 +41,10 @@ export async function removeBackground(services: Services): Promise<void> {
 
 export async function saveBackground(services: Services, picture: string): Promise<void> {
   if (!(await askPermission(services, 'album'))) return;
-  showLoading();
-  try {
+  await saveToAlbum(services, async () => {
     const file = await services.openMedia(picture);
-    const saved = new File([file], `background_${Date.now()}.jpg`, { type: file.type });
-    await services.device.gallery.add(saved);
-    await saveFile(saved);
-    showToast(t('saved'));
-  } catch {
-    showToast(t('saveFailed'));
-  } finally {
-    hideLoading();
-  }
+    return new File([file], `background_${Date.now()}.jpg`, { type: file.type });
+  });
 }
 
 async function setBackground(services: Services, backgroundImage: string): Promise<void> {

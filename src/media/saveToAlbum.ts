@@ -1,0 +1,23 @@
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { saveFile } from '@/device/saveFile';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
+
+/** Puts a picture or video into the phone's library, and says how that went. */
+export async function saveToAlbum(
+  { device, reportError }: Pick<Services, 'device' | 'reportError'>,
+  make: () => Promise<File>,
+): Promise<void> {
+  showLoading();
+  try {
+    const file = await make();
+    await device.gallery.add(file);
+    await saveFile(file);
+    showToast(t('saved'));
+  } catch (error) {
+    tellFailure(error, reportError, 'saveFailed');
+  } finally {
+    hideLoading();
+  }
+}
