@@ -76,6 +76,8 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       const { userId, token } = callerOf(context);
       if (!(await isOwnPassword(userId, oldPwd)))
         throw invalidArgument('原密码错误', 'The old password is wrong');
+      // Whoever changes it to itself only asks whether it is right.
+      if (passwords.decrypt(newPwd) === passwords.decrypt(oldPwd)) return {};
       users.patch(userId, { password: await newPassword(newPwd) });
       // Most likely somebody else knows the old one.
       sessions.endAll(userId, token);

@@ -53,7 +53,9 @@ test('a new phone number registers, fills in what is missing and comes back by p
   expect((await world.call(User, first.token).getProfile({})).nickname).toBe('小满');
   const again = await world.call(Login).loginByPwd({ phone, password });
   expect(again).toMatchObject({ userId: first.userId, status: UserStatus.NormalUser });
-  // The phone that was signed in before stays so.
+  // The phone that was signed in before stays so, also when another one only asks whether the password is right.
+  const same = await world.encrypt('correct horse');
+  await world.call(User, again.token).updatePassword({ oldPwd: password, newPwd: same });
   await expect(world.call(User, first.token).getProfile({})).resolves.toBeDefined();
 });
 
