@@ -53,7 +53,8 @@ describe('a page can’t lead the user away', () => {
 
   it('with its buttons, and those into the app lead there', async () => {
     const { page, website, text, errors } = await openTerms({
-      html: `<button onclick="location.href = 'https://example.org/'">elsewhere</button>
+      html: `<script>const leave = () => { window.location.href = 'https://example.org/' };</script>
+        <button onclick="leave()">elsewhere</button>
         <button onclick="location = 'quonapp://user?id=5'">into the app</button>`,
     });
     await text.getByText('elsewhere').waitFor();

@@ -6,12 +6,21 @@ export interface LinkMessage {
   link: string;
 }
 
-/** A web page as the text of a frame. Its links lead nowhere by themselves: they are told to the app. */
+/**
+ * Where scripts of a page lead elsewhere. Their real location can't be replaced, and would take the page out of its
+ * frame. A location of their own, as routers keep, is never written this way.
+ */
+const LEADS_AWAY =
+  /(?<![\w$.])(?:(?:window|self|document)\.)?location(?=\.(?:assign|replace)\(|\.href\s*=[^=])|(?<![\w$.])(?:window|self|document)\.location(?=\s*=[^=])/g;
+
+const leadToApp = (code: string) => code.replace(LEADS_AWAY, 'appLocation');
+
+/** A web page as the text of a frame. What it leads to it only tells the app. */
 export async function loadFramedPage(address: string, isDark: boolean): Promise<string> {
-  const page = await loadWebPage(address);
+  const page = await loadWebPage(address, leadToApp);
   const script = page.createElement('script');
   script.textContent = `(${tellLinks})()`;
-  page.head.append(script);
+  page.head.prepend(script);
   if (isDark) {
     const style = page.createElement('style');
     style.textContent = darkStyle;
@@ -21,22 +30,28 @@ export async function loadFramedPage(address: string, isDark: boolean): Promise<
   // As part of the page it would already count here, where the app's own rules forbid it.
   const base = page.createElement('base');
   base.href = address;
-  return `<!doctype html>${base.outerHTML}${page.documentElement.outerHTML}`;
+  return `<!doctype html>${base.outerHTML}${leadToApp(page.documentElement.outerHTML)}`;
 }
 
 /** Runs in the frame, with nothing around it. */
 function tellLinks(): void {
-  const tell = (link: string) => parent.postMessage({ link: new URL(link, document.baseURI).href }, '*');
+  const lead = (link: string) => {
+    const { href, hash } = new URL(link, document.baseURI);
+    const isHere = hash && href.split('#')[0] === document.baseURI.split('#')[0];
+    if (isHere) document.getElementById(decodeURIComponent(hash.slice(1)))?.scrollIntoView();
+    else parent.postMessage({ link: href }, '*');
+  };
   document.addEventListener('click', (event) => {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[href]');
     if (!link || event.defaultPrevented) return;
     event.preventDefault();
-    const isHere = link.href.split('#')[0] === document.baseURI.split('#')[0] && link.hash;
-    if (isHere) document.getElementById(decodeURIComponent(link.hash.slice(1)))?.scrollIntoView();
-    else tell(link.href);
+    lead(link.href);
   });
-  // The code of `onclick="location.href = …"` finds a name of the button before the frame's real location.
-  const location = { assign: tell, replace: tell };
-  Object.defineProperty(location, 'href', { get: () => document.baseURI, set: tell });
-  Object.defineProperty(HTMLElement.prototype, 'location', { get: () => location, set: tell });
+  const location = { assign: lead, replace: lead };
+  Object.defineProperty(location, 'href', { get: () => document.baseURI, set: lead });
+  const found = { get: () => location, set: lead };
+  Object.defineProperty(window, 'appLocation', found);
+  Object.defineProperty(window, 'open', { value: lead });
+  // The code of `onclick="location = …"` finds a name of the button before any other.
+  Object.defineProperty(HTMLElement.prototype, 'location', found);
 }
