@@ -6,3 +6,10 @@ export const blockedPeople = (people: People, cursor: number) =>
   people.learnAll(SnsBlacklist.getList(cursor), ({ list }) =>
     list.map((user) => ({ ...user, isBlocking: true })),
   );
+
+/** Makes all of them known: for lists that the phone itself remembers, and that no server has gone through. */
+export async function learnBlocked(people: People): Promise<void> {
+  let cursor = 0;
+  do cursor = (await blockedPeople(people, cursor))?.last ?? 0;
+  while (cursor > 0);
+}

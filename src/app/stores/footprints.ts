@@ -16,7 +16,7 @@ const empty = {
     is_verified: false,
     timestamp: 0,
   },
-  post: { post_id: 0, type: 0, content: '', image: '', like_count: 0 },
+  post: { post_id: 0, user_id: 0, type: 0, content: '', image: '', like_count: 0 },
   club: { club_id: 0, icon: '', name: '', address: '', longitude: 0, latitude: 0, timestamp: 0 },
 };
 

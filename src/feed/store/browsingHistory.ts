@@ -5,7 +5,14 @@ import type { Post } from './Post';
 
 /** Notes a post that the user has opened, as the footprints page shows it. */
 export function saveBrowsingHistory(services: Services, post: Post): Promise<void> {
-  const { postId, type, content, images, video, likeCount } = post;
+  const { postId, authorId, type, content, images, video, likeCount } = post;
   const image = (type === PostType.VIDEO ? video?.coverUrl : images[0]?.url) ?? '';
-  return addFootprint(services, 'post', { post_id: postId, type, content, image, like_count: likeCount });
+  return addFootprint(services, 'post', {
+    post_id: postId,
+    user_id: authorId,
+    type,
+    content,
+    image,
+    like_count: likeCount,
+  });
 }

@@ -70,7 +70,9 @@ interface OpenedPostsProps {
 const OpenedPosts = observer(function OpenedPosts({ opened, scroller }: OpenedPostsProps) {
   const store = usePostStore();
   const posts = new Map(opened.map((post) => [post.post_id, post]));
-  const shown = [...posts.keys()].filter((postId) => !store.isHidden(postId));
+  const isShown = (postId: number) =>
+    !store.isHidden(postId) && !store.people.isBlocking(posts.get(postId)!.user_id);
+  const shown = [...posts.keys()].filter(isShown);
   return (
     <PostGrid postIds={shown} scroller={scroller}>
       {(postId) => {

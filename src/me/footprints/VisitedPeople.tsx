@@ -5,6 +5,7 @@ import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
+import { learnBlocked } from '@/people/blockedPeople';
 import { peopleOf, usePeople } from '@/people/People';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
@@ -16,6 +17,7 @@ type Visited = Footprint<'user'>;
 export async function readVisitedPeople(services: Services): Promise<Visited[]> {
   const visited = await readFootprints(services, 'user');
   const people = peopleOf(services);
+  learnBlocked(people).catch(services.reportError);
   for (const { user_id, im_uid, nickname, avatar, vip_level, is_verified } of visited) {
     const known = { userId: user_id, imUid: im_uid, nickname, avatar };
     people.learn({ ...known, vipLevel: vip_level, isVerified: is_verified }, KEPT);

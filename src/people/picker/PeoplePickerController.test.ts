@@ -22,7 +22,9 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
     replies,
     preferences: { token: 'token-7' },
     backEnd: (router) => {
-      router.service(Blacklist, { getList: () => ({ list: [{ userId: 6 }] }) });
+      router.service(Blacklist, {
+        getList: ({ last }) => (last ? { list: [{ userId: 6 }] } : { list: [{ userId: 11 }], last: 7 }),
+      });
       router.service(User, {
         getMetaByImUids: () => ({ userMetaMap: { 'quon-5': { userId: 5, nickname: '新名字' } } }),
       });

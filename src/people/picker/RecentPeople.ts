@@ -5,7 +5,7 @@ import { User } from '@/api/client/user';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
-import { blockedPeople } from '../blockedPeople';
+import { learnBlocked } from '../blockedPeople';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
 
@@ -52,7 +52,7 @@ export class RecentPeople {
     });
     const uids = kept.flatMap(({ imUid }) => imUid || []);
     await Promise.all([
-      blockedPeople(people, 0),
+      learnBlocked(people),
       uids.length > 0 &&
         people.learnAll(User.getMetaByImUids(uids), ({ userMetaMap }) => Object.values(userMetaMap)),
     ]);
