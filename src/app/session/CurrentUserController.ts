@@ -142,7 +142,7 @@ export class CurrentUserController implements ApiSession {
       () => this.store.setString('user_avatar', skipServer ? '' : avatar),
       () => this.store.setString('user_nickname', skipServer ? '' : nickname),
     ]);
-    await this.clearPhone(skipServer ? undefined : userId);
+    await this.clearPhone(skipServer ? undefined : userId, message !== undefined);
     setTimeout(() => this.endLogout(message), LOGOUT_TIMEOUT);
   }
 
@@ -153,8 +153,8 @@ export class CurrentUserController implements ApiSession {
   }
 
   /** Nothing of the account stays readable but what waits for its user. */
-  private async clearPhone(userId: number | undefined): Promise<void> {
-    const isBegun = userId ? waitsFor(userId) : () => false;
+  private async clearPhone(userId: number | undefined, hasEndedByItself = false): Promise<void> {
+    const isBegun = userId ? waitsFor(userId, hasEndedByItself) : () => false;
     await this.runAll([
       // The next start goes on with it if this run ends before.
       () => this.store.setInt('leaving_user', userId ?? 0),

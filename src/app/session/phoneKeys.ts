@@ -45,11 +45,16 @@ export const phoneKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * What its user has begun, and where he was lately, also stays until he returns or another account has come and gone:
- * a session may end by itself.
+ * What its user has begun also stays until he returns or another account has come and gone. So does where he was lately,
+ * but only if his session has ended by itself: whoever logs out leaves no trace of it.
  */
-export const waitsFor = (userId: number) => (key: string) =>
-  key.startsWith(`${userId}_`) && begun.test(key.slice(`${userId}`.length));
+export const waitsFor =
+  (userId: number, hasEndedByItself = false) =>
+  (key: string) => {
+    const suffix = key.startsWith(`${userId}_`) ? key.slice(`${userId}`.length) : '';
+    return begun.test(suffix) || (hasEndedByItself && footprints.test(suffix));
+  };
 
 const begun =
-  /^_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|history_(user|post|club))$/;
+  /^_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft)$/;
+const footprints = /^_history_(user|post|club)$/;

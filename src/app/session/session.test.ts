@@ -170,7 +170,7 @@ describe('a logout', () => {
     const [needed, other] = await Promise.all(['a', 'b'].map((text) => device.files.add(new Blob([text]))));
     await store.setString('7_comment_draft_10', JSON.stringify({ text: '还没说完', image: needed!.path }));
     await cache.cacheReplyJson('7_history_post', [{ post_id: 10 }]);
-    await currentUser.logout();
+    await currentUser.logout({ message: '登录已过期' });
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
     expect(await tables.api_cache.keys()).toEqual(['7_history_post']);
     const kept = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
@@ -180,6 +180,13 @@ describe('a logout', () => {
     await currentUser.setUserId(8);
     await currentUser.logout();
     expect(await tables.preferences.keys()).not.toContain('7_comment_draft_10');
+    expect(await tables.api_cache.keys()).toEqual([]);
+  });
+
+  it('that somebody wanted leaves no trace of where he was', async () => {
+    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+    await services.cache.cacheReplyJson('7_history_user', [{ user_id: 3 }]);
+    await services.currentUser.logout();
     expect(await tables.api_cache.keys()).toEqual([]);
   });
 

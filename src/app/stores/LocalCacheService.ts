@@ -91,8 +91,7 @@ export class LocalCacheService {
   }
 
   async clearExceptKept(userId: number): Promise<void> {
-    // Where the user was lately is something that he may want to be rid of.
-    const isBegun = (key: string) => waitsFor(userId)(key) && !key.includes('_history_');
+    const isBegun = waitsFor(userId);
     this.written = undefined;
     const kept = new Set([...keptKeys, ...keptUserKeys.map((suffix) => `${userId}${suffix}`)]);
     await attempt(async () =>
