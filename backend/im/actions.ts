@@ -34,6 +34,8 @@ export class Actions {
     const message = this.find(sender, channelId, messageId);
     if (message.from !== sender)
       throw permissionDenied('只能撤回自己发送的消息', 'You can only recall your own messages');
+    // A phone that missed the answer asks again, perhaps much later.
+    if (this.chats.log.marksOf(message.id)?.revokedBy) return;
     if (this.backend.now() - message.time * second > REVOKE_TIME) {
       throw failedPrecondition(
         '发送超过2分钟的消息不能撤回',

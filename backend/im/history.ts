@@ -75,7 +75,10 @@ export class History {
     const view = this.chats.views.of(viewer, channelId);
     // A client takes a conversation for deleted when its last message is.
     const last = room.findLast((message) => !this.isHidden(viewer, message));
-    if (!last || last.seq <= Math.max(view.clearedTo, view.removedAt)) return undefined;
+    if (!last) return undefined;
+    // A device that still has what was cleared on another one must hear of it.
+    const isNews = held > 0 && last.seq <= view.clearedTo;
+    if (!isNews && last.seq <= Math.max(view.clearedTo, view.removedAt)) return undefined;
     const first = Math.max(held, view.clearedTo, last.seq - limit);
     return {
       channelId,

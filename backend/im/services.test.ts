@@ -232,6 +232,8 @@ describe('after sending', () => {
 
     world.ahead = 3 * minute;
     await expect(anna.message.revoke({ channelId: ben.uid, messageId: second! })).rejects.toThrow('2分钟');
+    // Whoever missed the answer hears that it is done.
+    await anna.message.revoke({ channelId: ben.uid, messageId: first! });
   });
 
   test('whoever was away when a message was recalled never gets its text', async () => {

@@ -33,10 +33,11 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
 
     addAllowedUser({ allowedUserId }, context) {
       const { userId } = callerOf(context);
-      if (relations.albumGrants.countFrom(userId) >= mostGrants) {
+      const { albumGrants } = relations;
+      if (!albumGrants.has(userId, allowedUserId) && albumGrants.countFrom(userId) >= mostGrants) {
         throw resourceExhausted(`最多授权${mostGrants}人`, `You can allow ${mostGrants} people at most`);
       }
-      if (users.get(allowedUserId)) relations.albumGrants.add(userId, allowedUserId);
+      if (users.get(allowedUserId)) albumGrants.add(userId, allowedUserId);
       return {};
     },
 

@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { ImConversation } from '@/api/client/im';
+import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
@@ -57,23 +57,18 @@ it('goes from one unread conversation to the next, and from the last one to the 
   expect(scroller.place).toBe(0);
 });
 
-it('ignores what is unread on the server too, and nothing when the server refuses', async () => {
+it('ignores what is unread at once, and on the server as soon as that can be reached', async () => {
   await hearFrom([world.person('本'), world.person('猫')]);
   app.im.visits.set(3);
   messages.togglePanel();
-  const confirm = async () => {
-    const ignoring = messages.ignoreAllUnread();
-    navigator.close(navigator.top, true);
-    await ignoring;
-  };
-  const refusal = vi.spyOn(ImConversation, 'clearUnread').mockResolvedValue(false);
-  await confirm();
-  expect([app.im.totalUnread, messages.hasVisitors, messages.isPanelOpen]).toEqual([2, true, true]);
-  refusal.mockRestore();
-
-  await confirm();
-  await eventually(() => expect(app.im.totalUnread).toBe(0));
-  expect([messages.list.unread, messages.hasVisitors, messages.isPanelOpen]).toEqual([[], false, false]);
+  app.line.trouble = 'offline';
+  const ignoring = messages.ignoreAllUnread();
+  navigator.close(navigator.top, true);
+  await ignoring;
+  await eventually(() => expect([app.im.totalUnread, messages.list.unread]).toEqual([0, []]));
+  expect([messages.hasVisitors, messages.isPanelOpen]).toEqual([false, false]);
+  app.line.mend();
+  await choicesOf(app.services).flush();
   const stored = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
   expect(stored.map(({ unread }) => unread)).toEqual([0, 0]);
 });

@@ -1,5 +1,4 @@
 import { makeAutoObservable, reaction } from 'mobx';
-import { ImConversation } from '@/api/client/im';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
@@ -10,7 +9,7 @@ import { systemChannelOf } from '@/im/service/systemChannels';
 import { type AccountSwitches, switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showFaceVerifyPopup } from '@/ui_kit/dialogs/showFaceVerifyPopup';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { type ConversationList, conversationsOf } from './conversations/ConversationList';
 import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
@@ -105,12 +104,11 @@ export class MessagesController {
   async ignoreAllUnread(): Promise<void> {
     if (!(await showConfirmDialog({ title: t('ignoreAllUnread'), content: t('ignoreAllUnreadQuestion') })))
       return;
-    showLoading();
-    try {
-      if (await this.markAllRead()) this.togglePanel();
-    } finally {
-      hideLoading();
-    }
+    const { im, list } = this;
+    for (const conversation of list.unread) void im.markRead(conversation);
+    im.visits.set(0);
+    this.togglePanel();
+    await im.conversations.clearAllUnread();
   }
 
   turnOnlyVerified(isOn: boolean): void {
@@ -120,18 +118,6 @@ export class MessagesController {
 
   turnSecretReading(isOn: boolean): void {
     this.switches.turn('disableReadReceiptForStranger', isOn);
-  }
-
-  /** The server first: what it still counts comes back with its next answer. */
-  private async markAllRead(): Promise<boolean> {
-    const { im, list } = this;
-    const answers = await Promise.all(
-      list.unread.map(({ channelId, channelType }) => ImConversation.clearUnread(channelId, channelType)),
-    );
-    if (answers.includes(false)) return false;
-    im.visits.set(0);
-    await im.conversations.clearAllUnread();
-    return true;
   }
 
   private tellOfHidden(): void {

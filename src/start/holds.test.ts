@@ -1,18 +1,21 @@
 import { runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { FeedPost } from '@/api/client/feed';
+import { FeedComment, FeedPost } from '@/api/client/feed';
 import { ImChannel } from '@/api/client/im';
 import type { Trouble } from '@/api/client/TestLine';
 import { User } from '@/api/client/user';
-import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Comment, Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { nameOfPhoto } from '@/app/choices/mutations';
+import { ChatModel } from '@/chat/model/ChatModel';
+import { personChat } from '@/chat/model/chatKinds';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { pinsOf } from '@/map/stores';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { peopleOf } from '@/people/People';
+import { PostComments } from '@/post/comments/PostComments';
 import { privateAlbumOf } from '@/profile/album/PrivateAlbum';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { UserHomeController } from '@/profile/home/UserHomeController';
@@ -25,6 +28,8 @@ interface Scene {
   ben: Person;
   /** By Ben. */
   postId: number;
+  /** By Ann, under it. */
+  commentId: number;
   ownPostId: number;
 }
 
@@ -87,6 +92,18 @@ const actions: Record<string, Action> = {
     },
     shows: { shown: [], unread: [] },
   },
+  'clears a chat': {
+    act: ({ services }, { ben }) => {
+      const chat = new ChatModel(services, personChat, { channelId: ben.uid, leave: () => {} });
+      return chat.clearHistory();
+    },
+    look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
+    shows: [],
+    partner: {
+      look: async (app, { ann }) => (await lookIntoChat(app, chatWith(ann))).shown,
+      shows: ['hello', 'goodbye'],
+    },
+  },
   'likes a post': {
     act: ({ services }, { postId }) => postStoreOf(services).like(postId, true),
     look: async ({ services }, { postId }) => {
@@ -143,6 +160,21 @@ const actions: Record<string, Action> = {
     partner: {
       look: async (_, { ownPostId }) => (await FeedPost.getDetail(ownPostId))?.status,
       shows: PostStatus.RECYCLED_BY_AUTHOR,
+    },
+  },
+  'deletes a comment': {
+    act: ({ services }, { commentId }) =>
+      choicesOf(services).choose('commentDeletion', commentId, true, false),
+    look: async ({ services }, { postId }) => {
+      const comments = new PostComments(services, postId);
+      await comments.start();
+      comments.close();
+      return comments.list.items.length;
+    },
+    shows: 0,
+    partner: {
+      look: async (_, { postId }) => (await FeedComment.getCommentList(postId, 0))?.list.length,
+      shows: 0,
     },
   },
   'opens his album to somebody': {
@@ -214,11 +246,12 @@ beforeEach(async () => {
   const { postId: ownPostId } = await world.call(Post, ann).publish({ content: '晚安' });
   const { reviews, pins } = world.backend;
   for (const id of [postId, ownPostId]) reviews.decide('post', id, true);
+  const { commentId } = await world.call(Comment, ann).publish({ postId, content: '早' });
   const pin = pins.add(ann.id);
   pins.change(ann.id, pin.number, { valid: true, lat: 31.2, lng: 121.4 });
   world.say(ben, ann, 'hello');
   world.say(ann, ben, 'goodbye');
-  scene = { world, ann, ben, postId, ownPostId };
+  scene = { world, ann, ben, postId, commentId, ownPostId };
 });
 afterEach(async () => {
   vi.restoreAllMocks();
@@ -277,11 +310,16 @@ describe.each(Object.entries(actions))('whoever %s', (_, action) => {
   it.each<Trouble>(['killed', 'offline', 'answers lost', 'answers late'])(
     'has done it: %s',
     async (trouble) => {
+      const { world, ann, ben } = scene;
+      // The other phone has lain there with what it knew before.
+      const kept = new KeptOnPhone();
+      const earlier = await world.startApp(ann, { kept });
+      await action.look(earlier, scene);
+      await earlier.im.connection.disconnect(false);
       const app = await actIn(trouble, action);
       expect(await action.look(app, scene)).toEqual(action.shows);
-      const { world, ann, ben } = scene;
       await app.im.connection.disconnect(false);
-      const second = await world.startApp(ann);
+      const second = await world.startApp(ann, { kept });
       expect(await action.look(second, scene)).toEqual(action.shows);
       const { partner } = action;
       if (partner) expect(await partner.look(await world.startApp(ben), scene)).toEqual(partner.shows);

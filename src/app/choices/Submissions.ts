@@ -127,9 +127,14 @@ export class Submissions {
   /** Nobody sends it any more, but it may be there after all. */
   private async look(kind: SubmissionKind, attempt: Attempt): Promise<void> {
     const { what, since } = attempt;
-    const made = await kind.find(this.services, what, since).catch(this.services.reportError);
-    if (made) await kind.finish?.(this.services, what, made);
-    this.drop(attempt);
+    try {
+      const made = await kind.find(this.services, what, since);
+      if (made) await kind.finish?.(this.services, what, made);
+      this.drop(attempt);
+    } catch (error) {
+      // The next run looks again.
+      this.services.reportError(error);
+    }
   }
 
   private keep(attempt: Attempt): void {

@@ -74,6 +74,8 @@ export const mutations = {
     Product.updateShadowLocation(pin, latitude, longitude),
   pinPower: (pin: number, isOn: boolean) => Product.updateShadowValid(pin, isOn),
 
+  /** What was said up to this message is gone for the user. */
+  clearing: (channelId: string, newestSeq: number) => ImMessage.offset(channelId, newestSeq),
   /** Takes a conversation away up to this message. The server can only take away all: not if somebody has written since. */
   deletion: async (channelId: string, newestSeq: number) => {
     if (newestSeq > 0 && !(await ImMessage.offset(channelId, newestSeq))) return false;
@@ -116,6 +118,7 @@ export const laneOf = (name: ChoiceName, subject: unknown) => (name === 'albumPh
 /** What protects somebody waits for nothing, and he relies on it, however old it is. */
 const protections: { [Name in ChoiceName]?: (value: Value<Name>, subject: Subject<Name>) => boolean } = {
   block: ({ isBlocking }) => isBlocking,
+  clearing: () => true,
   deletion: () => true,
   postDeletion: () => true,
   commentDeletion: () => true,

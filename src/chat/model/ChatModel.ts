@@ -1,5 +1,4 @@
 import { autorun, makeAutoObservable, reaction, when } from 'mobx';
-import { ImMessage } from '@/api/client/im';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -212,13 +211,14 @@ export class ChatModel implements OpenChat, PageController {
     await openNamedRoute('/user_user_report', { userId, isBlocked });
   }
 
-  /** Whatever was said until now goes, on all of the user's phones. It stays while the server refuses. */
+  /** Whatever was said until now goes, on all of the user's phones. It stays when the server refuses. */
   async clearHistory(): Promise<void> {
-    const { im, channel } = this.context;
+    const { im, channel, services } = this.context;
+    const { channelId } = channel;
     showLoading();
     try {
       const newest = await im.messages.getMaxMessageSeq(channel);
-      if (newest > 0 && !(await ImMessage.offset(channel.channelId, newest))) return;
+      if (newest > 0 && !(await choicesOf(services).choose('clearing', channelId, newest, undefined))) return;
       await im.messages.clearChannelMessages(channel, newest);
       showToast(t('chatCleared'));
     } finally {

@@ -69,7 +69,7 @@ export class ImController implements ImSession {
       ...backEnd,
       syncConversations: async (syncKey) => {
         // What was deleted or read without a network would come back.
-        await choicesOf(services).flush('deletion', 'read');
+        await choicesOf(services).flush('clearing', 'deletion', 'read');
         const asked = nextTimestamp();
         const answer = await backEnd.syncConversations(syncKey);
         this.wasSyncAnswered = answer !== undefined;

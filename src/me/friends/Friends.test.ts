@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
@@ -35,6 +35,7 @@ it('whose account has ended is left out and parted, and is not parted any more o
   expect([following.items, fans.items]).toEqual([[1], [1]]);
   await fans.loadMore();
   expect([fans.items, fans.more]).toEqual([[1, 3], 'ended']);
+  await vi.waitFor(() => expect(parted).toHaveLength(2));
   expect(parted.splice(0).sort()).toEqual(['remove 2', 'unfollow 2']);
   expect(peopleOf(services).of(1)).toMatchObject({ nickname: '南风', isFollower: true });
 

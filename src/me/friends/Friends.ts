@@ -19,8 +19,8 @@ export class Friends implements PageController {
     public tab: number,
   ) {
     const people = peopleOf(services);
-    this.following = listOf(people, SnsRelation.getFollowing, SnsRelation.unfollow);
-    this.fans = listOf(people, SnsRelation.getFollower, SnsRelation.unfollowReverse);
+    this.following = listOf(people, SnsRelation.getFollowing, (userId) => people.unfollow(userId));
+    this.fans = listOf(people, SnsRelation.getFollower, (userId) => people.removeFollower(userId));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

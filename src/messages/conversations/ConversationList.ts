@@ -117,12 +117,16 @@ export class ConversationList {
    * Takes the conversation away with its messages, on this phone at once and on the others as soon as there is a
    * network. Its next message brings it back.
    */
-  async delete(channel: ChannelKey): Promise<void> {
+  async delete(channel: ChannelKey, hasLeft?: Promise<unknown>): Promise<void> {
     const { im, services } = this;
-    const newest = this.items.get(keyOf(channel))?.lastMsgSeq ?? 0;
+    const newestSeq = () => this.items.get(keyOf(channel))?.lastMsgSeq ?? 0;
+    const newest = newestSeq();
+    const deletion = choicesOf(services).choose('deletion', channel.channelId, newest, undefined);
+    await hasLeft;
     await Promise.all([
-      choicesOf(services).choose('deletion', channel.channelId, newest, undefined),
-      im.conversations.deleteConversation(channel),
+      deletion,
+      // Somebody may have written meanwhile.
+      newestSeq() === newest && im.conversations.deleteConversation(channel),
       im.messages.clearChannelMessages(channel, newest),
     ]);
   }

@@ -28,8 +28,8 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
   const { name, avatar, user } = partnerOf(conversation, people);
   return (
     <SwipeRow
-      onDelete={() => messages.list.delete(conversation)}
-      onHide={() => messages.list.hide(conversation)}
+      onDelete={(hasLeft) => messages.list.delete(conversation, hasLeft)}
+      onHide={(hasLeft) => hasLeft.then(() => messages.list.hide(conversation))}
     >
       <Pressable
         className={styles.row}

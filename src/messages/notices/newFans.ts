@@ -7,11 +7,12 @@ import { withoutEnded } from '@/people/withoutEnded';
 import { NoticeList } from './NoticeList';
 
 export function newFans(services: Services): NoticeList<NewUserFollow> {
+  const people = peopleOf(services);
   const pages = peoplePages(
-    peopleOf(services),
+    people,
     (last = 0) => SnsRelation.getNewFollower(last),
     (reply) => ({
-      items: withoutEnded(reply, SnsRelation.unfollowReverse),
+      items: withoutEnded(reply, (userId) => people.removeFollower(userId)),
       next: reply.last || undefined,
     }),
   );

@@ -2,7 +2,7 @@ import { makeAutoObservable, observable, runInAction, when } from 'mobx';
 import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
-import { nextTimestamp } from '@/app/choices/logicalClock';
+import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -128,7 +128,7 @@ export class PostComments {
   }
 
   private isShown({ id, author }: Comment): boolean {
-    return !this.removed.includes(id) && !this.posts.people.isBlocking(author?.userId ?? 0);
+    return !this.isRemoved(id) && !this.posts.people.isBlocking(author?.userId ?? 0);
   }
 
   /** It may take the place of one in which the user has just answered something. */
@@ -138,6 +138,11 @@ export class PostComments {
       if (commentId === info.commentId) thread.add(reply, since > asked);
     }
     return thread;
+  }
+
+  /** Perhaps on an earlier visit, of which the server hasn't heard yet. */
+  private isRemoved(id: number): boolean {
+    return this.removed.includes(id) || this.choices.latest('commentDeletion', id, false, KEPT);
   }
 
   private bringCommentToTop(commentId: number): boolean {

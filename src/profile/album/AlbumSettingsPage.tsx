@@ -44,7 +44,7 @@ export default observer(function AlbumSettingsPage() {
           <SwitchRows rows={switches} />
         </div>
         {list.items.map((userId) => (
-          <AllowedRow key={userId} userId={userId} onRevoke={() => allowed.revoke(userId)} />
+          <AllowedRow key={userId} userId={userId} onRevoke={(hasLeft) => allowed.revoke(userId, hasLeft)} />
         ))}
       </RefreshListView>
     </Page>
@@ -102,7 +102,7 @@ const Photos = observer(function Photos() {
 
 interface AllowedRowProps {
   userId: number;
-  onRevoke: () => Promise<void>;
+  onRevoke: (hasLeft: Promise<unknown>) => Promise<void>;
 }
 
 const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRowProps) {

@@ -31,7 +31,9 @@ export class AllowedPeople {
   }
 
   /** He stays in the list when the server refuses: he can still see the photos. */
-  async revoke(userId: number): Promise<void> {
-    if (await this.choices.choose('albumAccess', userId, false, true)) this.list.remove(userId);
+  async revoke(userId: number, hasLeft?: Promise<unknown>): Promise<void> {
+    const isRevoked = await this.choices.choose('albumAccess', userId, false, true);
+    await hasLeft;
+    if (isRevoked) this.list.remove(userId);
   }
 }

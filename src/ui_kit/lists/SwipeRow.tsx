@@ -9,9 +9,9 @@ import styles from './SwipeRow.module.css';
 
 interface SwipeRowProps {
   children: ReactNode;
-  /** Each runs once the row has left the eye. If it stays after all, it shows again. */
-  onDelete: () => Promise<void>;
-  onHide?: () => Promise<void>;
+  /** Each begins at once, as the app may be closed, and lets the row leave the eye first. If it stays, it shows again. */
+  onDelete: (hasLeft: Promise<unknown>) => Promise<void>;
+  onHide?: (hasLeft: Promise<unknown>) => Promise<void>;
 }
 
 /** A row that a finger pushes aside to get at what can be done with it. Deleting takes a second tap. */
@@ -28,10 +28,9 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     tap.stopPropagation();
     setState('closed');
   };
-  const leave = async (action: () => Promise<void>) => {
+  const leave = async (action: (hasLeft: Promise<unknown>) => Promise<void>) => {
     const leaving = row.current!.animate(away, { duration: 400, easing: 'ease', fill: 'forwards' });
-    await leaving.finished;
-    await action().finally(() => leaving.cancel());
+    await action(leaving.finished).finally(() => leaving.cancel());
   };
   return (
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>

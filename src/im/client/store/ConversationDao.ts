@@ -85,6 +85,12 @@ export class ConversationDao {
     return this.item(channel);
   }
 
+  /** Its unread messages count no longer: nobody could open it to read them. */
+  delete({ channelId, channelType }: ChannelKey): boolean {
+    const sql = `UPDATE conversation SET is_deleted = 1, unread_count = 0 WHERE is_deleted = 0 AND ${IS_CHANNEL}`;
+    return this.db.run(sql, [channelId, channelType]) > 0;
+  }
+
   save(conversation: ConversationRecord): void {
     this.db.run(`REPLACE ${conversationColumns.insert}`, conversationColumns.values(conversation));
   }

@@ -269,6 +269,19 @@ describe('the conversation sync', () => {
     expect(conversations).toMatchObject([{ lastClientMsgNo: 'mine', lastMsgSeq: 2, unreadCount: 2 }]);
   });
 
+  it('takes away what was cleared on another phone, and nothing that came later', () => {
+    const cleared = conversation([], { lastMsgSeq: 2, offsetMsgSeq: 2n });
+    store.receive([packet(1), packet(2)]);
+    expect(store.saveConversationSync([cleared]).conversations).toMatchObject([{ isDeleted: true }]);
+    store.receive([packet(3)]);
+    store.saveConversationSync([cleared]);
+    expect([seqs(page().messages), unread()]).toEqual([[3], 1]);
+    // Whoever clears a chat here goes on with it.
+    store.clearChannelMessages(chat);
+    store.saveConversationSync([conversation([], { lastMsgSeq: 3, offsetMsgSeq: 3n })]);
+    expect(store.getConversations()).toHaveLength(1);
+  });
+
   it('takes over the switches of the channel and keeps what the phone added to it', () => {
     store.saveChannels([{ ...chat, channelName: 'Ann', extra: { draftText: 'hi' } }]);
     const muted = conversation([1], { mute: true, stick: true });

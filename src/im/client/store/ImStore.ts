@@ -300,10 +300,8 @@ export class ImStore {
     return this.db.run('UPDATE conversation SET unread_count = 0 WHERE unread_count > 0') > 0;
   }
 
-  /** Its unread messages count no longer: nobody could open it to read them. */
-  deleteConversation({ channelId, channelType }: ChannelKey): boolean {
-    const sql = `UPDATE conversation SET is_deleted = 1, unread_count = 0 WHERE is_deleted = 0 AND ${IN_CHANNEL}`;
-    return this.db.run(sql, [channelId, channelType]) > 0;
+  deleteConversation(channel: ChannelKey): boolean {
+    return this.conversations.delete(channel);
   }
 
   // Channels

@@ -54,6 +54,7 @@ export class Inbox {
   saveConversations(infos: readonly ConversationInfo[]): Arrivals {
     const arrivals = new Arrivals();
     for (const info of infos) {
+      if (this.isCleared(info)) continue;
       const before = arrivals.messages.length;
       const messages = this.saveMessages(info.messages, arrivals);
       const unseen = arrivals.messages.slice(before).filter((message) => message.fromUid !== this.uid);
@@ -62,6 +63,15 @@ export class Inbox {
     }
     arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
     return arrivals;
+  }
+
+  /** What the user has deleted on another phone goes here, too. True when nothing is left of the conversation. */
+  private isCleared(info: ConversationInfo): boolean {
+    const clearedTo = Number(info.offsetMsgSeq);
+    const hasChanged = this.messages.hideUpTo(info, clearedTo);
+    const isEmpty = clearedTo > 0 && clearedTo >= info.lastMsgSeq;
+    if (isEmpty && hasChanged && !this.messages.newest(info)) this.conversations.delete(info);
+    return isEmpty;
   }
 
   /** Gives the messages in the order of their numbers, stored before or not. */

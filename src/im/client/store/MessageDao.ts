@@ -158,6 +158,12 @@ export class MessageDao {
     return this.db.run(`UPDATE message SET is_deleted = 1 WHERE is_deleted = 0 AND ${where}`, args) > 0;
   }
 
+  /** What the server has given a number up to this one. */
+  hideUpTo({ channelId, channelType }: ChannelKey, messageSeq: number): boolean {
+    const where = `${IN_CHANNEL} AND message_seq BETWEEN 1 AND ?`;
+    return messageSeq > 0 && this.hide(where, [channelId, channelType, messageSeq]);
+  }
+
   restore(clientMsgNo: string): boolean {
     const sql = 'UPDATE message SET is_deleted = 0 WHERE is_deleted = 1 AND client_msg_no = ?';
     return this.db.run(sql, [clientMsgNo]) > 0;
