@@ -7,6 +7,7 @@ import { t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { compressImageToSize } from '@/device/pictures/pictures';
 import type { MessageContent } from '@/im/contents';
+import type { Person } from '@/people/Person';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -68,9 +69,10 @@ export class ShareController implements PageController {
     return this.sentTo.has(userId);
   }
 
-  async sendTo(user: ChatPartner): Promise<void> {
+  async sendTo(user: Person): Promise<void> {
     if (this.isSentTo(user)) return;
-    if (!(await showConfirmDialog({ title: t('shareTo'), content: user.nickname }))) return;
+    const content = user.alias || user.nickname;
+    if (!(await showConfirmDialog({ title: t('shareTo'), content }))) return;
     await this.work.run(async () => {
       const isSent = await this.chats.send(user, this.shared.card);
       runInAction(() => isSent && this.sentTo.add(user.userId));

@@ -37,13 +37,14 @@ async function settled(unread: number) {
   await new Promise((resolve) => setTimeout(resolve, 50));
 }
 
-it('a banner names who wrote what, and opens that chat in place of another one', async () => {
+it('a banner names who wrote what as the user calls him, and opens that chat in place of another one', async () => {
+  world.backend.relations.setRemark(ann.id, ben.id, '房东');
   navigator.openPage('/convo_convo_person', { channelID: 'quon-9' });
   world.say(ben, ann, '[微笑] 在吗？');
   await eventually(() => expect(banner()?.preview.props.text).toBe('[微笑] 在吗？'));
   world.say(ben, ann, 'second');
   await settled(2);
-  expect(banner()?.name).toBe('本');
+  expect(banner()?.name).toBe('房东');
   expect(banner()?.preview.props.text).toBe('[微笑] 在吗？');
   banner()!.onTap();
   expect(banners.message).toBeUndefined();

@@ -85,7 +85,7 @@ export class MessageNotifier {
     const { channelName: name, avatar } = channel;
     if (channel.channelType === ChannelType.group) return { name, avatar };
     const user = await this.im.users.get(channel.channelId);
-    return { name: user.nickname || name, avatar: user.avatar };
+    return { name: user.alias || user.nickname || name, avatar: user.avatar };
   }
 
   private showBanner(
