@@ -34,10 +34,11 @@ export class Notifications {
     return true;
   }
 
-  /** Takes away what still lies in the phone's list. */
-  async clear(): Promise<void> {
+  /** Takes away what still lies in the phone's list: all of it, or what has this in its payload. */
+  async clear(about = ''): Promise<void> {
     const registration = await findWorker();
-    for (const shown of (await registration?.getNotifications()) ?? []) shown.close();
+    const shown = (await registration?.getNotifications()) ?? [];
+    for (const one of shown) if (String(one.data).includes(about)) one.close();
   }
 
   /** The number at the app's icon; 0 takes it away. */

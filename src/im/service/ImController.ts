@@ -199,6 +199,7 @@ export class ImController implements ImSession {
    */
   async markRead(channel: ChannelKey, newestSeq = 0): Promise<void> {
     const { channelId, channelType } = channel;
+    this.notifier.onRead(channel).catch(this.services.reportError);
     const { imUid: reader } = this.services.currentUser.profile;
     const stored = await this.conversations.getConversation(channel);
     const reading = { channelType, newestSeq: newestSeq || (stored?.lastMsgSeq ?? 0), reader };

@@ -93,6 +93,18 @@ it('a recalled message takes its notification back, and a teenager hears of none
   expect(app.notifications).toHaveLength(2);
 });
 
+it('what was read leaves the phone’s list, and nothing else does', async () => {
+  const carl = world.person('卡尔');
+  enter('hidden');
+  for (const person of [ben, carl, ben]) {
+    const { length } = app.notifications;
+    world.say(person, ann, 'hello');
+    await eventually(() => expect(app.notifications).toHaveLength(length + 1));
+  }
+  await app.im.markRead({ channelId: ben.uid, channelType: 1 });
+  expect(app.notifications).toMatchObject([{ title: '卡尔' }]);
+});
+
 const openChat = () => {
   const onNewMessages = () => {};
   app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, { onNewMessages } as never);

@@ -33,10 +33,11 @@ export class MessageNotifier {
     });
   }
 
-  /** In the background, a notification of the message may still stand there: this one takes its place. */
+  /** A notification of the message may still stand there: in the background, this one takes its place. */
   async notifyRecalledMessage(message: MessageRecord): Promise<void> {
-    const { currentUser, push } = this.services;
-    if (areChatsClosed() || !this.isAway || !push.notifiesItself) return;
+    const { currentUser, push, notifications } = this.services;
+    if (!this.isAway) return notifications.clear(`"${message.messageId}"`);
+    if (areChatsClosed() || !push.notifiesItself) return;
     if (message.fromUid === currentUser.profile.imUid) return;
     const conversation = await this.im.conversations.getConversation(message);
     if (!conversation || conversation.channel.mute) return;
@@ -47,6 +48,11 @@ export class MessageNotifier {
   /** The banner would lie over the chat that it tells of. */
   onChatOpened({ channelId }: ChannelKey): void {
     if (this.announced?.channelId === channelId) banners.dismiss('message');
+  }
+
+  /** What was read is no news any more, in the phone's list either. */
+  async onRead(channel: ChannelKey): Promise<void> {
+    await this.services.notifications.clear(`${linkTo(channel)}&`);
   }
 
   /** One word about all that came at once: of the newest message that the user wants to hear of. */
@@ -113,24 +119,27 @@ export class MessageNotifier {
   }
 
   private async showMessageNotification(
-    { messageId, channelId, channelType }: MessageRecord,
+    { messageId, ...channel }: MessageRecord,
     title: string,
     body: string,
   ): Promise<void> {
     const { notifications, currentUser } = this.services;
-    const link = `quonapp://convo/chat?imid=${channelId}&type=${channelType}&to=${currentUser.profile.imUid}`;
+    const link = `${linkTo(channel)}&to=${currentUser.profile.imUid}`;
     await notifications.show({
       id: notificationId(messageId),
       title: title || 'Quon',
       body,
       icon: `${import.meta.env.BASE_URL}app_icon.png`,
-      payload: JSON.stringify({ link }),
+      payload: JSON.stringify({ link, messageId }),
     });
   }
 }
 
 /** Who writes to a teenager, and what, is not for him either, while his mode closes the chats. */
 const areChatsClosed = () => navigator.isLocked('/convo_convo_person');
+
+const linkTo = ({ channelId, channelType }: ChannelKey) =>
+  `quonapp://convo/chat?imid=${channelId}&type=${channelType}`;
 
 /** Phones take 31 bits. */
 function notificationId(messageId: string): number {

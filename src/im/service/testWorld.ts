@@ -96,6 +96,10 @@ export class AppWorld {
     const shown = { badge: 0 };
     Object.assign(services.notifications, {
       show: async (notification: LocalNotification) => notifications.push(notification) > 0,
+      clear: async (about = '') => {
+        const left = notifications.filter(({ payload }) => !payload.includes(about));
+        notifications.splice(0, notifications.length, ...left);
+      },
       setBadge: async (count: number) => {
         shown.badge = count;
       },
