@@ -112,9 +112,10 @@ export class Submissions {
   ): Promise<Made | undefined> {
     let lost: ConnectError | undefined;
     for (let attempt = 1; ; attempt++) {
+      if (lost && this.hasEnded) throw lost;
       const found = isDoubtful || lost ? await kind.find(this.services, what, since) : undefined;
       if (found !== undefined) return found;
-      if (lost && (attempt > ATTEMPTS || this.hasEnded)) throw lost;
+      if (lost && attempt > ATTEMPTS) throw lost;
       try {
         return await kind.send(this.services, what);
       } catch (error) {

@@ -34,18 +34,23 @@ export async function uploadCompressed(
   file: Blob,
   kind: ImageKind,
   onProgress?: OnProgress,
+  signal?: AbortSignal,
 ): Promise<string> {
   const { date, name } = nameUpload();
   const key = `${kinds[kind].letter}i/${monthOf(date)}/${name}.jpg`;
-  await putObject(BUCKET, key, file, 'image/jpeg', onProgress);
+  await putObject(BUCKET, key, file, 'image/jpeg', onProgress, signal);
   return `${BUCKET}/${key}`;
 }
 
 /** The video of a post. */
-export async function uploadVideo(file: Blob, onProgress?: OnProgress): Promise<string> {
+export async function uploadVideo(
+  file: Blob,
+  onProgress?: OnProgress,
+  signal?: AbortSignal,
+): Promise<string> {
   const { date, name } = nameUpload();
   const key = `pv/${monthOf(date)}/${name}.mp4`;
-  await putObject(BUCKET, key, file, 'video/mp4', onProgress);
+  await putObject(BUCKET, key, file, 'video/mp4', onProgress, signal);
   return `${BUCKET}/${key}`;
 }
 

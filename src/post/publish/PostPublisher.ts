@@ -25,15 +25,17 @@ export interface PublishJob {
 export class PostPublisher {
   /** What this run of the app was told to send, by the ids of the drafts. */
   private readonly jobs = new Map<number, PublishJob>();
-  private ended = false;
+  private readonly session = new AbortController();
 
   constructor(
     private readonly services: Services,
     private readonly drafts: PostDrafts,
   ) {}
 
+  /** What is on its way goes on when the account returns. */
   end(): void {
-    this.ended = true;
+    this.session.abort(new ConnectError('The session has ended', Code.Canceled));
+    publishProgress.endAll();
   }
 
   async publish(job: PublishJob): Promise<void> {
@@ -58,6 +60,7 @@ export class PostPublisher {
       const reply = await FeedPost.publish(request);
       return reply && this.infoOf(reply.postId, request);
     } catch (error) {
+      this.session.signal.throwIfAborted();
       if (error instanceof ConnectError) throw error;
       const reason = t(error instanceof Failure ? error.text : 'postKeptAsDraft');
       showToast(t('publishFailedBecause', { x: reason }));
@@ -129,12 +132,11 @@ export class PostPublisher {
       const { path } = piece;
       const onProgress = (sent: number, all: number) =>
         progress.show('upload', (before + (file.size * sent) / all) / total);
-      arrived[path] ??= await send(piece, file, onProgress);
+      arrived[path] ??= await send(piece, file, onProgress, this.session.signal);
       before += file.size;
       progress.show('upload', before / total);
       job.post = { ...job.post, arrived };
-      // It goes on when the account returns.
-      if (this.ended) throw new ConnectError('The session has ended', Code.Canceled);
+      this.session.signal.throwIfAborted();
       await this.drafts.keep(job.post);
     }
     return arrived;
@@ -177,9 +179,14 @@ async function send(
   { kind }: MediaPiece,
   file: Blob,
   onProgress: (sent: number, total: number) => void,
+  signal: AbortSignal,
 ): Promise<string> {
-  const attempt = () =>
-    kind === 'video' ? uploadVideo(file, onProgress) : uploadCompressed(file, kind, onProgress);
+  const attempt = async () => {
+    signal.throwIfAborted();
+    return kind === 'video'
+      ? uploadVideo(file, onProgress, signal)
+      : uploadCompressed(file, kind, onProgress, signal);
+  };
   try {
     return await attempt().catch(attempt);
   } catch (error) {

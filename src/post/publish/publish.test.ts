@@ -4,12 +4,14 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Post, PostVideoSchema, type PublishPostReq } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { submissionsOf } from '@/app/choices/Submissions';
 import { navigator } from '@/app/navigation/Navigator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { nextUpload, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { postDraftsOf } from './PostDrafts';
+import { publishing } from './PostPublisher';
 import { type LeaveChoice, PublishController } from './PublishController';
 import { publishProgress } from './publishProgress';
 
@@ -47,6 +49,7 @@ async function startPhone({ bans = [] as object[] } = {}) {
           published.push(request);
           return { postId: 99 };
         },
+        getListBySelf: () => ({}),
         getDetail: () => ({ sourceId: 99, content: published.at(-1)?.content }),
       });
     },
@@ -192,6 +195,27 @@ it('a full phone keeps no draft, and says so, but sends the post', async () => {
   await page.submit();
   (await nextUpload()).answer(200);
   await vi.waitFor(() => expect(published).toHaveLength(1));
+  await idle();
+});
+
+it('a post on its way shows nothing to the next account, and goes on when its own returns', async () => {
+  const { services, published, photo, open } = await startPhone();
+  const { page, draft } = await open();
+  draft.input.reset('晚安');
+  draft.setMedia([await photo('a')]);
+  await page.submit();
+  const upload = await nextUpload();
+  overlay.closeToast();
+  await services.currentUser.session.end(services.reportError);
+  expect(publishProgress.uploading).toBe(false);
+  upload.answer(503);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([uploads, overlay.toast, published]).toEqual([[], undefined, []]);
+
+  await services.currentUser.setToken('next');
+  void submissionsOf(services).resume([publishing]);
+  (await nextUpload()).answer(200);
+  await vi.waitFor(() => expect(published).toMatchObject([{ content: '晚安' }]));
   await idle();
 });
 

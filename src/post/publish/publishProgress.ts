@@ -68,6 +68,11 @@ class PublishProgress {
     clearInterval(this.timer);
   }
 
+  /** Their account leaves. */
+  endAll(): void {
+    for (const job of this.jobs) this.end(job);
+  }
+
   private creep(): void {
     for (const job of this.jobs) job.creep();
   }
