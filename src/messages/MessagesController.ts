@@ -34,7 +34,7 @@ export class MessagesController {
   scroller?: ListScroller;
   private readonly im: ImController;
   private readonly switches: AccountSwitches;
-  private readonly endings: (() => void)[];
+  private readonly stopTelling: () => void;
 
   constructor(private readonly services: Services) {
     this.im = imOf(services);
@@ -42,18 +42,16 @@ export class MessagesController {
     this.switches = switchesOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     const { reportError } = services;
-    this.endings = [
-      reaction(
-        () => this.list.hasHiddenEnded && services.root?.shownTab === 'chat',
-        (isToBeTold) => isToBeTold && this.tellOfHidden(),
-        { fireImmediately: true },
-      ),
-    ];
+    this.stopTelling = reaction(
+      () => this.list.hasHiddenEnded && services.root?.shownTab === 'chat',
+      (isToBeTold) => isToBeTold && this.tellOfHidden(),
+      { fireImmediately: true },
+    );
     this.list.load().catch(reportError);
   }
 
   end(): void {
-    for (const end of this.endings) end();
+    this.stopTelling();
   }
 
   /** Visits to the user's profile that he hasn't seen. */

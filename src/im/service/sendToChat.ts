@@ -17,21 +17,23 @@ export async function sendToChat(
   const { messageStored, messageRefreshed } = im.events;
   const key = `to chat ${crypto.randomUUID()}`;
   let sent: MessageRecord | undefined;
+  const endings: (() => void)[] = [];
   await im.untilStoreOpen();
   try {
     const answered = new Promise<number>((resolve) => {
-      messageStored.add(key, (message) => {
-        if (message.body === content) sent = message;
-      });
-      messageRefreshed.add(key, ({ clientMsgNo, status }) => {
-        if (clientMsgNo === sent?.clientMsgNo && status !== MessageStatus.sending) resolve(status);
-      });
+      endings.push(
+        messageStored.add(key, (message) => {
+          if (message.body === content) sent = message;
+        }),
+        messageRefreshed.add(key, ({ clientMsgNo, status }) => {
+          if (clientMsgNo === sent?.clientMsgNo && status !== MessageStatus.sending) resolve(status);
+        }),
+      );
       setTimeout(() => resolve(MessageStatus.sending), SEND_TIMEOUT);
     });
     await im.messages.sendMessage(content, channel);
     return await answered;
   } finally {
-    messageStored.remove(key);
-    messageRefreshed.remove(key);
+    for (const end of endings) end();
   }
 }

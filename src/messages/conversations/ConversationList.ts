@@ -50,17 +50,14 @@ export class ConversationList {
       ended: computedStruct,
     });
     const { events } = im;
-    events.conversationsRefreshed.add('list', (items) => this.follow(() => this.show(items)));
-    events.newMessages.add('list', (messages) => this.meetWriters(messages));
-    events.conversationDeleted.add('list', (channel) => this.follow(() => this.items.delete(keyOf(channel))));
-    events.allConversationsCleared.add('list', () => this.follow(() => this.showAllRead()));
-    events.channelRefreshed.add('list', (channel) => this.follow(() => this.showChannel(channel)));
     this.endings = [
-      () => events.conversationsRefreshed.remove('list'),
-      () => events.newMessages.remove('list'),
-      () => events.conversationDeleted.remove('list'),
-      () => events.allConversationsCleared.remove('list'),
-      () => events.channelRefreshed.remove('list'),
+      events.conversationsRefreshed.add('list', (items) => this.follow(() => this.show(items))),
+      events.newMessages.add('list', (messages) => this.meetWriters(messages)),
+      events.conversationDeleted.add('list', (channel) =>
+        this.follow(() => this.items.delete(keyOf(channel))),
+      ),
+      events.allConversationsCleared.add('list', () => this.follow(() => this.showAllRead())),
+      events.channelRefreshed.add('list', (channel) => this.follow(() => this.showChannel(channel))),
       reaction(
         () => this.ended,
         (keys) => this.hideEnded(keys),

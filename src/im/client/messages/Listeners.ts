@@ -10,12 +10,12 @@ export class Listeners<Event extends unknown[]> {
     private readonly name = 'Listener',
   ) {}
 
-  add(key: string, listener: (...event: Event) => void): void {
+  /** Returns the way to stop. */
+  add(key: string, listener: (...event: Event) => void): () => void {
     this.byKey.set(key, listener);
-  }
-
-  remove(key: string): void {
-    this.byKey.delete(key);
+    return () => {
+      if (this.byKey.get(key) === listener) this.byKey.delete(key);
+    };
   }
 
   /** A listener that fails doesn't stop the others. */
