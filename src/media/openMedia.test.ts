@@ -12,7 +12,7 @@ it('finds a file by every name that the app has for it, and asks for a signature
       }),
   });
   const { device, openMedia } = services;
-  const kept = new Map<string, Blob>([['kept.jpg', new Blob(['kept'])]]);
+  const kept = new Map<string, Blob>([['chat/flame/kept.jpg', new Blob(['kept'])]]);
   device.mediaCache = {
     find: async (key: string) => kept.get(key),
     load: async (url: string, key: string) => kept.get(key) ?? new Blob([url]),

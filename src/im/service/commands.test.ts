@@ -84,7 +84,7 @@ it('a burnt photo leaves the phone as well', async () => {
   const { message } = messenger.sendAs(ben.uid, ann.uid, content);
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
   messenger.actions.flame(ann.uid, ben.uid, String(message!.id));
-  await eventually(() => expect(removed).toEqual(['snap.jpg']));
+  await eventually(() => expect(removed).toEqual(['chat/flame/20260514/snap.jpg']));
 });
 
 it('a new follower is one for posts and chats alike, until he follows no more', async () => {

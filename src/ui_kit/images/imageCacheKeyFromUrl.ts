@@ -1,14 +1,14 @@
+import { mediaHosts } from '@/app/addresses';
+
 /**
- * The name under which a downloaded picture is kept: that of its file and, if any, of the size it was asked in.
- * Host, signature and expiry change with every visit and stay out of it.
+ * The name under which a downloaded picture is kept: that of its file and, if any, of the size it was asked in. Signature
+ * and expiry change with every visit and stay out of it, and so does the host, which is another one once a picture is
+ * approved. Folders count, and whether it came in a chat: whoever uploads a file may call it as somebody else's is called.
  */
 export function imageCacheKeyFromUrl(address: string): string | undefined {
-  if (address === '') return undefined;
-  const underscored = (text: string) => text.replaceAll('/', '_');
-  if (!URL.canParse(address)) return underscored(address);
-  const { pathname, searchParams } = new URL(address);
-  const file = pathname.split('/').at(-1);
-  if (!file) return undefined;
+  if (!URL.canParse(address)) return address || undefined;
+  const { origin, pathname, searchParams } = new URL(address);
+  if (pathname.endsWith('/')) return undefined;
   const processing = searchParams.get('x-oss-process');
-  return processing ? `${file}_x-oss-process=${underscored(processing)}` : file;
+  return `${origin === mediaHosts.chat ? 'chat' : ''}${pathname}${processing ? `?${processing}` : ''}`;
 }
