@@ -16,7 +16,9 @@ export const NearTab = observer(function NearTab({ home }: { home: HomeControlle
   const isList = filter.current.isList && mayBrowse;
   return (
     <div className={styles.tab} data-locked={!mayBrowse}>
+      {/* Another filter's people begin at the top. */}
       <RefreshListView
+        key={filter.edition}
         ref={scroller}
         className={styles.list}
         list={near}

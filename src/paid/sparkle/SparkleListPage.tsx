@@ -41,6 +41,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
   return (
     <Page title={t('sparkleNow')} end={filter} picture={picture} scrolls={false} testId="calling">
       <RefreshListView
+        key={sparkles.selectedRoles.join()}
         ref={scroller}
         list={callingUsers}
         className={styles.list}

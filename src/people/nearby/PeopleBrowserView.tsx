@@ -44,7 +44,9 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
         )
       }
     >
+      {/* Another filter's people begin at the top. */}
       <RefreshListView
+        key={filter.edition}
         ref={scroller}
         list={users}
         loads={!onLocked}
