@@ -60,6 +60,12 @@ export class ImClient {
     return true;
   }
 
+  /** For whoever leaves, also when nothing has opened his database yet, or another phone had it closed. */
+  async getUnfinished(options: ImOptions): Promise<Unfinished | undefined> {
+    this.options = options;
+    return (await this.database.openImDatabase()) ? this.database.ask('getUnfinished') : undefined;
+  }
+
   /** What fails here is made up for when the account's database is opened again. */
   private async onLogout(): Promise<void> {
     const marked = this.database.ask('failWaiting', Number.POSITIVE_INFINITY);

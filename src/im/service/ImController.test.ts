@@ -188,4 +188,19 @@ describe('after a logout', () => {
     const theirs = await world.startApp(ben);
     await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));
   });
+
+  it('so does half a sentence on a phone from which another one has taken the account', async () => {
+    const app = await world.startApp(ann);
+    const chat = { channelId: ben.uid, channelType: 1 };
+    await app.im.channels.saveChannel({ ...chat, extra: { draftText: 'I bring' } });
+    const other = await world.startApp(ann);
+    await eventually(() => expect(app.im.isElsewhere).toBe(true));
+    await other.services.currentUser.logout();
+    await app.services.currentUser.logout();
+
+    const kept = new KeptOnPhone();
+    kept.tables = app.tables;
+    const later = await world.startApp(ann, { kept });
+    expect((await later.im.channels.getChannel(chat))?.extra).toEqual({ draftText: 'I bring' });
+  });
 });

@@ -237,8 +237,9 @@ export class ImController implements ImSession {
   /** Its database leaves the phone: what he has written and nobody has yet waits for him beside it. */
   private async keepUnfinished(): Promise<void> {
     const { store, currentUser } = this.services;
-    const unfinished = await this.client.database.ask('getUnfinished');
-    if (unfinished?.messages.length || unfinished?.drafts.length)
+    const { options } = this.login;
+    const unfinished = options.uid && (await this.client.getUnfinished(options));
+    if (unfinished && (unfinished.messages.length || unfinished.drafts.length))
       await store.setString(currentUser.userKey(UNFINISHED), JSON.stringify(unfinished));
   }
 
