@@ -69,7 +69,7 @@ export interface RouteTable {
   '/convo_message_main': Route;
   '/convo_convo_person': Route<{ channelID: string; clientMsgNo?: string }>;
   '/convo_convo_group': Route<{ channelID: string; clientMsgNo?: string }>;
-  '/convo_message_service': Route;
+  '/convo_message_service': Route<{ clientMsgNo?: string }>;
   '/convo_message_search': Route;
   '/convo_message_admin': Route;
   '/convo_message_belike': Route;

@@ -1,8 +1,9 @@
+import type { PageProps } from '@/app/navigation/routeTable';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { supportChat } from '../model/chatKinds';
 import { PlainChat } from './PlainChat';
 
 /** The user's questions to the house. A machine answers, unless a person takes over. */
-export default function SupportChatPage() {
-  return <PlainChat kind={supportChat} channelId={systemAccounts.support} />;
+export default function SupportChatPage({ clientMsgNo }: PageProps<'/convo_message_service'>) {
+  return <PlainChat kind={supportChat} channelId={systemAccounts.support} clientMsgNo={clientMsgNo} />;
 }

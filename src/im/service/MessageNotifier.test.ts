@@ -93,16 +93,21 @@ it('a recalled message takes its notification back, and a teenager hears of none
   expect(app.notifications).toHaveLength(2);
 });
 
-it('what was read leaves the phone’s list, and nothing else does', async () => {
+it('what was read or taken back leaves the phone’s list, and nothing else does', async () => {
   const carl = world.person('卡尔');
   enter('hidden');
-  for (const person of [ben, carl, ben]) {
+  const tell = async (person: Person) => {
     const { length } = app.notifications;
-    world.say(person, ann, 'hello');
+    const { message } = world.say(person, ann, 'hello');
     await eventually(() => expect(app.notifications).toHaveLength(length + 1));
-  }
+    return String(message!.id);
+  };
+  const [, oops] = [await tell(ben), await tell(carl), await tell(carl), await tell(ben)];
+  enter('resumed');
   await app.im.markRead({ channelId: ben.uid, channelType: 1 });
-  expect(app.notifications).toMatchObject([{ title: '卡尔' }]);
+  expect(app.notifications).toMatchObject([{ title: '卡尔' }, { title: '卡尔' }]);
+  world.backend.messenger.actions.revoke(carl.uid, ann.uid, oops);
+  await eventually(() => expect(app.notifications).toHaveLength(1));
 });
 
 const openChat = () => {

@@ -1,5 +1,6 @@
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type ChannelKey, ChannelType } from '@/im/client/store/records';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import { systemChannelOf } from './systemChannels';
 
 /** Another chat may lie on top: it makes way. */
@@ -13,6 +14,8 @@ export async function openChannel(
   const system = systemChannelOf(channelId);
   if (channelType === ChannelType.group) {
     await openNamedRoute('/convo_convo_group', { channelID: channelId, clientMsgNo }, anew);
+  } else if (channelId === systemAccounts.support) {
+    await openNamedRoute('/convo_message_service', { clientMsgNo });
   } else if (system) {
     await openNamedRoute(system.route);
   } else {
