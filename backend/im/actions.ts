@@ -45,12 +45,14 @@ export class Actions {
     // The other one's photo has been seen by then: his can't be taken back for it.
     if (this.chats.log.marksOf(message.id)?.peerId !== undefined)
       throw failedPrecondition('已完成的交换不能撤回', 'A photo that was swapped can’t be recalled');
-    this.chats.log.mark(message, { revokedBy: sender });
-    this.files.forget(message);
-    const members = this.chats.members(message);
-    const devices = members.flatMap((uid) => this.chats.devices.of(uid));
-    for (const device of devices) device.withdraw(messageId);
-    this.tell(members, message, CmdType.MessageRevoke, { message_id: messageId });
+    this.withdraw(message);
+    this.tell(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
+  }
+
+  /** What the product wrote holds no longer. However old it is, nobody is disturbed for that. */
+  withdrawQuietly(message: Message): void {
+    this.withdraw(message);
+    this.tell(this.chats.members(message), message, CmdType.SyncMessageExtra);
   }
 
   /**
@@ -99,6 +101,13 @@ export class Actions {
   removeConversation(uid: string, channelId: string): void {
     const newest = this.newestSeq(uid, channelId);
     this.chats.views.change(uid, channelId, { removedAt: newest, readTo: newest });
+  }
+
+  private withdraw(message: Message): void {
+    this.chats.log.mark(message, { revokedBy: message.from });
+    this.files.forget(message);
+    const devices = this.chats.members(message).flatMap((uid) => this.chats.devices.of(uid));
+    for (const device of devices) device.withdraw(String(message.id));
   }
 
   /** Goes back to the last one that was read before. Gives whether there was anything to mark. */

@@ -9,14 +9,17 @@ export interface Messenger {
   command(userId: number, cmd: CmdType, param?: JsonObject): void;
   /**
    * Delivers a message of the product, now or as it was written at some moment. It goes out in both languages, and
-   * the phone shows the one that its user reads at the time. A content that isn't just words has a "type".
+   * the phone shows the one that its user reads at the time. A content that isn't just words has a "type". Gives the
+   * message's id.
    */
   write(
     from: SystemAccount,
     toUserId: number,
     says: Record<Language, string | JsonObject>,
     at?: number,
-  ): void;
+  ): number;
+  /** Takes back what `write` delivered. */
+  withdraw(messageId: number): void;
   /** Ends the user's connections and refuses the tokens with which they were made. */
   disconnect(userId: number): void;
   /** Ends the connections of whoever is no longer logged in. */

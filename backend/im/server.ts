@@ -71,10 +71,14 @@ export class ImServer implements Messenger {
     toUserId: number,
     says: Record<Language, string | JsonObject>,
     at?: number,
-  ): void {
+  ): number {
     const content = { ...contentOf(says.zh), english: contentOf(says.en) };
     const time = at === undefined ? undefined : Math.floor(at / second);
-    this.chats.post(from, { ...outgoing(imUidOf(toUserId), content), time });
+    return this.chats.post(from, { ...outgoing(imUidOf(toUserId), content), time }).id;
+  }
+
+  withdraw(messageId: number): void {
+    this.actions.withdrawQuietly(this.chats.log.get(messageId)!);
   }
 
   disconnect(userId: number): void {

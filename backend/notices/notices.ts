@@ -18,7 +18,7 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; wantedIf: keyof UserSe
 
 /** Tells people what others did with them and their posts. The lists behind it are made from the likes and comments themselves. */
 export class Notices {
-  private readonly told: Collection<object>;
+  private readonly told: Collection<{ messageId?: number }>;
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
 
   constructor(private readonly backend: WithMessenger) {
@@ -48,8 +48,15 @@ export class Notices {
       this.told.has(key)
     )
       return;
-    this.told.put(key, {});
-    messenger.write(channel, to, texts);
+    this.told.put(key, { messageId: messenger.write(channel, to, texts) });
+  }
+
+  /** What somebody has deleted isn't to be read in the notice of it either. */
+  withdraw(kind: NoticeKind, from: number, about: string | number): void {
+    for (const [key, { messageId }] of this.told.entries()) {
+      const isAboutIt = key.startsWith(`${kind} ${from}>`) && key.endsWith(` ${about}`);
+      if (isAboutIt && messageId) this.backend.messenger.withdraw(messageId);
+    }
   }
 
   /** When the user last looked at this kind of notice: later ones are unread. */

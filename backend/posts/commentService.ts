@@ -116,6 +116,8 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       if (comment.author !== userId && post?.author !== userId) {
         throw permissionDenied('只能删除自己的评论', 'You can only delete your own comments');
       }
+      for (const { author, id } of [comment, ...posts.repliesTo(comment)])
+        notices.withdraw('reply', author, id);
       posts.deleteComment(comment);
       return {};
     },

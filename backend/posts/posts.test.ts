@@ -4,6 +4,8 @@ import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/sch
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { systemAccounts } from '@/im/client/systemAccounts';
+import { imUidOf } from '../accounts/users';
 import { minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
@@ -259,7 +261,11 @@ describe('who may do what', () => {
     await expect(postsOf(ben).deletePost({ postId })).rejects.toMatchObject({ code: Code.PermissionDenied });
     await expect(postsOf(ben).modifyVisible({ postId, visible: 9 })).rejects.toThrow();
     await expect(commentsOf(stranger).deleteComment({ commentId })).rejects.toThrow();
+    const { chats } = world.backend.messenger;
+    const notice = () => chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards)).at(-1)!;
+    expect([notice().content.includes('Mine'), chats.log.marksOf(notice().id)]).toEqual([true, undefined]);
     await commentsOf(anna).deleteComment({ commentId });
+    expect(chats.log.marksOf(notice().id)?.revokedBy).toBe(systemAccounts.forwards);
     expect((await commentsOf(ben).getCommentList({ postId, size: 20 })).list).toEqual([]);
   });
 
