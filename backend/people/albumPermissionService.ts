@@ -6,7 +6,7 @@ import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import type { Stores } from '../stores';
-import { personCard } from './personCard';
+import { hasEnded, personCard } from './personCard';
 
 const mostGrants = 200;
 
@@ -23,7 +23,7 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
   return {
     getAllowedUserList({ last, size }, context) {
       const caller = callerOf(context);
-      const grants = relations.albumGrants.from(caller.userId).filter(({ to }) => users.get(to));
+      const grants = relations.albumGrants.from(caller.userId).filter(({ to }) => !hasEnded(users.get(to)!));
       const page = pageOf(grants, ({ at }) => at, last, size);
       return {
         list: page.list.map(({ to }) => personCard(backend, caller, users.get(to)!)),

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
 import { minute } from '../clock';
@@ -202,16 +202,21 @@ describe('who sees what', () => {
     await commentsOf(ben).publish({ postId, replyId, content: 'Welcome' });
     const told = async () => {
       const { list } = await commentsOf(author).getCommentList({ postId, size: 20 });
-      const answered = list[0]!.subList.map(({ replyUser }) => replyUser?.userId);
+      const answered = list[0]!.subList.map(({ replyUser }) => replyUser);
       const likes = await world.call(Like, author.token).getLikedList({ size: 20 });
-      return [answered, likes.list.map(({ userId }) => userId)];
+      const allowed = await album.getAllowedUserList({ size: 20 });
+      return [answered, likes.list, allowed.list].map((list) => list.map((one) => one?.userId));
     };
-    expect(await told()).toEqual([[anna.id, leaver.id], [leaver.id]]);
+    const album = world.call(AlbumPermission, author.token);
+    const allow = () => album.addAllowedUser({ allowedUserId: leaver.id });
+    await allow();
+    expect(await told()).toEqual([[anna.id, leaver.id], [leaver.id], [leaver.id]]);
     await world.call(Blacklist, author.token).add({ sourceId: leaver.id });
-    expect(await told()).toEqual([[undefined], []]);
+    expect(await told()).toEqual([[undefined], [], []]);
     await world.call(Blacklist, author.token).delete({ sourceId: leaver.id });
+    await allow();
     await world.call(User, leaver.token).deregister({});
-    expect(await told()).toEqual([[undefined], []]);
+    expect(await told()).toEqual([[undefined], [], []]);
   });
 
   test('a forward shows the source under its own id, and goes with the source', async () => {

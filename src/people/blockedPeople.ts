@@ -9,7 +9,9 @@ export const blockedPeople = (people: People, cursor: number) =>
 
 /** Makes all of them known: for lists that the phone itself remembers, and that no server has gone through. */
 export async function learnBlocked(people: People): Promise<void> {
-  let cursor = 0;
-  do cursor = (await blockedPeople(people, cursor))?.last ?? 0;
-  while (cursor > 0);
+  for (let cursor = 0; ; ) {
+    const page = await blockedPeople(people, cursor);
+    if (!page?.last || page.list.length === 0) return;
+    cursor = page.last;
+  }
 }
