@@ -42,7 +42,7 @@ const Recent = observer(function Recent({ visitors: { recent } }: TabProps) {
       ref={scroller}
       list={recent}
       loads={useServices().currentUser.isVip}
-      skeleton={<PostListSkeleton kind="user" count={10} />}
+      skeleton={<PostListSkeleton kind="user" count={10} edge={15} />}
       placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
     >
       <VisitorRows visits={recent.items} mostFree={12} clear={6} scroller={scroller} />

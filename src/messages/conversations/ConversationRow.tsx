@@ -7,6 +7,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { SwipeRow } from '@/ui_kit/lists/SwipeRow';
 import { CountBadge } from '@/ui_kit/motion/CountBadge';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { UserNameText } from '@/ui_kit/users/UserNameText';
 import type { MessagesController } from '../MessagesController';
 import styles from './ConversationRow.module.css';
@@ -42,13 +43,17 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
         <UserAvatar avatar={avatar} size={48} seal={user?.isVerified ? 12 : undefined} />
         <span className={styles.lines}>
           <span className={styles.line}>
-            <UserNameText
-              className={styles.name}
-              name={name}
-              vipLevel={user?.vipLevel}
-              badgeHeight={14}
-              maxWidth={180}
-            />
+            {name || !user || user.isInvalid ? (
+              <UserNameText
+                className={styles.name}
+                name={name}
+                vipLevel={user?.vipLevel}
+                badgeHeight={14}
+                maxWidth={180}
+              />
+            ) : (
+              <SkeletonBox width={64} height={17.5} radius={4} />
+            )}
             <time className={styles.time}>{conversationTimeLabel(conversation.lastMsgTimestamp)}</time>
           </span>
           <span className={styles.line}>

@@ -13,7 +13,7 @@ import { PostBox } from './PostBox';
 export default observer(function LikesPage() {
   const notices = usePageController(likes);
   return (
-    <NoticePage notices={notices} title="likesReceived" testId="message_belike">
+    <NoticePage notices={notices} title="likesReceived" kind="like" testId="message_belike">
       {(like) => <LikeRow key={likeKey(like)} like={like} isUnread={notices.isUnread(like)} />}
     </NoticePage>
   );

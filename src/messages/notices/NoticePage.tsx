@@ -10,13 +10,12 @@ import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { DropPanel, DropPanelRow } from '@/ui_kit/panels/DropPanel';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import type { NoticeList } from './NoticeList';
-import { NoticeSkeleton } from './NoticeSkeleton';
+import { type NoticeKind, NoticeSkeleton } from './NoticeSkeleton';
 
 interface NoticePageProps<Item extends { isUnread: boolean }> {
   notices: NoticeList<Item>;
   title: TextKey;
-  /** What each row is about. */
-  kind?: 'post' | 'fan';
+  kind: NoticeKind;
   children: (item: Item) => ReactElement;
   testId: string;
 }
@@ -25,7 +24,7 @@ interface NoticePageProps<Item extends { isUnread: boolean }> {
 export const NoticePage = observer(function NoticePage<Item extends { isUnread: boolean }>(
   props: NoticePageProps<Item>,
 ) {
-  const { notices, title, kind = 'post', children, testId } = props;
+  const { notices, title, kind, children, testId } = props;
   const { list, isPanelOpen, togglePanel } = notices;
   const scroller = useRef<HTMLDivElement>(null);
   return (

@@ -1,9 +1,12 @@
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import fans from './NewFansPage.module.css';
 import styles from './NoticeRow.module.css';
+import replies from './RepliesPage.module.css';
+
+export type NoticeKind = 'like' | 'reply' | 'fan';
 
 /** Where the first notices are on their way: what others did to a post, or who follows. */
-export const NoticeSkeleton = ({ kind }: { kind: 'post' | 'fan' }) => (
+export const NoticeSkeleton = ({ kind }: { kind: NoticeKind }) => (
   <div aria-busy>
     {Array.from({ length: 8 }, (_, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
@@ -12,17 +15,22 @@ export const NoticeSkeleton = ({ kind }: { kind: 'post' | 'fan' }) => (
         <div className={styles.words}>
           <SkeletonBox width={96} height={16} radius={4} />
           <SkeletonBox className={styles.time} width={58} height={12} radius={4} />
-          {kind === 'post' && <SkeletonBox className={styles.about} width={180} height={14} radius={4} />}
+          {kind !== 'fan' && <SkeletonBox className={styles.about} width={180} height={17} radius={4} />}
+          {kind === 'reply' && <Buttons className={replies.buttons} />}
         </div>
-        {kind === 'post' ? <SkeletonBox width={54} height={54} radius={5} /> : <FanButtons />}
+        {kind === 'fan' ? (
+          <Buttons className={fans.buttons} isWide />
+        ) : (
+          <SkeletonBox width={54} height={54} radius={5} />
+        )}
       </div>
     ))}
   </div>
 );
 
-const FanButtons = () => (
-  <div className={fans.buttons}>
+const Buttons = ({ className, isWide = false }: { className?: string; isWide?: boolean }) => (
+  <div className={className}>
     <SkeletonBox width={50} height={19} radius={10} />
-    <SkeletonBox width={62} height={19} radius={10} />
+    <SkeletonBox width={isWide ? 62 : 50} height={19} radius={10} />
   </div>
 );

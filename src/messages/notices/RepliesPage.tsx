@@ -15,7 +15,7 @@ import styles from './RepliesPage.module.css';
 export default observer(function RepliesPage() {
   const replies = usePageController((services) => new Replies(services));
   return (
-    <NoticePage notices={replies.notices} title="repliesAndMentions" testId="message_reply">
+    <NoticePage notices={replies.notices} title="repliesAndMentions" kind="reply" testId="message_reply">
       {(reply) => <ReplyRow key={replyKey(reply)} replies={replies} reply={reply} />}
     </NoticePage>
   );

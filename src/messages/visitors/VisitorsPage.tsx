@@ -26,7 +26,7 @@ export default observer(function VisitorsPage() {
         {list.loaded ? (
           <VisitorRows visits={list.items} mostFree={13} clear={5} scroller={scroller} />
         ) : (
-          <PostListSkeleton kind="user" count={10} />
+          <PostListSkeleton kind="user" count={10} edge={15} />
         )}
       </RefreshListView>
     </Page>

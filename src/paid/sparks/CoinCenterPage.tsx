@@ -26,7 +26,7 @@ export default observer(function CoinCenterPage() {
     <Page title={t('mySparks')} end={history} testId="coin_center">
       <section className={styles.balance} data-testid="balance">
         <AppImage source="asset" path="assets/images/icon_spark.svg" width={41} height={41} />
-        <b>{center.balance ?? <SkeletonBox width={48} height={24} />}</b>
+        <b>{center.balance ?? <SkeletonBox width={48} height={24} radius={4} />}</b>
       </section>
       <section className={styles.purchase}>
         <h2 className={styles.heading}>{t('buySparks')}</h2>

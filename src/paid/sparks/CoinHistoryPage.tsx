@@ -9,6 +9,7 @@ import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import styles from './CoinHistoryPage.module.css';
 
 /** Every Spark that came or went. */
@@ -35,6 +36,7 @@ export default observer(function CoinHistoryPage() {
         list={flows}
         isText
         className={styles.list}
+        skeleton={<FlowsSkeleton />}
         placeholder={<EmptyPlaceholder />}
       >
         <VirtualList rows={flows.items} scroller={scroller}>
@@ -53,3 +55,17 @@ export default observer(function CoinHistoryPage() {
     </Page>
   );
 });
+
+const FlowsSkeleton = () => (
+  <div aria-busy>
+    {Array.from({ length: 10 }, (_, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
+      <div key={index} className={styles.flow}>
+        <SkeletonBox width={120} height={17} radius={4} />
+        <SkeletonBox width={24} height={17} radius={4} />
+        <SkeletonBox width={96} height={14} radius={4} />
+        <SkeletonBox width={56} height={14} radius={4} />
+      </div>
+    ))}
+  </div>
+);

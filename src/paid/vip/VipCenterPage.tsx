@@ -109,7 +109,7 @@ const MemberCard = observer(function MemberCard() {
           </p>
         </div>
         <hr />
-        <small>{t('vipExpires', { x: membership.expireTime })}</small>
+        <small>{membership.expireTime && t('vipExpires', { x: membership.expireTime })}</small>
       </div>
     </header>
   );

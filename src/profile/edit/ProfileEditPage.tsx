@@ -15,6 +15,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { usePrivateAlbum } from '../album/PrivateAlbum';
 import { basicFields, type Field, personalFields, preferenceFields } from './fields';
 import { ProfileEditController } from './ProfileEditController';
@@ -58,10 +59,28 @@ export default observer(function ProfileEditPage() {
       <div className={styles.completion}>
         <i style={{ width: `${completion}%` }} />
       </div>
-      {profile ? <Fields editor={editor} /> : hasFailed && <FailedPlaceholder onRetry={editor.load} />}
+      {profile ? (
+        <Fields editor={editor} />
+      ) : hasFailed ? (
+        <FailedPlaceholder onRetry={editor.load} />
+      ) : (
+        <FieldsSkeleton />
+      )}
     </Page>
   );
 });
+
+const FieldsSkeleton = () => (
+  <section className={styles.block} aria-busy>
+    {Array.from({ length: 12 }, (_, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
+      <div key={index} className={styles.waiting}>
+        <SkeletonBox width={64} height={18} radius={4} />
+        <SkeletonBox width={90} height={18} radius={4} />
+      </div>
+    ))}
+  </section>
+);
 
 interface EditorProps {
   editor: ProfileEditController;

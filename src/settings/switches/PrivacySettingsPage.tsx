@@ -30,7 +30,7 @@ export default observer(function PrivacySettingsPage() {
   useEffect(() => {
     void SnsBlacklist.getCount();
   }, []);
-  const blocked = store.getInt(currentUser.userKey('_my_block_list_count'));
+  const count = currentUser.userKey('_my_block_list_count');
   const most = currentUser.isVip ? MAX_BLOCKED.member : MAX_BLOCKED.other;
   return (
     <Page title={t('privacySettings')} ground testId="setting_privacy">
@@ -40,7 +40,7 @@ export default observer(function PrivacySettingsPage() {
       <RowCard>
         <Row
           title={t('blockList')}
-          value={`${blocked}/${most}`}
+          value={store.has(count) ? `${store.getInt(count)}/${most}` : ''}
           onClick={() => openNamedRoute('/me_black_list')}
         />
       </RowCard>

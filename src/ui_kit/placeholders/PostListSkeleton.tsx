@@ -1,4 +1,6 @@
+import type { CSSProperties } from 'react';
 import { Icon } from '../images/Icon';
+import { w } from '../layout/units';
 import styles from './PostListSkeleton.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
@@ -6,14 +8,17 @@ interface PostListSkeletonProps {
   /** The rows that will take its place. */
   kind: 'post' | 'ownPost' | 'user' | 'place' | 'comment';
   count: number;
+  /** How far users will stand from the sides of the page. */
+  edge?: number;
   className?: string;
 }
 
 /** Rows of grey shapes where a list's first page is on its way. */
-export function PostListSkeleton({ kind, count, className = '' }: PostListSkeletonProps) {
+export function PostListSkeleton(props: PostListSkeletonProps) {
+  const { kind, count, edge = 10, className = '' } = props;
   const Row = rows[kind];
   return (
-    <div className={className} aria-busy>
+    <div className={className} style={{ '--edge': w(edge) } as CSSProperties} aria-busy>
       {Array.from({ length: count }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
         <Row key={index} />
@@ -111,14 +116,14 @@ function CommentRow() {
         <SkeletonBox width={22} height={13} radius={4} />
       </div>
       <div>
-        <SkeletonBox width={243} height={18} radius={4} />
+        <SkeletonBox width={231} height={18} radius={4} />
         <div className={styles.author}>
           <SkeletonBox width={17} height={17} radius={100} />
           <SkeletonBox width={43} height={13} radius={4} />
           <SkeletonBox width={34} height={13} radius={4} />
         </div>
       </div>
-      <SkeletonBox className={styles.cover} width={70} height={46} radius={5} />
+      <SkeletonBox width={70} height={46} radius={5} />
     </div>
   );
 }
