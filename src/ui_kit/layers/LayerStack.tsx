@@ -62,6 +62,8 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
   useLayoutEffect(() => {
     if (!drawn) return;
     layer.attach();
+    // A screen reader announces a sheet or a dialog by its title.
+    if (layer.kind !== 'page') box.current!.ariaLabel = box.current!.querySelector('h2')?.textContent ?? null;
     if (!layer.animated) layer.settle();
   }, [drawn, layer]);
   useEffect(() => {
