@@ -54,7 +54,7 @@ it('says how long ago something was, and after a week its date', async () => {
     24 * 300 * hour,
   ];
   expect(ages.map((age) => relativeTimeText(Date.now() - age))).toEqual([
-    ...['0分钟前', '59分钟前', '1小时前', '23小时前', '1天前', '6天前', '07-08'],
+    ...['刚刚', '59分钟前', '1小时前', '23小时前', '1天前', '6天前', '07-08'],
     expect.stringMatching(/^2025-09-18 \d\d:26:00$/),
   ]);
 });

@@ -23,6 +23,7 @@ const DAY = 24 * HOUR;
 /** How long ago something was, or its date after a week. Takes milliseconds. */
 export function relativeTimeText(time: number): string {
   const age = Math.max(Date.now() - time, 0);
+  if (age < MINUTE) return t('justNow');
   if (age < HOUR) return t('minutesAgo', { x: Math.floor(age / MINUTE) });
   if (age < DAY) return t('hoursAgo', { x: Math.floor(age / HOUR) });
   if (age < 7 * DAY) return t('daysAgo', { x: Math.floor(age / DAY) });

@@ -11,8 +11,8 @@ import type { VideoPostController } from './VideoPostController';
 /** Left open by this much or more, the sheet opens whole; else it closes. */
 const OPENS = 0.6;
 const FLING_VELOCITY = 700;
-/** Of its own size: a low video steps back, too. */
-const LARGEST = 0.95;
+/** Of its room or of its own size: a low video steps back, too, and a high one keeps clear of the sheet. */
+const SHARE = 0.95;
 
 /** The comments, over the lower part of the video, which makes way for them. */
 export const CommentsSheet = observer(function CommentsSheet({ page }: { page: VideoPostController }) {
@@ -38,7 +38,7 @@ function place(sheet: HTMLElement, open: number, isHeld = false): void {
   const stage = sheet.parentElement!.querySelector<HTMLElement>('[data-part="stage"]')!;
   const picture = stage.firstElementChild as HTMLElement;
   const room = stage.offsetHeight - sheet.offsetHeight;
-  const scale = 1 - open * (1 - Math.min(room / picture.offsetHeight, LARGEST));
+  const scale = 1 - open * (1 - SHARE * Math.min(room / picture.offsetHeight, 1));
   const transition = isHeld ? 'none' : '';
   sheet.style.transition = transition;
   stage.style.transition = transition;
