@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { MessageStatus } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
 
@@ -122,6 +123,23 @@ it('a phone that lay without a network leaves the account where its user is', as
   app.phone.network = ['wifi'];
   await eventually(() => expect(app.im.isElsewhere).toBe(true));
   expect(other.isClosed).toBe(false);
+});
+
+it('what waited on a phone goes out at its next start, also when the account was on another one meanwhile', async () => {
+  const kept = new KeptOnPhone();
+  const before = await world.startApp(ann, { kept });
+  before.phone.network = ['none'];
+  await eventually(() => expect(before.im.networkOffline).toBe(true));
+  const chat = { channelId: ben.uid, channelType: 1 };
+  await before.im.messages.sendMessage(TextContent.create({ text: 'hi' }), chat);
+  await before.im.connection.disconnect(false);
+  const other = await world.startApp(ann);
+  await other.im.connection.disconnect(false);
+
+  const { im } = await world.startApp(ann, { kept });
+  const status = async () => (await im.conversations.getConversation(chat))?.lastMessage?.status;
+  await eventually(async () => expect(await status()).toBe(MessageStatus.sent));
+  expect(navigator.top).toBeUndefined();
 });
 
 it('what was read without a network is read on the server too, unless somebody has written since', async () => {

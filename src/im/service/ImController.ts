@@ -247,8 +247,9 @@ export class ImController implements ImSession {
     const { options, hasUser } = this.login;
     if (!hasUser || !options.token) return false;
     this.visits.restore();
-    // Without an address nothing connects, whatever is written.
-    if (this.isElsewhere) options.address = '';
+    // Without an address nothing connects, whatever waits to be sent: only the login does, with the newest token. An
+    // older one may be from before another phone had the account.
+    if (this.login.state !== 'connected') options.address = '';
     try {
       const { store, currentUser } = this.services;
       const unfinished = store.getString(currentUser.userKey(UNFINISHED));
