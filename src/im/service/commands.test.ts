@@ -154,7 +154,8 @@ describe('commands for an absent phone', () => {
     // Seen on the phone that she had before.
     command(CmdType.NewVisitor);
     const first = await world.startApp(ann, { kept });
-    await eventually(() => expect(first.im.syncs).toBe(1));
+    const version = () => first.services.store.getInt(`${ann.id}_sync_cmd_version`);
+    await eventually(() => expect([first.im.syncs, version() > 0]).toEqual([1, true]));
     command(CmdType.NewVisitor);
     await eventually(() => expect(first.im.visits.count).toBe(1));
     await first.im.connection.disconnect(false);
