@@ -33,6 +33,18 @@ it('shows the terms in the app’s language and colours, and lets go when the us
   await page.getByTestId('consent').waitFor();
 });
 
+it('offers to try again what the line has lost', async () => {
+  const { page, errors } = await phone();
+  await page.route('**/fetch?url=*terms*', (request) => request.fulfill({ status: 502 }));
+  await page.getByRole('link', { name: '《用户协议》' }).first().click();
+  const retry = page.getByTestId('website').getByRole('button', { name: '重试' });
+  await retry.waitFor();
+  await page.unrouteAll();
+  await retry.click();
+  await page.frameLocator('iframe').getByRole('heading', { level: 1 }).waitFor();
+  errors.length = 0;
+});
+
 describe('a page can’t lead the user away', () => {
   it('with its links', async () => {
     const { page, website, text } = await openTerms({

@@ -14,6 +14,10 @@ export class HttpError extends Error {
   }
 }
 
+/** Nobody has answered, or only somebody on the way: it may come once the line is back. */
+export const isUnreached = (error: unknown): boolean =>
+  error instanceof TypeError || (error instanceof HttpError && [502, 503, 504].includes(error.status));
+
 /** Asks one of the product's web addresses through the host. */
 export function request(url: string, { referer, userAgent, ...init }: HttpRequest = {}): Promise<Response> {
   return fetch(upstreamAddress(url, { referer, userAgent }), init);

@@ -1,4 +1,4 @@
-import { request } from './http';
+import { HttpError, request } from './http';
 
 const RESOURCES = 'img[src], script[src], link[rel="stylesheet"][href]';
 /** Whatever else is missing from a page, it can be read without it. */
@@ -31,7 +31,7 @@ async function embed(element: Element, page: string, adapt: (script: string) => 
 async function read(address: string): Promise<Response> {
   // In the app's language, which may be another than the browser's.
   const answer = await request(address, { headers: { 'accept-language': document.documentElement.lang } });
-  if (!answer.ok && answer.status !== MISSING) throw new Error(`HTTP ${answer.status} for ${address}`);
+  if (!answer.ok && answer.status !== MISSING) throw new HttpError(answer.status, address);
   return answer;
 }
 

@@ -2,7 +2,7 @@ import { ConnectError } from '@connectrpc/connect';
 import { useLayoutEffect, useState } from 'react';
 import { onceReachable } from '@/api/client/untilReachable';
 import { useServices } from '@/app/services';
-import { HttpError } from '@/device/http';
+import { isUnreached } from '@/device/http';
 import { lightenImage } from '@/device/pictures/pictures';
 import { imageCacheKeyFromUrl } from './imageCacheKeyFromUrl';
 
@@ -45,7 +45,9 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
     };
     const fail = (error: unknown) => {
       show({ failed: true });
-      if (!left && isUnanswered(error)) leave = onceReachable(() => follow(load()));
+      // What was refused, or is no picture, doesn't come with the line.
+      if (!left && (isUnreached(error) || error instanceof ConnectError))
+        leave = onceReachable(() => follow(load()));
     };
     const media = load();
     if (!media.address) follow(media);
@@ -57,9 +59,3 @@ export function usePicture(url: string | undefined, origin?: string, onlyKept?: 
   if (shown.url === url) return shown.picture;
   return known ? { address: known, ready: true } : {};
 }
-
-/** It may come once the line is back. What was refused, or is no picture, doesn't. */
-const isUnanswered = (error: unknown) =>
-  error instanceof TypeError ||
-  error instanceof ConnectError ||
-  (error instanceof HttpError && error.status >= 500);

@@ -57,6 +57,19 @@ it('follows links within the site, shows the address of others, and finds the wa
   expect(web.canGoBack).toBe(false);
 });
 
+it('tries a page again that the line has lost', async () => {
+  const isOnline = vi.fn(() => false);
+  const web = openPage(terms, undefined, async () => {
+    if (!isOnline()) throw new TypeError('Failed to fetch');
+    return 'terms';
+  });
+  await web.ready();
+  expect(web.visits).toMatchObject([{ failed: false, isLost: true }]);
+  isOnline.mockReturnValue(true);
+  await web.visit(terms);
+  expect(web.visits).toMatchObject([{ html: 'terms', failed: false, isLost: false }]);
+});
+
 it('leaves for a link into the app', async () => {
   const leave = vi.fn();
   void openPage(terms, leave).follow('quonapp://user?id=5');

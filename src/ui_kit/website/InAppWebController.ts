@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
+import { isUnreached } from '@/device/http';
 import { hideLoading, showLoading } from '../feedback/overlay';
 import { loadFramedPage } from './framedPage';
 import { isOutsideLink, isTrusted, openExternalUrl } from './links';
@@ -12,6 +13,8 @@ interface Visit {
   html?: string;
   /** It can't be shown here: the user gets its address to copy. */
   failed: boolean;
+  /** The line is at fault: it can be tried again. */
+  isLost?: boolean;
 }
 
 /** Shows a web page of a trusted site, follows its links, and finds the way back. */
@@ -68,10 +71,10 @@ export class InAppWebController {
     this.endWait();
   }
 
-  private async visit(url: string): Promise<void> {
+  async visit(url: string): Promise<void> {
     const outcome = await this.load(url, this.services.settings.isDark).then(
-      (html) => ({ html }),
-      () => ({ failed: true }),
+      (html) => ({ html, isLost: false }),
+      (error) => (isUnreached(error) ? { isLost: true } : { failed: true, isLost: false }),
     );
     this.settle(url, outcome);
     this.endWait();

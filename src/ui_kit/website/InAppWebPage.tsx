@@ -3,6 +3,7 @@ import { website } from '@/app/addresses';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
 import { Page } from '../layout/Page';
+import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import { AppText } from '../text/AppText';
 import { InAppWebController } from './InAppWebController';
 import styles from './InAppWebPage.module.css';
@@ -24,10 +25,11 @@ export default observer(function InAppWebPage(props: PageProps<'/other_common_we
       scrolls={false}
       testId="website"
     >
-      {web.visits.map(({ step, url: address, html, failed }) => (
+      {web.visits.map(({ step, url: address, html, failed, isLost }) => (
         // What lies below keeps its place on the page for the way back.
         <div key={`${step} ${address}`} className={styles.visit} inert={step < web.visits.length - 1}>
           {failed && <UnshownPage url={address} />}
+          {isLost && <FailedPlaceholder onRetry={() => void web.visit(address)} />}
           {html && (
             <WebFrame
               html={html}
