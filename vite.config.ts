@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
@@ -10,14 +10,16 @@ import { withoutFacades } from './scripts/withoutFacades.ts';
 const quiet = { bundlerTimings: false };
 
 /** Guides are large, and nobody sees them twice. */
-const icons = ['images', 'svgs'].flatMap((folder) =>
-  readdirSync(`assets/${folder}`).flatMap((name) => (/^guid_/.test(name) ? [] : `assets/${folder}/${name}`)),
-);
+const icons = ['images', 'svgs']
+  .flatMap((folder) => readdirSync(`assets/${folder}`).map((name) => `assets/${folder}/${name}`))
+  .filter((name) => name.endsWith('.svg') && !name.includes('/guid_'));
 
 export default defineConfig({
   plugins: [react(), aacEncoderWorker(), withoutFacades()],
   publicDir: 'assets',
-  define: { ICONS: JSON.stringify(icons) },
+  define: {
+    ICONS: JSON.stringify(Object.fromEntries(icons.map((name) => [name, readFileSync(name, 'utf8')]))),
+  },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   // Files under build/ carry a hash in their name: the host lets browsers keep them for ever.
   build: {

@@ -6,7 +6,7 @@ import type { RootTab } from '@/app/navigation/RootTab';
 import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
-import { prefetchPictures } from '@/ui_kit/images/assets';
+import { loadIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { PageBoundary } from '@/ui_kit/layers/PageBoundary';
 import { SlidingPanel } from '@/ui_kit/panels/SlidingPanel';
 import { registerTopicPage } from '@/ui_kit/richtext/openTopic';
@@ -36,10 +36,10 @@ export default observer(function RootPage() {
       navigator.preload('/user_user_home');
       // What can't be had without a network shows one of them.
       prefetchPictures('assets/source/placehold_light.svg', 'assets/source/placehold_dark.svg');
-      void navigator
-        .preloadAll()
-        .then(() => import('@/ui_kit/images/fetchIcons'))
-        .then(({ fetchIcons }) => fetchIcons());
+      // First, or each page would ask for its own.
+      void loadIcons()
+        .catch(() => {})
+        .then(navigator.preloadAll);
     });
   }, []);
   return (

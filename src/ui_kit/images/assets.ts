@@ -1,5 +1,24 @@
+/** With another address a picture that is shown would be drawn anew: each keeps its first one. */
+const addresses = new Map<string, string>();
+let icons: Readonly<Record<string, string>> = {};
+
 /** The address of a picture, by its place in the project: "assets/images/common_left.svg". */
-export const assetUrl = (name: string): string => import.meta.env.BASE_URL + name.replace(/^assets\//, '');
+export function assetUrl(name: string): string {
+  const address = addresses.get(name) ?? addressOf(name);
+  addresses.set(name, address);
+  return address;
+}
+
+function addressOf(name: string): string {
+  const icon = icons[name];
+  if (icon) return `data:image/svg+xml,${encodeURIComponent(icon)}`;
+  return import.meta.env.BASE_URL + name.replace(/^assets\//, '');
+}
+
+/** Has all icons there at once: a page that opens for the first time without a network has its own, too. */
+export async function loadIcons(): Promise<void> {
+  icons = (await import('./icons')).icons;
+}
 
 const held = new Map<string, HTMLImageElement>();
 
