@@ -90,7 +90,10 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   navigator.tellUnopened = tellUnopened;
   navigator.isLocked = (name) => store.getBool('teenage_mode') && !isOpenToTeenagers(name);
 
-  const im = new LazyIm(async () => (await import('@/im/service/imOf')).imOf(services));
+  const im = new LazyIm(
+    async () => (await import('@/im/service/imOf')).imOf(services),
+    () => store.has(currentUser.userKey('_im_token')),
+  );
   const links = new AppLinks(currentUser, { openAppLink, openOutsideLink });
   const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
   const services: Services = {
@@ -113,6 +116,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     reportError,
     leaveApp,
   };
+  currentUser.onLogout(() => im.end());
   await Promise.all([settings.loadTexts(), currentUser.restore()]);
   links.listen(device.appLinks);
   device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));

@@ -9,4 +9,6 @@ export interface ImSession {
   /** Without push notifications the connection stays up, so that new messages can still be announced. */
   onAppPaused(options: { keepConnection: boolean }): void;
   onAppResumed(): void;
+  /** The account leaves, and nothing of it stays but what its user has begun. */
+  end(): Promise<void>;
 }

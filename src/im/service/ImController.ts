@@ -104,7 +104,6 @@ export class ImController implements ImSession {
     this.events.sentInVain.add('recall', (message) => this.choices.recall(message));
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
     this.followUnread();
-    currentUser.onLogout(() => this.resetSession());
   }
 
   get messages() {
@@ -220,8 +219,7 @@ export class ImController implements ImSession {
     if (!token || !address) void this.ensureStarted();
   }
 
-  /** The account leaves, and nothing of it stays. */
-  private async resetSession(): Promise<void> {
+  async end(): Promise<void> {
     this.opening.forget();
     banners.dismiss('message');
     banners.dismiss('fresher');

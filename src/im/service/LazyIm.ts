@@ -5,7 +5,11 @@ import type { ImSession } from '@/app/session/ImSession';
 export class LazyIm implements ImSession {
   private controller?: ImSession;
 
-  constructor(private readonly load: () => Promise<ImSession>) {
+  constructor(
+    private readonly load: () => Promise<ImSession>,
+    /** Whether the signed-in user has chats on this phone. */
+    private readonly hasChats: () => boolean,
+  ) {
     makeObservable<this, 'controller'>(this, { controller: observableRef });
   }
 
@@ -31,5 +35,11 @@ export class LazyIm implements ImSession {
 
   onAppResumed(): void {
     this.controller?.onAppResumed();
+  }
+
+  /** A session may have ended while the app was closed: then its chats open only now, for what was begun in them. */
+  async end(): Promise<void> {
+    const controller = this.controller ?? (this.hasChats() ? await this.load() : undefined);
+    await controller?.end();
   }
 }

@@ -1,0 +1,14 @@
+import { expect, it, vi } from 'vitest';
+import type { ImSession } from '@/app/session/ImSession';
+import { LazyIm } from './LazyIm';
+
+it('a session that ends before its chats have opened saves what was begun in them', async () => {
+  const controller = { end: vi.fn() } as unknown as ImSession;
+  const ended = async (hasChats: boolean) => {
+    const load = vi.fn(async () => controller);
+    await new LazyIm(load, () => hasChats).end();
+    return load.mock.calls.length;
+  };
+  expect([await ended(false), await ended(true)]).toEqual([0, 1]);
+  expect(controller.end).toHaveBeenCalledOnce();
+});
