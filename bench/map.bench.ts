@@ -46,15 +46,17 @@ async function measureFrames(servers: TrialServers): Promise<Measurement[]> {
       await pinch(page, from, to);
   };
   await drags();
-  const dragged = await framesDuring(page, drags);
   await pinches();
+  // Else the browser clears up after the page's start while this one runs.
+  await cdp.send('HeapProfiler.collectGarbage');
+  const dragged = await framesDuring(page, drags);
   const pinched = await framesDuring(page, pinches);
   await page.context().close();
   served.stop();
   return [
     { what: 'a frame while dragging 200 markers, median', value: median(dragged), unit: 'ms', limit: 17 },
     { what: 'a frame while pinching them, median', value: median(pinched), unit: 'ms', limit: 17 },
-    { what: 'the longest frame of both', value: Math.max(...dragged, ...pinched), unit: 'ms' },
+    { what: 'the longest frame of both', value: Math.max(...dragged, ...pinched), unit: 'ms', limit: 50 },
   ];
 }
 

@@ -18,6 +18,7 @@ export async function measure(): Promise<Measurement[]> {
   const servers = await startTrialServers();
   const page = await openPostsTab(servers);
   await page.waitForTimeout(2000);
+  const avatar = await timeAvatar(page);
   const phone = await page.context().newCDPSession(page);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
   const homes = await timeHomes(page);
@@ -28,6 +29,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.context().close();
   servers.stop();
   return [
+    { what: 'a tap on "Save" to the new avatar, unslowed', value: avatar, unit: 'ms', limit: 2000 },
     { what: 'a tap on a face to his name on his page', value: median(homes), unit: 'ms', limit: 100 },
     { what: 'a tap on "Live in" to the countries', value: median(regions), unit: 'ms', limit: 150 },
     ...Object.entries({ 'his posts': posts, countries, languages }).map(([list, frames]) => ({
@@ -37,6 +39,26 @@ export async function measure(): Promise<Measurement[]> {
       limit: 17,
     })),
   ];
+}
+
+/** A new picture of the user's face, saved as soon as it is cut: the page closes once the server has it. */
+async function timeAvatar(page: Page): Promise<number> {
+  await openProfileEditor(page);
+  const editor = page.getByTestId('edit_profile');
+  await editor.getByRole('button', { name: 'Avatar Photo' }).click(tap);
+  await page.getByTestId('photo_source').getByText('Choose from Album').click(tap);
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByTestId('permission_notice').getByRole('button').first().click(tap);
+  await (await chooser).setFiles('backend/seed/faces/leo.jpg');
+  const crop = page.getByTestId('crop');
+  await crop.locator('img').waitFor();
+  await page.waitForTimeout(1000);
+  await crop.getByText('OK', { exact: true }).click(tap);
+  await crop.waitFor({ state: 'detached' });
+  const start = Date.now();
+  await editor.getByText('Save').click(tap);
+  await editor.waitFor({ state: 'detached' });
+  return Date.now() - start;
 }
 
 /** Each time somebody else, whom the app knows from his post only. */
@@ -74,10 +96,15 @@ async function timePicker(page: Page, field: string, picker: string): Promise<nu
   return frames;
 }
 
-async function timeRegions(page: Page): Promise<number[]> {
+async function openProfileEditor(page: Page): Promise<void> {
   await page.evaluate(() => {
     location.hash = '/me_edit_profile';
   });
+  await page.getByTestId('edit_profile').waitFor();
+}
+
+async function timeRegions(page: Page): Promise<number[]> {
+  await openProfileEditor(page);
   const row = page.getByTestId('edit_profile').getByRole('button', { name: 'Live in' });
   await row.waitFor();
   await page.waitForTimeout(3000);
