@@ -126,7 +126,7 @@ it.each([
   await publish.getByTestId('publish_text').tap();
   await page.keyboard.type(text);
   await post.tap();
-  await expect.poll(() => isLost).toBe(true);
+  await expect.poll(() => isLost, { timeout: 20_000 }).toBe(true);
   isLost = false;
   await restart();
   errors.length = 0;

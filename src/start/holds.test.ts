@@ -58,6 +58,13 @@ async function lookIntoChat({ im }: TestApp, channel: ReturnType<typeof chatWith
   return { shown, unread: listed.map(({ unreadCount }) => unreadCount) };
 }
 
+/** What the phone has of somebody, once it has asked for news. */
+async function lookAt({ services }: TestApp, { uid: imUid }: Person) {
+  const people = peopleOf(services);
+  await people.learnAll(ImChannel.getInfo(imUid), ({ remark, user }) => [{ ...user, imUid, remark }]);
+  return people.ofUid(imUid);
+}
+
 const actions: Record<string, Action> = {
   'reads a chat': {
     act: ({ im }, { ben }) => im.markRead(chatWith(ben)),
@@ -120,12 +127,13 @@ const actions: Record<string, Action> = {
   },
   'blocks somebody': {
     act: ({ services }, { ben }) => peopleOf(services).block(ben.id),
-    look: async ({ services }, { ben }) => {
-      const people = peopleOf(services);
-      await people.learnAll(ImChannel.getInfo(ben.uid), ({ user }) => [{ ...user, imUid: ben.uid }]);
-      return people.ofUid(ben.uid).isBlocking;
-    },
+    look: async (app, { ben }) => (await lookAt(app, ben)).isBlocking,
     shows: true,
+  },
+  'gives somebody another name': {
+    act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
+    look: async (app, { ben }) => (await lookAt(app, ben)).alias,
+    shows: '老本',
   },
   'hides from the map': {
     act: ({ services }) => switchesOf(services).turn('hiddenMap', true),
