@@ -25,7 +25,7 @@ export const PartnerTitle = observer(function PartnerTitle({ chat, partner }: Pa
           name={chat.title}
           vipLevel={vipLevel}
           badgeHeight={14}
-          maxWidth={150}
+          maxWidth={200}
         />
         {chat.channel?.mute && (
           <Icon name="assets/images/convo_mute_13.svg" width={14} color="var(--faint)" />
