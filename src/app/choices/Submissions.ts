@@ -54,6 +54,11 @@ export class Submissions {
     return work as Promise<Made | undefined>;
   }
 
+  /** The user thinks better of it: no later run of the app goes on with it. */
+  withdraw({ name }: Pick<SubmissionKind, 'name'>, what: unknown): void {
+    this.drop({ name, what });
+  }
+
   /** Whether it is on its way, or will be once the server can be reached. */
   isOpen(name: string, what: unknown): boolean {
     const attempt = this.open.get(nameOf({ name }, what));
@@ -74,7 +79,7 @@ export class Submissions {
       await untilReachable(0);
       if (this.hasEnded) return;
       if (isLeft || Date.now() - since > FRESH) await this.look(kind, attempt);
-      else await this.submit(kind, what);
+      else await this.submit(kind, what).catch(this.services.reportError);
     }
   }
 
@@ -143,7 +148,7 @@ export class Submissions {
     this.save();
   }
 
-  private drop(attempt: Attempt): void {
+  private drop(attempt: Pick<Attempt, 'name' | 'what'>): void {
     this.open.delete(nameOf(attempt, attempt.what));
     this.save();
   }

@@ -59,12 +59,11 @@ const Photos = observer(function Photos() {
   const add = async () => {
     const picked = await pickPhoto(services);
     const seen = picked && (await previewImage({ picture: picked, isKept: true }));
-    if (seen) await album.add(seen.picture);
+    if (seen) await album.add(seen.picture.path);
   };
   const remove = async (picture: string) => {
     if (await showConfirmDialog({ title: t('deleteQuestion') })) await album.remove(picture);
   };
-  const retry = async (picture: string) => album.retry(picture, await services.openMedia(picture));
   return (
     <section className={styles.photos}>
       <div className={styles.grid} data-testid="album">
@@ -72,7 +71,7 @@ const Photos = observer(function Photos() {
           <div key={picture} className={styles.photo} data-waits={!stored}>
             <AppImage source="network" path={picture} fit="cover" alt={t('image')} />
             {hasFailed && (
-              <Pressable className={styles.retry} press="none" onClick={() => retry(picture)}>
+              <Pressable className={styles.retry} press="none" onClick={() => album.retry(picture)}>
                 {t('retry')}
               </Pressable>
             )}

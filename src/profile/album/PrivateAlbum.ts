@@ -1,9 +1,9 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { nameOfPhoto } from '@/app/choices/mutations';
+import { type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
-import type { LocalFile } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 
 interface Photo {
@@ -21,6 +21,7 @@ interface Photo {
 export class PrivateAlbum {
   photos: readonly Photo[] = [];
   private unsaved = 0;
+  private readonly uploading = new Set<string>();
   private readonly choices: Choices;
 
   constructor(private readonly services: Services) {
@@ -45,15 +46,20 @@ export class PrivateAlbum {
     this.photos = [...told.map((picture) => ({ picture, stored: picture })), ...waiting];
   }
 
-  add({ path, file }: LocalFile): Promise<void> {
-    this.photos = [...this.photos, { picture: path }];
-    return this.upload(path, file);
+  add(picture: string): Promise<void> {
+    this.photos = [...this.photos, { picture }];
+    return this.upload(picture);
   }
 
   /** Tries again what failed. */
-  retry(picture: string, file: Blob): Promise<void> {
+  retry(picture: string): Promise<void> {
     this.patch(picture, { hasFailed: false });
-    return this.upload(picture, file);
+    return this.upload(picture);
+  }
+
+  /** One that an earlier run of the app had begun to upload is there now. */
+  onUploaded(picture: string, stored: string): void {
+    if (!this.uploading.has(picture)) void this.save(stored, true);
   }
 
   /** It is back when the server refuses. */
@@ -63,6 +69,7 @@ export class PrivateAlbum {
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
     const { stored } = removed;
+    if (!stored) submissionsOf(this.services).withdraw(albumUpload, picture);
     if (!stored || (await this.save(stored, false))) return;
     runInAction(() => {
       const others = this.photos.filter((photo) => photo.stored !== stored);
@@ -76,11 +83,13 @@ export class PrivateAlbum {
     if (address && !isKnown) this.photos = [...this.photos, { picture: address, stored: address }];
   }
 
-  private async upload(picture: string, file: Blob): Promise<void> {
+  private async upload(picture: string): Promise<void> {
     this.unsaved++;
+    this.uploading.add(picture);
     try {
-      const stored = await uploadImage(file, 'profile');
+      const stored = await submissionsOf(this.services).submit(albumUpload, picture);
       if (!this.photos.some((photo) => photo.picture === picture)) return;
+      if (!stored) return this.patch(picture, { hasFailed: true });
       this.patch(picture, { stored });
       const isSaved = await this.save(stored, true);
       if (!isSaved) this.patch(picture, { stored: undefined, hasFailed: true });
@@ -88,7 +97,10 @@ export class PrivateAlbum {
       this.patch(picture, { hasFailed: true });
       this.services.reportError(error);
     } finally {
-      runInAction(() => this.unsaved--);
+      runInAction(() => {
+        this.uploading.delete(picture);
+        this.unsaved--;
+      });
     }
   }
 
@@ -104,6 +116,15 @@ export class PrivateAlbum {
     return isSaved;
   }
 }
+
+/** Brings a photo of the phone's to the back end, by its path here. */
+export const albumUpload: SubmissionKind<string, string> = {
+  name: 'album_photo',
+  send: async ({ openMedia }, picture) => uploadImage(await openMedia(picture), 'profile'),
+  // As long as the album doesn't name it, a second file does no harm.
+  find: async () => undefined,
+  finish: (services, picture, stored) => privateAlbumOf(services).onUploaded(picture, stored),
+};
 
 export const privateAlbumOf = ofSession((services) => new PrivateAlbum(services));
 

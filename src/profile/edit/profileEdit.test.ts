@@ -10,12 +10,14 @@ import {
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import { submissionsOf } from '@/app/choices/Submissions';
 import { openController } from '@/app/navigation/testPage';
+import { SessionParts } from '@/app/session/SessionParts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { privateAlbumOf } from '../album/PrivateAlbum';
+import { albumUpload, privateAlbumOf } from '../album/PrivateAlbum';
 import { bannedWordIn } from './bannedWords';
 import { ProfileEditController } from './ProfileEditController';
 import { findRegionPath, worldRegions } from './pickers/regions';
@@ -156,19 +158,20 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   const album = privateAlbumOf(services);
   const [first, second] = stored.privateAlbum as [string, string];
   const added = 'quon-audit-test/ui/new.jpg';
+  const { path } = await services.device.files.add(new Blob(['one']));
   const shown = () => album.photos.map(({ picture }) => picture);
   album.show([`${first}?signed=1`], KEPT);
   vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
-  await album.add({ path: 'local:1', file: new Blob(['one']) });
-  expect(album.photos.at(-1)).toEqual({ picture: 'local:1', hasFailed: true });
+  await album.add(path);
+  expect(album.photos.at(-1)).toEqual({ picture: path, hasFailed: true });
   await album.remove(`${first}?signed=1`);
   expect(albums.at(-1)!.privateAlbum).toEqual([second]);
 
   const asked = nextTimestamp();
-  await album.retry('local:1', new Blob(['one']));
+  await album.retry(path);
   expect(albums.at(-1)!.privateAlbum).toEqual([second, added]);
   album.show([second], asked);
-  expect(shown()).toEqual([second, 'local:1']);
+  expect(shown()).toEqual([second, path]);
   album.show([second, added], nextTimestamp());
   server.refuses = true;
   await album.remove(second);
@@ -178,10 +181,23 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
 it('a photo that is removed while it is uploaded does not come back', async () => {
   const { services, albums } = await startEditor();
   const album = privateAlbumOf(services);
-  const adding = album.add({ path: 'local:1', file: new Blob(['one']) });
-  await album.remove('local:1');
+  const { path } = await services.device.files.add(new Blob(['one']));
+  const adding = album.add(path);
+  await album.remove(path);
   await adding;
   expect([album.photos, albums]).toEqual([[], []]);
+});
+
+it('a photo whose upload was cut off by the end of the app is in the album after the next start', async () => {
+  const { services, albums } = await startEditor();
+  const { path } = await services.device.files.add(new Blob(['one']));
+  vi.mocked(uploadImage).mockReturnValueOnce(new Promise(() => {}));
+  void privateAlbumOf(services).add(path);
+  await vi.waitFor(() => expect(uploadImage).toHaveBeenCalled());
+  services.currentUser.session = new SessionParts();
+  await submissionsOf(services).resume([albumUpload]);
+  await vi.waitFor(() => expect(albums.at(-1)?.privateAlbum).toHaveLength(3));
+  expect(submissionsOf(services).hasOpen).toBe(false);
 });
 
 it.each([
