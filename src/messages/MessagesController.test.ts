@@ -90,6 +90,10 @@ it('turns the privacy switches only for those who may have them, and on the serv
   expect([messages.readsSecretly, messages.acceptsOnlyVerified]).toEqual([false, true]);
   const privacy = () => world.backend.users.get(ann.id)!.privacy;
   await eventually(() => expect(privacy().onlyAcceptVerifiedUserMsg).toBe(true));
+
+  runInAction(() => Object.assign(profile, { isVerified: false }));
+  messages.turnOnlyVerified(false);
+  expect(messages.acceptsOnlyVerified).toBe(false);
 });
 
 it('says on the Messages tab, and once, that conversations went away by themselves', async () => {

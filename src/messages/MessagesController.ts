@@ -110,7 +110,9 @@ export class MessagesController {
   }
 
   turnOnlyVerified(isOn: boolean): void {
-    if (this.services.currentUser.profile.isVerified) this.switches.turn('onlyAcceptVerifiedUserMsg', isOn);
+    const { isVerified } = this.services.currentUser.profile;
+    // A new avatar ends the verification, and the switch stays on.
+    if (isVerified || !isOn) this.switches.turn('onlyAcceptVerifiedUserMsg', isOn);
     else void showFaceVerifyPopup(t('faceVerifyRequiredHint'));
   }
 

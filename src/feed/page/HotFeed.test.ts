@@ -78,6 +78,18 @@ describe("everybody's posts", () => {
     expect(feed.newIds.size).toBe(0);
   });
 
+  it('begin anew for another language, and go on from there, also after their end', async () => {
+    const { feed } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf([21], 0) });
+    await feed.start();
+    await feed.loadMore();
+    await feed.loadMore();
+    expect(feed.more).toBe('ended');
+    await feed.restart();
+    expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
+    await feed.loadMore();
+    expect(feed.items).toEqual(range(1, 21));
+  });
+
   it('go on where the last visit stopped', async () => {
     const { feed } = feedOf({ 20: pageOf(range(21, 40), 40) }, pageOf(range(1, 20), 20));
     const started = feed.start();

@@ -71,9 +71,12 @@ export class HotFeed implements RefreshableList {
 
   /** From the newest on, in place of all that is listed. */
   async restart(): Promise<void> {
-    this.cursor = 0;
-    const page = await this.ask();
-    if (page) runInAction(() => this.show(page));
+    const page = await this.ask(0);
+    if (!page) return;
+    runInAction(() => {
+      this.show(page);
+      this.more = 'idle';
+    });
   }
 
   async loadMore(): Promise<void> {
@@ -129,9 +132,8 @@ export class HotFeed implements RefreshableList {
   }
 
   /** The next stretch of the way. Nothing when it could not be had: whoever asked has told the user. */
-  private async ask(): Promise<PostPage | undefined> {
+  private async ask(from = this.cursor): Promise<PostPage | undefined> {
     try {
-      const from = this.cursor;
       const page = await this.posts.load(this.load(from));
       if (!page) return undefined;
       const { last } = page;

@@ -18,7 +18,7 @@ type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
 
 /**
  * What others did with the user, as the server lists it. The conversation only says that there is news: it counts as
- * read as soon as the list shows, also while more comes.
+ * read as soon as the list has it, also while more comes.
  */
 export class NoticeList<Item extends { isUnread: boolean }> implements PageController {
   isPanelOpen = false;
@@ -65,8 +65,8 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
   }
 
   private async load(last?: number): Promise<Page<Item, number> | undefined> {
-    if (last === undefined) void this.markRead();
     const page = await this.pages.load(last);
+    if (page && last === undefined) void this.markRead();
     runInAction(() => {
       for (const item of page?.items ?? []) if (item.isUnread) this.unread.add(this.pages.key(item));
     });

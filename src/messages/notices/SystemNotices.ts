@@ -18,14 +18,9 @@ export class SystemNotices implements PageController {
   }
 
   ready(): Ending[] {
-    const update = () => void this.update();
+    const update = () => void this.list.update();
     update();
     return [this.im.openChats.add(this.channel, { onNewMessages: update, onMessageRefreshed: update })];
-  }
-
-  private async update(): Promise<void> {
-    await this.list.update();
-    await this.im.markRead(this.channel, this.list.items[0]?.messageSeq);
   }
 
   private async load(orderSeq = 0) {
@@ -33,6 +28,7 @@ export class SystemNotices implements PageController {
     const { messages, hasMore } = await this.im.messages.syncChannelMessages(this.channel, { orderSeq });
     // There are more, and neither the phone nor the server had them to give.
     if (hasMore && messages.length === 0) return undefined;
+    if (!orderSeq) void this.im.markRead(this.channel, messages.at(-1)?.messageSeq);
     return { items: messages.toReversed(), next: hasMore ? messages[0]!.orderSeq : undefined };
   }
 }

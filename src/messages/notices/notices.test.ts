@@ -7,6 +7,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { follow } from '../../../backend/people/follow';
+import { Visitors } from '../visitors/Visitors';
 import { newFans } from './newFans';
 import { Replies } from './Replies';
 import { SystemNotices } from './SystemNotices';
@@ -57,6 +58,22 @@ it('new fans stay marked while the page is open, and count as read in the conver
     ]),
   );
   await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
+});
+
+it('new fans and visitors whom the phone could not show stay news', async () => {
+  follow(world.backend, world.person('本').id, ann.id);
+  await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(1));
+  app.im.visits.set(2);
+  app.line.trouble = 'offline';
+  const fans = open(newFans(app.services));
+  const visitors = new Visitors(app.services);
+  await visitors.ready();
+  await eventually(() => expect([fans.list.failed, visitors.list.failed]).toEqual([true, true]));
+  expect([await unreadIn(systemAccounts.followers), app.im.visits.count]).toEqual([1, 2]);
+  app.line.mend();
+  await Promise.all([fans.list.refresh(), visitors.list.refresh()]);
+  await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
+  expect(app.im.visits.count).toBe(0);
 });
 
 it('what the house has written changes its language with the app', async () => {

@@ -4,12 +4,11 @@ import { SnsVisit } from '@/api/client/sns';
 import type { GetVisitStatisticsReply, SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { imOf } from '@/im/service/imOf';
 import { visitorList } from '@/people/visitors/visitorList';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** Who has looked at the user's page. Opening it is having seen them. */
+/** Who has looked at the user's page, and how many they are. */
 export class Visitors implements PageController {
   readonly list: PagedList<SdVisit>;
   /** Nothing until the phone or the server has told. */
@@ -27,7 +26,6 @@ export class Visitors implements PageController {
       this.statistics ??= kept;
     });
     await loaded;
-    this.markSeen();
   }
 
   /** Whether the user himself looks at others unseen. */
@@ -40,14 +38,9 @@ export class Visitors implements PageController {
   }
 
   private async loadStatistics(): Promise<void> {
-    this.markSeen();
     const statistics = await SnsVisit.getStatistics();
     runInAction(() => {
       this.statistics = statistics ?? this.statistics;
     });
-  }
-
-  private markSeen(): void {
-    imOf(this.services).visits.set(0);
   }
 }

@@ -1,16 +1,24 @@
 import { SnsVisit } from '@/api/client/sns';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
+import { imOf } from '@/im/service/imOf';
 import { peoplePages } from '@/people/peoplePages';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import { peopleOf } from '../People';
 
-/** Who has looked at the user's page, the newest first. Others than members get the first page only. */
+/**
+ * Who has looked at the user's page, the newest first. Others than members get the first page only. Once it is there
+ * the user has seen them, on whichever page he looks.
+ */
 export function visitorList(services: Services): PagedList<SdVisit> {
   const pages = peoplePages(
     peopleOf(services),
     (last = 0) => SnsVisit.getVisitorList(last),
-    ({ list, last }) => ({ items: list, next: last || undefined }),
+    ({ list, last }, cursor, asked) => {
+      if (!cursor && asked !== KEPT) imOf(services).visits.set(0);
+      return { items: list, next: last || undefined };
+    },
   );
   return new PagedList({ ...pages, key: visitKey });
 }
