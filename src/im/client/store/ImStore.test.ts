@@ -1,5 +1,7 @@
+import { create } from '@bufbuild/protobuf';
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { MessageExtraSchema } from '@/api/schema/gen/im/v1/im_pb';
 import { encodeMessagePayload, ImageContent, TextContent } from '@/im/contents';
 import { MessageFlag } from '../wire/packets';
 import { ImStore } from './ImStore';
@@ -385,6 +387,8 @@ describe('a page of history', () => {
       createdAt: '',
     };
     store.saveReactions([reaction]);
+    // An answer that was on its way before.
+    store.saveExtraSync([create(MessageExtraSchema, { messageId: '1001', version: 1n })], chat);
     const { messages } = page();
     expect(messages.map((message) => message.extra.revoke)).toEqual([true, false]);
     expect(messages[1]).toMatchObject({ quoted: { extra: { revoke: true } }, reactions: [reaction] });

@@ -73,10 +73,11 @@ export function extraFromServer(extra: MessageExtra, { channelId, channelType }:
     messageId: extra.messageId,
     channelId,
     channelType,
-    readed: extra.read || extra.readCount > 0,
     readedCount: extra.readCount,
-    revoke: extra.revoke,
-    isMutualDeleted: extra.isMutualDeleted,
+    // Each of these happens once: an older answer doesn't know of it yet.
+    ...((extra.read || extra.readCount > 0) && { readed: true }),
+    ...(extra.revoke && { revoke: true }),
+    ...(extra.isMutualDeleted && { isMutualDeleted: true }),
     revoker: hasPeer ? extra.peerMessageId : extra.flamed ? '1' : '',
   };
 }
