@@ -35,15 +35,20 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
 
 /** Puts the sheet, and the whole video into the room above it, where they stand when so much of it is open. */
 function place(sheet: HTMLElement, open: number, isHeld = false): void {
-  const stage = sheet.parentElement!.querySelector<HTMLElement>('[data-part="stage"]')!;
+  const page = sheet.parentElement!;
+  const stage = page.querySelector<HTMLElement>('[data-part="stage"]')!;
   const picture = stage.firstElementChild as HTMLElement;
-  const room = stage.offsetHeight - sheet.offsetHeight;
+  // The phone's status bar keeps its place above it.
+  const top = Number.parseFloat(getComputedStyle(page.querySelector('header')!).paddingTop);
+  const room = stage.offsetHeight - sheet.offsetHeight - top;
   const scale = 1 - open * (1 - SHARE * Math.min(room / picture.offsetHeight, 1));
   const transition = isHeld ? 'none' : '';
   sheet.style.transition = transition;
   stage.style.transition = transition;
   sheet.style.transform = `translateY(${(1 - open) * 100}%)`;
-  stage.style.transform = open ? `translateY(${(-open / 2) * sheet.offsetHeight}px) scale(${scale})` : '';
+  stage.style.transform = open
+    ? `translateY(${(open / 2) * (top - sheet.offsetHeight)}px) scale(${scale})`
+    : '';
 }
 
 function followSheet(sheet: HTMLElement, page: VideoPostController): () => void {
