@@ -1,6 +1,7 @@
 import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { startTestApp } from '@/start/testApp';
 import { findPaidOrder, payOrder } from './payOrder';
@@ -12,18 +13,21 @@ afterEach(() => void vi.useRealTimers());
 async function shop(answer: () => Promise<{ errCode: number }>) {
   const paid = new Set<string>();
   let orders = 0;
-  const backEnd = (router: ConnectRouter) =>
+  const backEnd = (router: ConnectRouter) => {
     router.service(Wechat, {
       appPay: () => ({ orderNum: `no-${++orders}`, orderInfo: { timestamp: '1700000000' } }),
       query: ({ orderNum }) => ({ isPaid: paid.has(orderNum) }),
     });
+    router.service(Product, { getMemberInfo: () => ({ valid: paid.size > 0, vipLevel: 1 }) });
+  };
   const { services } = await startTestApp({
     preferences: { token: 'token-7', first_open: true },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd,
   });
   Object.assign(services.device.weChat, { pay: answer });
-  return { services, paid, buy: () => payOrder(services, 'wechat', 'quon_coin_6'), orders: () => orders };
+  const buy = (product = 'quon_coin_6') => payOrder(services, 'wechat', product);
+  return { services, paid, buy, orders: () => orders };
 }
 
 it('believes the payment service, not the phone', async () => {
@@ -32,6 +36,15 @@ it('believes the payment service, not the phone', async () => {
   paid.add('no-1');
   expect(await buy()).toBe(true);
   expect(orders()).toBe(1);
+});
+
+it('makes a member of whoever has paid for it, though the back end’s message doesn’t arrive', async () => {
+  const { services, paid, buy } = await shop(async () => ({ errCode: 0 }));
+  paid.add('no-1');
+  expect(await buy('Quon_vip_auto_1')).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  await vi.waitFor(() => expect(services.currentUser.isVip).toBe(true));
+  navigator.close(navigator.top);
 });
 
 it('finds an order that was paid without an answer, tells of it once, and never sells it twice', async () => {

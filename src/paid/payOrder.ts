@@ -149,6 +149,7 @@ async function goodsOf({ currentUser }: Services, { product }: KeptOrder): Promi
     const { shadowCount } = currentUser.profile;
     return shadowCount > 0 ? t('pinsOwned', { x: shadowCount }) : undefined;
   }
-  const membership = await Product.getMemberInfo();
-  return membership?.valid ? t('vipExpires', { x: membership.expireTime }) : undefined;
+  if (!(await currentUser.refreshMemberInfo())) return undefined;
+  const { valid, expireTime } = currentUser.membership;
+  return valid ? t('vipExpires', { x: expireTime }) : undefined;
 }

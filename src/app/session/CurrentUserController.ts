@@ -109,13 +109,15 @@ export class CurrentUserController implements ApiSession {
     });
   }
 
-  async refreshMemberInfo(): Promise<void> {
-    if (!(await this.refreshPart('membership', Product.getMemberInfo))) return;
+  /** False when the server hasn't told. */
+  async refreshMemberInfo(): Promise<boolean> {
+    if (!(await this.refreshPart('membership', Product.getMemberInfo))) return false;
     // Everything that depends on a membership goes by the profile, which was loaded before it was bought or ended.
     const { valid, vipLevel } = this.membership;
     runInAction(() => {
       this.profile.vipLevel = valid ? vipLevel : 0;
     });
+    return true;
   }
 
   /**

@@ -107,10 +107,12 @@ describe('a session', () => {
     expect([app.im.connection.isSessionReady(), other.isClosed]).toEqual([false, false]);
 
     world.say(ben, ann, 'hello');
+    world.backend.users.patchProfile(ann.id, { nickname: 'Anna' });
     void app.im.askToReturn();
     (navigator.top!.props.onConfirm as () => void)();
     await eventually(() => expect(navigator.top).toBeUndefined());
     await eventually(() => expect(app.im.totalUnread).toBe(1));
+    await eventually(() => expect(app.services.currentUser.profile.nickname).toBe('Anna'));
     expect(other.isClosed).toBe(true);
   });
 });

@@ -63,11 +63,13 @@ export class ImLogin {
     return this.starting.run();
   }
 
-  /** From the other phone. Only the user asks for it. */
+  /** From the other phone, where its user may have become another one. Only he asks for it. */
   async takeBack(): Promise<boolean> {
+    const { currentUser, reportError } = this.services;
     this.become('starting');
     const isStarted = await this.run();
-    if (!isStarted) this.become('elsewhere');
+    if (isStarted) currentUser.refreshCurrentUserIfSet().catch(reportError);
+    else this.become('elsewhere');
     return isStarted;
   }
 

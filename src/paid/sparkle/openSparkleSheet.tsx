@@ -1,5 +1,7 @@
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
+import { ofSession } from '@/app/session/Session';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { callCountdownOf } from './CallCountdown';
 import { SparkleActivatedDialog, SparkleStatusDialog } from './SparkleDialogs';
 import { StartSparkleSheet } from './StartSparkleSheet';
@@ -7,10 +9,13 @@ import { StartSparkleSheet } from './StartSparkleSheet';
 const dialog = { kind: 'dialog', barrierCloses: false } as const;
 const ANNOUNCED_AFTER = 1000;
 
+/** On a slow line a second tap opens no second sheet. */
+const workOf = ofSession(({ reportError }) => new ButtonWork(reportError));
+
 /** How the user's Sparkle does; while none runs, a choice of new ones. */
 export async function openSparkleSheet(services: Services): Promise<void> {
   const countdown = callCountdownOf(services);
-  if (!countdown.callInfo) await countdown.load();
+  if (!countdown.callInfo) await workOf(services).run(countdown.load);
   if (countdown.isRunning) {
     // Its figures have grown since.
     void countdown.load();

@@ -60,6 +60,18 @@ it('say nothing until they are known, and follow another phone when a page shows
   await eventually(() => expect(shown).toEqual([undefined, false, false, true]));
 });
 
+it('show what a membership that begins or ends has changed', async () => {
+  const { memberships, users } = world.backend;
+  const { settings } = users.get(ann.id)!;
+  users.patch(ann.id, { settings: { ...settings, hiddenOnline: true } });
+  const switches = switchesOf(app.services);
+  await switches.refresh();
+  expect(switches.isOn('hiddenOnline')).toBe(false);
+  memberships.extend(ann.id, 1, 1, '');
+  await app.services.currentUser.refreshMemberInfo();
+  await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(true));
+});
+
 it('stay as the user turned them when an older answer comes', async () => {
   const switches = switchesOf(app.services);
   await switches.refresh();

@@ -67,7 +67,8 @@ export type NoticeSwitch = keyof typeof noticeChannels;
 /**
  * Everything that the account can switch on and off, each held once: pages that show the same switch show the same.
  * It turns at once, and back when the server refuses. Another phone may have turned it, too: whenever a page begins
- * to show one, and when the phone is back after a time without the server, all are asked for anew.
+ * to show one, and when the phone is back after a time without the server, all are asked for anew. So they are when a
+ * membership begins or ends, and with it what is for members.
  */
 export class AccountSwitches {
   private readonly states = observable.map<SwitchName, boolean | undefined>(
@@ -93,7 +94,7 @@ export class AccountSwitches {
         onBecomeObserved(this.states, name, () => void this.refresh()),
       ),
       reaction(
-        () => services.im.syncs,
+        () => [services.im.syncs, services.currentUser.isVip],
         () => void this.refresh(),
       ),
     ];

@@ -1,0 +1,26 @@
+import type { ConnectRouter } from '@connectrpc/connect';
+import { expect, it, vi } from 'vitest';
+import { Call } from '@/api/schema/gen/sns/v1/sns_pb';
+import { navigator } from '@/app/navigation/Navigator';
+import { startTestApp } from '@/start/testApp';
+import { openSparkleSheet } from './openSparkleSheet';
+
+it('opens one sheet, however often it is asked for before the server has answered', async () => {
+  const answers: (() => void)[] = [];
+  const backEnd = (router: ConnectRouter) =>
+    router.service(Call, {
+      getCallInfoByUser: () => new Promise((resolve) => answers.push(() => resolve({ hasCalling: false }))),
+    });
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7', first_open: true },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd,
+  });
+  const opening = [openSparkleSheet(services), openSparkleSheet(services)];
+  await vi.waitFor(() => expect(answers.length).toBeGreaterThan(0));
+  for (const answer of answers) answer();
+  await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
+  navigator.close();
+  await Promise.all(opening);
+  expect(navigator.open).toEqual([]);
+});
