@@ -7,6 +7,8 @@ import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1
 import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { applying } from '@/city/places/form/applying';
+import type { LocalPath } from '@/device/files';
+import type { GalleryAsset } from '@/device/gallery';
 import { forwarding } from '@/feed/share/forwarding';
 import { AppWorld, KeptOnPhone, type Person } from '@/im/service/testWorld';
 import { postPublisherOf } from '@/post/publish/PostPublisher';
@@ -66,6 +68,23 @@ const submissions: Record<string, (services: Services) => Promise<unknown>> = {
   place: (services) => submissionsOf(services).submit(applying, messageToJsonMap(ApplyClubReqSchema, bar)),
 };
 
+/** A picture without a word, which has been uploaded already. */
+const pictures: Record<string, (services: Services, picture: string, postId: number) => Promise<unknown>> = {
+  post(services, picture) {
+    const media = [{ path: picture as LocalPath, width: 3, height: 4 }] as GalleryAsset[];
+    const post = {
+      ...draft,
+      text: '',
+      media: media.map(({ path }) => path),
+      arrived: { [picture]: picture },
+    };
+    const prepared = { take: async () => new Blob(), shareOf: () => 1, stop() {} };
+    return postPublisherOf(services).publish({ post, media, prepared: prepared as unknown as PreparedMedia });
+  },
+  comment: (services, image, postId) =>
+    submissionsOf(services).submit(commenting, { postId, content: '', image }),
+};
+
 /** What Ben has made. */
 const made = () => {
   const { posts, clubs } = world.backend;
@@ -113,4 +132,13 @@ it.each(
   await resumeSubmissions(next.services);
   expect(made()).toBe(1);
   expect(submissionsOf(next.services).hasOpen).toBe(false);
+});
+
+it.each(Object.keys(pictures))('a picture without words isn’t taken for the %s before it', async (kind) => {
+  const { postId } = talk();
+  const first = await world.openApp(ben);
+  await pictures[kind]!(first.services, 'seed/posts/one.jpg', postId);
+  const { services } = await world.openApp(ben, { interceptors: [faultOnce('offline', () => {})] });
+  await pictures[kind]!(services, 'seed/posts/other.jpg', postId);
+  expect(made()).toBe(2);
 });

@@ -2,6 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
 import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { nameOfPhoto } from '@/app/choices/mutations';
 import { answered, type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
@@ -75,14 +76,17 @@ export class PostPublisher {
     const post = this.jobs.get(id)?.post ?? this.drafts.find(id);
     if (!post) return undefined;
     const { list } = answered(await FeedPost.getListBySelf(20, 0));
-    const photos = post.video ? 0 : post.media.length;
-    return list.find(
-      ({ forwardUser, content, images, releaseTime }) =>
+    // Somebody may have published other pictures a moment before, and no words with either.
+    const sent = piecesOf(post).map(({ path }) => nameOfPhoto(post.arrived?.[path] ?? ''));
+    return list.find(({ forwardUser, content, images, video, releaseTime }) => {
+      const files = video?.videoUrl ? [video.coverUrl, video.videoUrl] : images.map(({ url }) => url);
+      return (
         !forwardUser &&
         content === post.text.trim() &&
-        images.length === photos &&
-        isSince(releaseTime, since),
-    );
+        files.map(nameOfPhoto).join() === sent.join() &&
+        isSince(releaseTime, since)
+      );
+    });
   }
 
   async finish(id: number, info: PostPublicInfo): Promise<void> {

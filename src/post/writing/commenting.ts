@@ -1,6 +1,8 @@
 import { FeedComment } from '@/api/client/feed';
+import { nameOfPhoto } from '@/app/choices/mutations';
 import { answered, type SubmissionKind } from '@/app/choices/Submissions';
 import { isSince } from '@/app/timeLabels';
+import type { Comment } from '../comments/Comment';
 import { forgetDraft } from './CommentDraft';
 
 /** A comment on a post, or an answer to what somebody wrote under it. */
@@ -17,9 +19,15 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
   name: 'comment',
   send: async (_, written) => (await FeedComment.publish(written))?.commentId,
 
-  async find({ currentUser }, { postId, replyId, content }, since) {
-    const isIt = (author: { userId: number } | undefined, one: { content: string; releaseTime: string }) =>
-      author?.userId === currentUser.userId && one.content === content && isSince(one.releaseTime, since);
+  async find({ currentUser }, { postId, replyId, content, image = '' }, since) {
+    const isIt = (
+      author: { userId: number } | undefined,
+      one: Pick<Comment, 'content' | 'image' | 'releaseTime'>,
+    ) =>
+      author?.userId === currentUser.userId &&
+      one.content === content &&
+      nameOfPhoto(one.image) === nameOfPhoto(image) &&
+      isSince(one.releaseTime, since);
 
     for await (const comment of allOf((last) => FeedComment.getCommentList(postId, last))) {
       const { commentId, subCount } = comment;
