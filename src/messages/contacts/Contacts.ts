@@ -9,6 +9,7 @@ export class Contacts implements PageController {
   /** Nothing until the phone or the server has told. */
   items?: readonly UserContactItemWithIcon[] = undefined;
   hasFailed = false;
+  private latest?: object;
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -25,7 +26,11 @@ export class Contacts implements PageController {
 
   async load(): Promise<void> {
     this.hasFailed = false;
-    const reply = await User.getUserContact();
+    const asked = User.getUserContact();
+    this.latest = asked;
+    const reply = await asked;
+    // An older answer doesn't know what was saved since.
+    if (this.latest !== asked) return;
     runInAction(() => {
       if (reply) this.items = reply.contacts;
       this.hasFailed = !reply;

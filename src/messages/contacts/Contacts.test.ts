@@ -1,0 +1,26 @@
+import { create } from '@bufbuild/protobuf';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { UserContactItemWithIconSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { AppWorld } from '@/im/service/testWorld';
+import { Contacts } from './Contacts';
+
+let world: AppWorld;
+beforeEach(async () => {
+  world = await AppWorld.start();
+});
+afterEach(() => world.end());
+
+it('a contact that was just changed stays so when an older answer comes late', async () => {
+  const { line } = await world.openApp(world.person('安'));
+  const contacts = new Contacts();
+  await contacts.ready();
+  const known = (type: string) => contacts.items?.find((item) => item.type === type)?.value;
+  line.trouble = 'answers late';
+  const loading = contacts.load();
+  await vi.waitFor(() => expect(line.hasLate).toBe(true));
+  line.trouble = undefined;
+  await contacts.save(create(UserContactItemWithIconSchema, { type: 'wechat' }), 'xiaoman_99');
+  line.mend();
+  await loading;
+  expect(known('wechat')).toBe('xiaoman_99');
+});
