@@ -82,7 +82,10 @@ export class PlaceForm {
     return this.place.contactExtra.length < MAX_CONTACTS;
   }
 
-  /** Whoever was quicker than the phone's storage has the last word. A draft may be older than its pictures. */
+  /**
+   * Whoever was quicker than the phone's storage has the last word. A draft may be older than its pictures, and than
+   * the addresses of those that others see.
+   */
   async restore(draft: JsonObject): Promise<void> {
     if (this.isChanged) return;
     this.place = withRow(
@@ -90,8 +93,8 @@ export class PlaceForm {
     );
     for (const picture of ['logoUrl', 'coverUrl'] as const) {
       const path = this.place[picture];
-      if (!isLocalPath(path) || (await this.services.device.files.find(path))) continue;
-      runInAction(() => this.change({ [picture]: this.original[picture] ?? '' }));
+      if (isLocalPath(path) && (await this.services.device.files.find(path))) continue;
+      runInAction(() => this.bringBack(picture));
     }
   }
 
@@ -121,10 +124,11 @@ export class PlaceForm {
     this.change({ [picture]: cropped.path });
   }
 
+  /** The user doesn't want his new one. */
   clearPicture(picture: Picture): void {
     const path = this.place[picture];
     if (isLocalPath(path)) void this.services.device.files.remove(path);
-    this.change({ [picture]: '' });
+    this.bringBack(picture);
   }
 
   /** A new point keeps the address that is written already. */
@@ -156,6 +160,10 @@ export class PlaceForm {
   /** It has been sent, or given up: the phone needn't keep its pictures. */
   removeFiles(): void {
     void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
+  }
+
+  private bringBack(picture: Picture): void {
+    this.change({ [picture]: this.original[picture] ?? '' });
   }
 
   private get position() {

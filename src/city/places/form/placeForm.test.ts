@@ -136,6 +136,9 @@ it('a correction waits for its user, sends new pictures only, and can take back 
   const { controller: page } = open();
   await soon();
   expect(page.form.place.description).toBe('五十个座位');
+  page.form.change({ logoUrl: await addPicture(services, 'logo') });
+  page.form.clearPicture('logoUrl');
+  expect(page.form.place.logoUrl).toBe(place.logoUrl);
   page.form.change({ contactPhone: '', coverUrl: await addPicture(services, 'cover') });
   await page.save();
   expect(leave).toHaveBeenCalledWith({ edit: true });

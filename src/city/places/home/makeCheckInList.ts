@@ -43,7 +43,9 @@ export function makeCheckInList(services: Services, clubId: number): PagedList<C
         .filter((post) => post.clubId === clubId && !known.has(post.postId))
         .map(({ postId }) => readPost(store.post(postId)!))
         .reverse();
-      return [...published, ...listed].filter(({ postId }) => !store.isHidden(postId));
+      return [...published, ...listed].filter(
+        ({ postId, authorId }) => !store.isHidden(postId) && !people.isBlocking(authorId),
+      );
     },
   });
 }
