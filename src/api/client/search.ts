@@ -36,7 +36,7 @@ export const Search = {
     callApi(
       search.queryClubByCodeAndGeo,
       { adminCode, page, pageSize, ...storedPosition() },
-      { cache: isHere ? 'nearby_quon' : undefined, cacheIf: ({ list }) => list.length > 0 },
+      { cache: isHere ? 'nearby_quon' : undefined },
     ),
   searchUserByKeyword: (keyword: string, page: number) =>
     callApi(search.searchUserByKeyword, { keyword, page, pageSize: 15, ...storedPosition() }),

@@ -1,7 +1,9 @@
 import { when } from 'mobx';
 import { afterEach, expect, it, vi } from 'vitest';
+import { keptReply } from '@/api/client/callApi';
+import { Search } from '@/api/client/search';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
-import { Search } from '@/api/schema/gen/search/v1/search_pb';
+import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { cityOf } from './CityTabController';
@@ -11,7 +13,7 @@ const beijing = { name: '北京', adminCode: '110000' };
 const located = { permission_location: true, location_latitude: 30.2, location_longtitude: 120.1 };
 
 /** A back end whose places are called after their region; those of a region that is held come when it is let go. */
-async function startCity(options: TestAppOptions & { region?: object } = {}) {
+async function startCity(options: TestAppOptions & { region?: object; places?: [] } = {}) {
   const held = new Map<string, Promise<void>>();
   const { region = zhejiang } = options;
   const { services, told } = await startTestApp({
@@ -19,10 +21,10 @@ async function startCity(options: TestAppOptions & { region?: object } = {}) {
     preferences: { token: crypto.randomUUID(), ...options.preferences },
     backEnd: (router) => {
       router.service(Online, { getAdminCodeByGeo: () => region });
-      router.service(Search, {
+      router.service(SearchService, {
         queryClubByCodeAndGeo: async ({ adminCode }) => {
           await held.get(adminCode);
-          return { list: [{ id: 1, name: adminCode }] };
+          return { list: options.places ?? [{ id: 1, name: adminCode }] };
         },
         queryActiveUserByCode: () => ({ list: [] }),
       });
@@ -66,6 +68,18 @@ it('begins with what the last visit showed, before anything is asked', async () 
   await city.restore();
   expect(city.content!.places.items).toMatchObject([{ name: '月下酒窖' }]);
   expect(told).toEqual([]);
+});
+
+it('knows where the user has travelled since the last run, and keeps no places of the other region', async () => {
+  const { city } = await startCity({
+    preferences: located,
+    replies: { my_area: beijing, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },
+    places: [],
+  });
+  await city.arrive();
+  await when(() => city.content!.region.name === '浙江' && city.content!.places.loaded);
+  const kept = await keptReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
+  expect(kept?.list).toEqual([]);
 });
 
 it('asks twice where the user is, then offers to choose', async () => {

@@ -17,6 +17,8 @@ const NEXT_ATTEMPT = 3000;
 export class CityTabController implements PageController {
   /** The region around the user. */
   here?: Region;
+  /** Where he was when that was found out, in this run of the app. */
+  private foundAt?: Position;
   content?: RegionContent;
   /** Nobody knows yet whether there is a region to show. */
   isLocating = true;
@@ -103,13 +105,11 @@ export class CityTabController implements PageController {
 
   private async locate(): Promise<void> {
     const { location } = this.services;
-    const last = location.position;
     this.isLocating = true;
     try {
       // A new position takes the phone a while: meanwhile the last one does.
-      if (last && !this.here) await this.findRegion(last);
-      const position = await location.locate();
-      if (position && (position !== last || !this.here)) await this.findRegion(position);
+      if (!this.here) await this.findRegion(location.position);
+      await this.findRegion(await location.locate());
     } finally {
       runInAction(() => {
         this.isLocating = false;
@@ -117,8 +117,9 @@ export class CityTabController implements PageController {
     }
   }
 
-  private async findRegion({ latitude, longitude }: Position): Promise<void> {
-    const ask = () => TrackOnline.getAdminCodeByGeo(latitude, longitude);
+  private async findRegion(position?: Position): Promise<void> {
+    if (!position || position === this.foundAt) return;
+    const ask = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
     let region = await ask();
     if (!region?.adminCode) {
       await new Promise((resolve) => setTimeout(resolve, NEXT_ATTEMPT));
@@ -128,6 +129,7 @@ export class CityTabController implements PageController {
       this.hasFailed = !region;
     });
     if (!region?.adminCode) return;
+    this.foundAt = position;
     this.enter(region);
     void this.open();
   }
