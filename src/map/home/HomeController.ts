@@ -71,6 +71,11 @@ export class HomeController implements PageController {
         () => this.filter.edition,
         () => this.findOthers(),
       ),
+      // Until the phone has found its place for the first time, nobody is near.
+      reaction(
+        () => location.position !== undefined,
+        () => this.hasNear && this.near.refresh(),
+      ),
       reaction(
         () => this.access,
         () => this.view === 'near' && this.explain(),

@@ -114,6 +114,22 @@ test('a position that comes late doesn’t take the map out of the hands of whoe
   expect(map.camera.position.latitude).toBeCloseTo(31.5);
 });
 
+test('whoever has travelled since the last run sees where he is now, unless he has moved the map', async () => {
+  const found = { latitude: 39.9, longitude: 116.4 };
+  for (const [moved, shown] of [
+    [undefined, 39.9],
+    [31.5, 31.5],
+  ] as const) {
+    const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+    Object.assign(services.device.positioning, { isAllowed: async () => true, locate: async () => found });
+    void map.start();
+    await vi.advanceTimersByTimeAsync(1000);
+    if (moved) drag(map, moved);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(map.camera.position.latitude).toBeCloseTo(shown);
+  }
+});
+
 test('people stay where they are, make room by their number, and go when they are blocked or filtered out', async () => {
   const street: Neighbour[] = Array.from({ length: 15 }, (_, index) => ({
     userId: index + 1,

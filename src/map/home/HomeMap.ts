@@ -71,10 +71,12 @@ export class HomeMap {
 
   /** The first time ever the phone says where it is; later the map begins where the user was last. */
   async start(): Promise<void> {
-    const { store } = this.services;
-    const isKnown = store.getBool('alreay_show_map') && this.services.location.position !== undefined;
+    const { store, location } = this.services;
+    const last = location.position;
+    const isKnown = store.getBool('alreay_show_map') && last !== undefined;
     await this.locate({ isFresh: !isKnown, zoom: ZOOM });
-    if (!isKnown) void store.setBool('alreay_show_map', true);
+    if (isKnown) void this.catchUp(last);
+    else void store.setBool('alreay_show_map', true);
   }
 
   close(): void {
@@ -149,6 +151,17 @@ export class HomeMap {
     }
   }
 
+  /** Whoever has travelled since the last run wants to see who is around him now, unless he already looks elsewhere. */
+  private async catchUp(last: Position): Promise<void> {
+    const position = await this.services.location.locate();
+    if (this.moves > 0 || this.isFarFrom(last) || !this.isFarFrom(position)) return;
+    await this.locate({ isFresh: false, zoom: ZOOM });
+  }
+
+  private isFarFrom(position?: Position): boolean {
+    return position !== undefined && distanceBetween(position, this.camera.position) > AWAY;
+  }
+
   private async findMe(): Promise<Position | undefined> {
     const begun = Date.now();
     for (let tried = 1; tried <= FIXES; tried++) {
@@ -181,9 +194,8 @@ export class HomeMap {
 
   private onCameraMoved(by: MovedBy): void {
     if (by === 'gesture') this.moves++;
-    const { position, zoom } = this.camera;
-    const me = this.services.location.position;
-    this.isAway = me !== undefined && distanceBetween(me, position) > AWAY;
+    const { zoom } = this.camera;
+    this.isAway = this.isFarFrom(this.services.location.position);
     if (Math.abs(zoom - this.markers.zoom) <= ZOOM_STEP) return;
     clearTimeout(this.rezoom);
     this.rezoom = setTimeout(

@@ -39,6 +39,8 @@ export class MapMarkers {
   showsPlaces: boolean;
   /** Where people would stand on each other, the first one stands alone until the map is nearer. */
   zoom = 13;
+  /** Nobody could say who is in sight. */
+  hasFailed = false;
   private people: readonly MapPerson[] = [];
   private places: readonly MapPlace[] = [];
   /** People who were found by another filter don't belong here. */
@@ -87,9 +89,13 @@ export class MapMarkers {
   /** Finds out who and what is in a region. Answers whether that is the end of it: somebody is there, or it failed. */
   async load(region: MapRegion, { isKept = false, isAnew = false } = {}): Promise<boolean> {
     const { round } = this;
+    this.hasFailed = false;
     await this.filter.restore();
     const request = Search.queryMapHome({ ...region, ...this.filter.criteria });
     const reply = await this.known.learnAll(request, ({ userList }) => userList);
+    runInAction(() => {
+      this.hasFailed = !reply;
+    });
     if (!reply || round !== this.round) return true;
     runInAction(() => this.add(reply, true, this.arePeopleKept ? everywhere : isAnew ? region : undefined));
     if (isKept) {
