@@ -16,6 +16,8 @@ export interface PageController {
    * page covers it, and when it is left: cameras and microphones belong here.
    */
   seen?(): Ending | undefined;
+  /** Whoever was sent here again is back on it: with these props, perhaps for something else than before. */
+  reopened?(props: Record<string, unknown>): unknown;
   /** The page has left the stack. */
   close?(): unknown;
 }
@@ -151,6 +153,10 @@ export class Layer {
       held.isShown = false;
       endSight(held);
     };
+  }
+
+  reopen(props: Record<string, unknown>) {
+    for (const { controller } of this.controllers.values()) controller.reopened?.(props);
   }
 
   finish(result: unknown) {

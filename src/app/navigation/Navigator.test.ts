@@ -79,11 +79,14 @@ describe('Navigator', () => {
     await navigator.replaceAll('/');
     void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     const chat = navigator.top!;
+    const reopened = vi.fn();
+    chat.controller('', () => ({ reopened }));
     const person = navigator.openPage('/user_user_home', { userId: 2 });
     void navigator.openPage('/user_user_home', { userId: 3 });
     void navigator.openLayer({ kind: 'sheet', view });
-    void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
+    void navigator.openPage('/convo_convo_person', { channelID: 'ben', clientMsgNo: 'a' });
     expect(navigator.top).toBe(chat);
+    expect(reopened).toHaveBeenCalledWith({ channelID: 'ben', clientMsgNo: 'a' });
     expect(await person).toBeUndefined();
 
     void navigator.openLayer({ kind: 'page', view });
@@ -91,7 +94,7 @@ describe('Navigator', () => {
     navigator.top!.handleBack(ask, true);
     void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     expect(navigator.open.at(-2)).toBe(chat);
-    expect(ask).toHaveBeenCalled();
+    expect([ask, reopened].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
   });
 
   it('has the layer there with the tap, so that a second one opens no other', async () => {

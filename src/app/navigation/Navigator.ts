@@ -103,7 +103,7 @@ export class Navigator {
       layer.name === name && (!subject || layer.props[subject] === props[subject]);
     const there = this.open.findLast(isSame);
     if (there) {
-      this.returnTo(there);
+      this.returnTo(there, props);
       return undefined;
     }
     if (replaceCurrent && this.currentRouteName === name) this.closePage();
@@ -196,10 +196,11 @@ export class Navigator {
   }
 
   /** Somebody who is writing above it is asked first. */
-  private returnTo(page: Layer) {
+  private returnTo(page: Layer, props: Record<string, unknown>) {
     const asking = this.above(page).findLast(({ askToLeave }) => askToLeave);
-    if (asking) asking.askToLeave!();
-    else this.closeAbove(page);
+    if (asking) return asking.askToLeave!();
+    this.closeAbove(page);
+    page.reopen(props);
   }
 
   private above(layer: Layer) {

@@ -122,9 +122,9 @@ export class PostComments {
 
   /** What the user came for and what he has written here stand before all others. */
   private arrange(threads: readonly CommentThread[]): CommentThread[] {
-    const { first } = this;
-    const others = threads.filter(({ comment }) => !first.some((thread) => thread.comment.id === comment.id));
-    return [...first, ...others].filter(({ comment }) => this.isShown(comment));
+    const latest = (thread: CommentThread) => threads.find(({ comment }) => comment.id === thread.comment.id);
+    const first = this.first.map((thread) => latest(thread) ?? thread);
+    return [...new Set([...first, ...threads])].filter(({ comment }) => this.isShown(comment));
   }
 
   private isShown({ id, author }: Comment): boolean {
@@ -149,9 +149,10 @@ export class PostComments {
     const thread = this.threadWith(commentId);
     if (!thread) return false;
     runInAction(() => {
-      this.first.push(thread);
+      this.first = [thread, ...this.first.filter(({ comment }) => comment.id !== thread.comment.id)];
       this.highlightedId = commentId;
     });
+    clearTimeout(this.timer);
     this.timer = setTimeout(() => {
       runInAction(() => {
         this.highlightedId = undefined;

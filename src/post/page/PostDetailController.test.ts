@@ -135,6 +135,24 @@ describe('comments', () => {
     await vi.waitFor(() => expect(ids()[0]).toBe(140));
   });
 
+  it('hold the answer to what was written here, once its notice leads back to the open page', async () => {
+    const answers: object[] = [];
+    const list = [{ commentId: 300, author: { userId: 7 }, subList: answers }, ...comments.slice(0, 3)];
+    const { page, panel, list: shown } = await visit({ service: { getCommentList: () => ({ list }) } });
+    await panel.open();
+    panel.draft.input.append('早');
+    await panel.send();
+    answers.push({ subCommentId: 400, user: author, content: '你也早' });
+    page.reopened({ postId: 10, commentId: 400 });
+    await vi.waitFor(() => expect(page.comments.highlightedId).toBe(400));
+    expect(shown.items.map(({ comment, replies }) => [comment.id, replies.length])).toEqual([
+      [300, 1],
+      [145, 0],
+      [144, 0],
+      [143, 0],
+    ]);
+  });
+
   it('count less when one is deleted, with the replies that go along', async () => {
     const { comments: said, list, ids, count } = await visit();
     const [thread, other] = list.items;

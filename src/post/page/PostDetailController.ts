@@ -50,6 +50,13 @@ export class PostDetailController {
     return [...this.panel.ready(), reaction(() => this.visibility, this.showWhenAllowed)];
   }
 
+  /** A notice led back here: what it tells of is newer than the page. */
+  reopened({ commentId }: PageProps<'/community_post_image'>): void {
+    if (!commentId) return;
+    void this.loadDetail();
+    void this.comments.start(commentId);
+  }
+
   /** Whoever follows the author may read now what was kept from him. */
   private async showWhenAllowed(visibility: string): Promise<void> {
     if (visibility !== 'ok') return;

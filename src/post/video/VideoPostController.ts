@@ -1,4 +1,4 @@
-import { makeAutoObservable, when } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
@@ -22,8 +22,12 @@ export class VideoPostController implements PageController {
   ready(): Ending[] {
     const { comments } = this.detail;
     // Whoever came for a comment sees it.
-    const findComment = when(() => comments.highlightedId !== undefined, this.openComments);
-    return [...this.detail.ready(), findComment];
+    const showComment = (id?: number) => id && this.openComments();
+    return [...this.detail.ready(), reaction(() => comments.highlightedId, showComment)];
+  }
+
+  reopened(opened: PageProps<'/community_post_video'>): void {
+    this.detail.reopened(opened);
   }
 
   close(): void {
