@@ -2,6 +2,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { LocalFile, LocalPath } from '@/device/files';
+import { uploadImage } from '@/media/upload/uploadImage';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 
@@ -13,6 +14,7 @@ interface KeptDraft {
   text: string;
   mentions: Mentions;
   image?: LocalPath;
+  uploaded?: string;
 }
 
 type Needed = Pick<Services, 'store' | 'device' | 'currentUser'>;
@@ -32,6 +34,8 @@ export class CommentDraft {
   /** Comments show no stickers, so neither does the field. */
   readonly input = new RichInputState(MAX_COMMENT_LENGTH, ['mention', 'topic']);
   image?: LocalFile = undefined;
+  /** The object path of the picture, once it has one. */
+  private uploaded?: string = undefined;
   private readonly key: ReturnType<typeof keyOf>;
 
   constructor(
@@ -45,7 +49,7 @@ export class CommentDraft {
   ready(): Ending {
     void this.restore();
     return reaction(
-      () => [this.input.text, this.image],
+      () => [this.input.text, this.image, this.uploaded],
       () => this.keep(),
       { delay: KEEP_DELAY },
     );
@@ -63,6 +67,18 @@ export class CommentDraft {
   removeImage(): void {
     if (this.image) void this.services.device.files.remove(this.image.path);
     this.image = undefined;
+    this.uploaded = undefined;
+  }
+
+  /** Only once: by its path a comment that is sent again is known to be the same. */
+  async uploadImage(): Promise<string | undefined> {
+    const { image } = this;
+    if (!image || this.uploaded) return this.uploaded;
+    const uploaded = await uploadImage(image.file, 'comment');
+    runInAction(() => {
+      if (this.image === image) this.uploaded = uploaded;
+    });
+    return uploaded;
   }
 
   /** What was sent goes; what was typed since then stays. */
@@ -76,7 +92,7 @@ export class CommentDraft {
   keep(): void {
     const { store } = this.services;
     const { text, mentions } = this.input;
-    const kept: KeptDraft = { text, mentions, image: this.image?.path };
+    const kept: KeptDraft = { text, mentions, image: this.image?.path, uploaded: this.uploaded };
     void (this.isEmpty ? store.remove(this.key) : store.setString(this.key, JSON.stringify(kept)));
   }
 
@@ -84,11 +100,13 @@ export class CommentDraft {
     const { store, device } = this.services;
     const kept = store.getString(this.key);
     if (!kept) return;
-    const { text, mentions, image: path }: KeptDraft = JSON.parse(kept);
+    const { text, mentions, image: path, uploaded }: KeptDraft = JSON.parse(kept);
     this.input.reset(text, mentions);
     const file = path && (await device.files.find(path));
     runInAction(() => {
-      if (file) this.image ??= { path, file };
+      if (!file || this.image) return;
+      this.image = { path, file };
+      this.uploaded = uploaded;
     });
   }
 }

@@ -10,7 +10,6 @@ import { checkCommentPermission } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
-import { uploadImage } from '@/media/upload/uploadImage';
 import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
@@ -116,7 +115,7 @@ export class CommentPanelController {
     const { answered, comments, draft } = this;
     const { input, image: picture } = draft;
     const { text: content, mentioned: mentions } = input;
-    const image = picture && (await uploadImage(picture.file, 'comment'));
+    const image = await draft.uploadImage();
     const comment = { postId: comments.postId, replyId: answered?.id, content, image, mentions };
     const commentId = await submissionsOf(this.services).submit(commenting, comment);
     if (!commentId) return;

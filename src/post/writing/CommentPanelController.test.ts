@@ -1,0 +1,52 @@
+import { expect, it, vi } from 'vitest';
+import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { uploadImage } from '@/media/upload/uploadImage';
+import { startTestApp } from '@/start/testApp';
+import { PostComments } from '../comments/PostComments';
+import { CommentPanelController } from './CommentPanelController';
+
+vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
+
+it('a comment with a picture stands there once, also when its writer sends it again for want of an answer', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let uploads = 0;
+  vi.mocked(uploadImage).mockImplementation(async () => `quon-audit-test/ci/${++uploads}.jpg`);
+  const there: object[] = [];
+  let isSilent = true;
+  const silence = () => new Promise<object>(() => {});
+  const { services } = await startTestApp({
+    preferences: { token: crypto.randomUUID() },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => {
+      router.service(User, { getBanInfoList: () => ({}) });
+      router.service(Comment, {
+        publish({ content, image }) {
+          there.push({ commentId: 300 + there.length, author: { userId: 7 }, content, image });
+          return isSilent ? silence() : { commentId: 301 };
+        },
+        getCommentList: () => (isSilent ? silence() : { list: there }),
+      });
+    },
+  });
+  const visit = async () => {
+    const panel = new CommentPanelController(services, new PostComments(services, 10));
+    panel.ready();
+    await vi.advanceTimersByTimeAsync(20);
+    return panel;
+  };
+  const panel = await visit();
+  panel.draft.input.append('看这朵云');
+  panel.draft.attachImage(await services.device.files.add(new Blob(['a picture'])));
+  const sent = panel.send();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await sent;
+  expect([there.length, panel.draft.isEmpty]).toEqual([1, false]);
+
+  isSilent = false;
+  const again = await visit();
+  expect(again.draft.image).toBeDefined();
+  await again.send();
+  expect([there.length, again.draft.isEmpty, uploads]).toEqual([1, true, 1]);
+  vi.useRealTimers();
+});
