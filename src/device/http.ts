@@ -18,6 +18,13 @@ export class HttpError extends Error {
 export const isUnreached = (error: unknown): boolean =>
   error instanceof TypeError || (error instanceof HttpError && [502, 503, 504].includes(error.status));
 
+/** Whether somebody answers who has the file of a player, or knows that there is none. */
+export const isInReach = (address: string): Promise<boolean> =>
+  fetch(address, { headers: { range: 'bytes=0-0' }, cache: 'no-store' }).then(
+    ({ status }) => !isUnreached(new HttpError(status, address)),
+    () => false,
+  );
+
 /** Asks one of the product's web addresses through the host. */
 export function request(url: string, { referer, userAgent, ...init }: HttpRequest = {}): Promise<Response> {
   return fetch(upstreamAddress(url, { referer, userAgent }), init);

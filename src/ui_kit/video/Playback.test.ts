@@ -1,5 +1,8 @@
 import { expect, it, vi } from 'vitest';
+import { onceReachable } from '@/api/client/untilReachable';
 import { Playback, type Player } from './Playback';
+
+vi.mock('@/api/client/untilReachable', () => ({ onceReachable: vi.fn() }));
 
 /** A player that a browser lets sound only if it may. */
 function makePlayer({ maySound = true } = {}) {
@@ -16,6 +19,9 @@ function makePlayer({ maySound = true } = {}) {
     },
     pause: () => {
       player.isPlaying = false;
+    },
+    load: () => {
+      player.currentTime = 0;
     },
     addEventListener: events.addEventListener.bind(events),
   };
@@ -70,4 +76,25 @@ it('plays without sound where a browser allows none yet', async () => {
   playback.connect(asPlayer);
   await vi.waitFor(() => expect(player.isPlaying).toBe(true));
   expect(playback.isMuted).toBe(true);
+});
+
+it('goes on from where the line broke, once it is back, but not with what can’t be played', async () => {
+  const reach = vi.fn(async () => new Response());
+  vi.stubGlobal('fetch', reach);
+  const { player, tell, asPlayer } = makePlayer();
+  const playback = new Playback();
+  playback.connect(asPlayer);
+  player.currentTime = 7;
+  tell('error');
+  await vi.waitFor(() => expect(reach).toHaveBeenCalled());
+  expect(onceReachable).not.toHaveBeenCalled();
+
+  reach.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  tell('error');
+  await vi.waitFor(() => expect(onceReachable).toHaveBeenCalled());
+  expect(playback.hasFailed).toBe(true);
+  vi.mocked(onceReachable).mock.calls[0]![0]();
+  tell('loadedmetadata');
+  expect([playback.hasFailed, player.isPlaying, player.currentTime]).toEqual([false, true, 7]);
+  vi.unstubAllGlobals();
 });

@@ -1,10 +1,19 @@
 import { autorun, makeAutoObservable } from 'mobx';
-import { onceOnline } from '@/device/connectivity';
+import { onceReachable } from '@/api/client/untilReachable';
+import { isInReach } from '@/device/http';
 
 /** What a video element offers of what is used here. */
 export type Player = Pick<
   HTMLVideoElement,
-  'play' | 'pause' | 'load' | 'muted' | 'playbackRate' | 'currentTime' | 'duration' | 'addEventListener'
+  | 'play'
+  | 'pause'
+  | 'load'
+  | 'src'
+  | 'muted'
+  | 'playbackRate'
+  | 'currentTime'
+  | 'duration'
+  | 'addEventListener'
 >;
 
 interface PlaybackOptions {
@@ -23,7 +32,7 @@ export class Playback {
   progress = 0;
   /** There is something to show: at first, and again whenever the network falls behind. */
   isReady = false;
-  /** Nothing more comes, or nothing that can be played. It is tried again with the next network, or tap. */
+  /** Nothing more comes, or nothing that can be played. It is tried again once the line is back, or with a tap. */
   hasFailed = false;
   private isCovered = false;
   private isAway = false;
@@ -149,15 +158,19 @@ export class Playback {
     this.isReady = isReady;
   }
 
-  private fail(): void {
+  private async fail(): Promise<void> {
+    const { player } = this;
     this.hasFailed = true;
-    this.stopWaiting = onceOnline(this.tryAgain);
+    // What can't be played doesn't come with the line.
+    if (!player || (await isInReach(player.src))) return;
+    if (this.player === player && this.hasFailed) this.stopWaiting = onceReachable(this.tryAgain);
   }
 
   /** From where it broke off. */
   private tryAgain(): void {
     const { player } = this;
     if (!player) return;
+    this.stopWaiting?.();
     this.hasFailed = false;
     this.start = player.currentTime || this.start;
     player.load();

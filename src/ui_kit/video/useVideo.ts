@@ -1,4 +1,6 @@
+import { ConnectError } from '@connectrpc/connect';
 import { useEffect, useState } from 'react';
+import { onceReachable } from '@/api/client/untilReachable';
 import { useServices } from '@/app/services';
 import { imageCacheKeyFromUrl } from '../images/imageCacheKeyFromUrl';
 
@@ -18,19 +20,23 @@ export function useVideo(reference: string | undefined, origin = reference): Vid
   useEffect(() => {
     if (!reference) return;
     let isLeft = false;
+    let leave: () => void;
     const show = (video: Video) => !isLeft && setShown({ reference, video });
-    const kept = device.objectUrls.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
-      openMedia(reference, true),
-    );
-    kept.loaded
-      .catch(() => streamMedia(origin!))
-      .then(
-        (address) => show({ address }),
-        () => show({ failed: true }),
+    const fail = (error: unknown) => {
+      show({ failed: true });
+      if (!isLeft && error instanceof ConnectError) leave = onceReachable(open);
+    };
+    const open = () => {
+      const kept = device.objectUrls.show(imageCacheKeyFromUrl(reference) ?? reference, () =>
+        openMedia(reference, true),
       );
+      leave = kept.release;
+      kept.loaded.catch(() => streamMedia(origin!)).then((address) => show({ address }), fail);
+    };
+    open();
     return () => {
       isLeft = true;
-      kept.release();
+      leave();
     };
   }, [reference, origin, device, openMedia, streamMedia]);
   return shown.reference === reference ? shown.video : {};
