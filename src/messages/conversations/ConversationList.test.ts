@@ -201,7 +201,7 @@ describe('a conversation whose partner is gone', () => {
   });
 });
 
-it('a hidden conversation is read, and comes back with its next message', async () => {
+it('a hidden conversation is read, and comes back for good with its next message', async () => {
   const app = await world.startApp(ann);
   const list = await listOf(app);
   world.say(ben, ann, 'first');
@@ -211,6 +211,8 @@ it('a hidden conversation is read, and comes back with its next message', async 
   await eventually(() => expect(app.im.totalUnread).toBe(0));
   world.say(ben, ann, 'second');
   await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
+  await app.im.choices.delete(rowOf(list, ben)!.lastMessage!);
+  await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'first', 1]]));
 });
 
 it('the next account sees nothing of the last one', async () => {

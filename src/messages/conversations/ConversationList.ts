@@ -169,6 +169,9 @@ export class ConversationList {
     for (const item of items) {
       if (item.isDeleted) this.items.delete(keyOf(item));
       else this.items.set(keyOf(item), item);
+      // Deleting the message that brought it back must not hide it again.
+      if (item.channel.extra?.hide !== undefined && !isHidden(item))
+        this.im.channels.updateChannelExtra(item, { hide: null }).catch(this.services.reportError);
     }
     this.learnNames(items.filter((item) => !item.isDeleted)).catch(this.services.reportError);
   }
