@@ -7,6 +7,9 @@ import { apiEnvironment } from './environment';
 const post = schema.Post.method;
 const comment = schema.Comment.method;
 
+/** Of everybody's posts only a whole screen of them is kept for the next start. */
+export const isKeptPage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
+
 export const FeedPost = {
   getListByFollow: (last: number) =>
     callApi(
@@ -15,11 +18,7 @@ export const FeedPost = {
       { cache: userKey('_follow_post_list'), cacheIf: isFirstPage(last) },
     ),
   getListByPublic: (last: number) =>
-    callApi(
-      post.getListByPublic,
-      { last, size: 20 },
-      { cache: 'public_post_list', cacheIf: ({ list }) => list.length >= 16 },
-    ),
+    callApi(post.getListByPublic, { last, size: 20 }, { cache: 'public_post_list', cacheIf: isKeptPage }),
   getListByCodeNew: (code: string, last: number, isHere = false) =>
     callApi(
       post.getListByCodeNew,

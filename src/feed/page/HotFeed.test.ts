@@ -1,4 +1,4 @@
-import { create } from '@bufbuild/protobuf';
+import { create, type JsonObject, type JsonValue } from '@bufbuild/protobuf';
 import { when } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
@@ -19,7 +19,7 @@ const pageOf = (ids: number[], last: number) => ({
 function feedOf(
   pages: Record<number, ReturnType<typeof pageOf>>,
   cached?: ReturnType<typeof pageOf>,
-  cachedFrom?: { from: number; last: number },
+  cachedFrom?: JsonObject,
 ) {
   const api = fakeApi((router) => {
     router.service(PostService, {
@@ -33,12 +33,17 @@ function feedOf(
     const reply = create(GetListByPublicReplySchema, cached);
     api.cached.set('public_post_list', messageToJsonMap(GetListByPublicReplySchema, reply));
   }
-  const posts = new PostStore(new People(api.session));
-  const feed = new HotFeed(posts, {
+  const cache = {
     readMap: async () => cachedFrom,
-    cacheReplyJson: async () => {},
-  });
-  return { feed, posts, pages, asked: () => api.calls.length };
+    cacheReplyJson: async (_: string, value: JsonValue) => {
+      cachedFrom = value as JsonObject;
+    },
+  };
+  const startApp = () => {
+    const posts = new PostStore(new People(api.session));
+    return { feed: new HotFeed(posts, cache), posts };
+  };
+  return { ...startApp(), startApp, pages, asked: () => api.calls.length };
 }
 
 beforeEach(() => {
@@ -108,6 +113,16 @@ describe("everybody's posts", () => {
     await feed.start();
     expect(feed.items).toEqual([...range(21, 40), ...range(2, 20)]);
     expect(posts.post(2)!.like).toBe(true);
+  });
+
+  it('do so also after a visit that went on to a page too short to be kept', async () => {
+    const { feed, pages, startApp } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf([21, 22], 0) });
+    await feed.start();
+    await feed.loadMore();
+    pages[0] = pageOf(range(2, 20), 20);
+    const next = startApp().feed;
+    await next.start();
+    expect(next.items).toEqual([21, 22, ...range(2, 20)]);
   });
 
   it('begin with the newest where the last visit had read them all', async () => {

@@ -1,6 +1,6 @@
 import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
-import { FeedPost } from '@/api/client/feed';
+import { FeedPost, isKeptPage } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { MoreState } from '@/ui_kit/lists/PagedList';
@@ -138,7 +138,7 @@ export class HotFeed implements RefreshableList {
       if (!page) return undefined;
       const { last } = page;
       this.cursor = last;
-      if (page.list.length > 0) void this.cache?.cacheReplyJson(CACHED_FROM, { from, last });
+      if (isKeptPage(page)) void this.cache?.cacheReplyJson(CACHED_FROM, { from, last });
       return page;
     } catch (error) {
       console.error(error);
