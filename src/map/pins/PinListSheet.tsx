@@ -11,8 +11,9 @@ import styles from './PinListSheet.module.css';
 import { MAX_PINS } from './Pins';
 
 export async function openPinList(home: HomeController): Promise<void> {
-  // Whoever starts without a network has them later.
-  if (home.pins.list.length === 0) await home.pins.load();
+  // Another phone may have turned them. Whoever starts without a network has them later.
+  const loaded = home.pins.load();
+  if (home.pins.list.length === 0) await loaded;
   if (home.pins.list.length > 0) await showRoundedBottomSheet(<PinListSheet home={home} />);
 }
 

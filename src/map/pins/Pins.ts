@@ -67,13 +67,11 @@ export class Pins {
     return this.put(pin, NOWHERE, false);
   }
 
-  private async put({ number, position = NOWHERE, isOn }: Pin, place: Position, turnsOn: boolean) {
-    const answers = await Promise.all([
-      this.choices.choose('pinPlace', number, place, position),
-      this.choices.choose('pinPower', number, turnsOn, isOn),
-    ]);
-    await this.load();
-    return !answers.includes(false);
+  /** The user waits for one answer: whether it may stand there. */
+  private put({ number, position = NOWHERE, isOn }: Pin, place: Position, turnsOn: boolean) {
+    const answer = this.choices.choose('pinPlace', number, place, position);
+    void this.choices.choose('pinPower', number, turnsOn, isOn).then(this.load);
+    return answer;
   }
 
   private change(number: number, changes: Partial<Pin>): void {
