@@ -39,9 +39,11 @@ export class Me implements PageController {
     return this.cooperation?.status === ACTIVE ? this.cooperation : undefined;
   }
 
-  /** The user comes to this tab: what he has done elsewhere changes his figures. */
-  arrive(): Promise<void> {
-    return this.home.hasFailed ? this.home.load() : this.home.countFollows();
+  /** The user comes back to this tab: what he and others have done elsewhere changes his figures and posts. */
+  async arrive(): Promise<void> {
+    const { homepage, hasFailed } = this.home;
+    // The first time it loads anyway.
+    if (homepage || hasFailed) await this.home.update();
   }
 
   private async askPartner(): Promise<boolean> {

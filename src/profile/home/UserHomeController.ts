@@ -7,6 +7,7 @@ import type { GetRdStatisticsReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import type { ProfileChanges } from '@/app/choices/mutations';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
@@ -125,6 +126,12 @@ export class UserHomeController {
     await Promise.all([this.countFollows(), this.postList.start()]);
   }
 
+  /** What others have done meanwhile, and another phone of his. */
+  async update(): Promise<void> {
+    if (this.hasFailed) return this.load();
+    await Promise.all([this.askHomepage(), this.countFollows(), this.postList.update()]);
+  }
+
   /** To whom he blocks the server shows nothing: it must have heard first. */
   private async loadUnblocked(): Promise<void> {
     await this.choices.flush('block');
@@ -186,9 +193,17 @@ export class UserHomeController {
     return homepage;
   }
 
-  private show(homepage: GetHomepageReply, asked: number): void {
-    const { userId, allowedAlbumPermission: isAllowed } = homepage;
-    const allowedAlbumPermission = this.choices.latest('albumAccess', userId, isAllowed, asked);
+  private show(told: GetHomepageReply, asked: number): void {
+    const { choices } = this;
+    const { userId, allowedAlbumPermission: isAllowed } = told;
+    // Of his own page the server may not have heard yet what the user has changed. His face comes with his profile.
+    const { avatar, ...changes }: ProfileChanges = choices.latest('profile', userId, {}, asked) ?? {};
+    const homepage = {
+      ...told,
+      backgroundImage: choices.latest('background', userId, told.backgroundImage, asked),
+      ...changes,
+    };
+    const allowedAlbumPermission = choices.latest('albumAccess', userId, isAllowed, asked);
     this.homepage = { ...homepage, allowedAlbumPermission };
     const isInvalid = homepage.status > UserStatus.FrozenUser;
     this.people.learn({ ...homepage, isInvalid }, asked);
@@ -209,6 +224,8 @@ export class UserHomeController {
   }
 
   async countFollows(): Promise<void> {
+    // Whoever has just followed somebody looks whether it counts.
+    await this.choices.flush('follow', 'removeFollower', 'block');
     const follows = await SnsRelation.getStatistics(this.userId);
     runInAction(() => {
       this.follows = follows ?? this.follows;

@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { choicesOf } from '@/app/choices/Choices';
+import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
+import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { peopleOf } from '@/people/People';
+import { removeBackground } from '@/profile/home/ownBackground';
+import { Me } from './Me';
+
+let world: AppWorld;
+let ann: Person;
+let ben: Person;
+
+beforeEach(async () => {
+  world = await AppWorld.start();
+  ann = world.person('安');
+  ben = world.person('本');
+});
+afterEach(() => world.end());
+
+const openMe = ({ services }: TestApp) => openController(() => new Me(services)).controller;
+
+it('whoever comes back to it finds what others and he himself have done meanwhile', async () => {
+  const { postId } = await world.call(Post, ann).publish({ content: '早上好' });
+  world.backend.reviews.decide('post', postId, true);
+  const app = await world.startApp(ann);
+  const me = openMe(app);
+  const likes = () => [me.home.homepage?.likedCount, me.home.posts.post(postId)?.likeCount];
+  await eventually(() => expect(likes()).toEqual([0, 0]));
+  await world.call(Post, ben).likePost({ postId });
+  world.backend.faults.add({ path: '/sns.v1.Relation/Follow', delay: 300, count: 1 });
+  void peopleOf(app.services).follow(ben.id);
+  await me.arrive();
+  expect([likes(), me.home.follows?.followingCount]).toEqual([[1, 1], 1]);
+});
+
+it('what the user has changed of himself stays so while the server has not heard of it', async () => {
+  world.backend.users.patchProfile(ann.id, { backgroundImage: 'seed/photos/brook.jpg', intro: '你好' });
+  const app = await world.startApp(ann);
+  const me = openMe(app);
+  const shown = () => [me.home.person.backgroundImage, me.home.person.intro];
+  await eventually(() => expect(shown()).toEqual([expect.stringContaining('brook'), '你好']));
+
+  app.line.trouble = 'offline';
+  const removing = removeBackground(app.services);
+  navigator.close(navigator.top!, true);
+  void choicesOf(app.services).choose('profile', ann.id, { intro: '周末徒步' }, undefined);
+  await removing;
+  app.line.mend();
+  await me.home.load();
+  expect(shown()).toEqual(['', '周末徒步']);
+});
