@@ -209,7 +209,7 @@ export class HomeController implements PageController {
 
   private findOthers(): void {
     void this.map.showFiltered();
-    if (this.hasNear) void this.near.refresh();
+    if (this.hasNear) void this.near.askAnew();
   }
 
   private get isExplained(): boolean {

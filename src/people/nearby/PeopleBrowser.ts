@@ -25,7 +25,7 @@ export class PeopleBrowser implements PageController {
     return [
       reaction(
         () => filter.edition,
-        () => void users.refresh(),
+        () => void users.askAnew(),
       ),
     ];
   }

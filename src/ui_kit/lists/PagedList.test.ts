@@ -169,6 +169,23 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['a', 'b'], more: 'ended' });
   });
 
+  it('shows nothing that answered another question, also when the new one gets no answer', async () => {
+    const { asked, load } = slowPages();
+    const list = new PagedList({ load });
+    const found = list.refresh();
+    asked[0]!.answer({ items: ['a', 'b'], next: 2 });
+    await found;
+    const lost = list.askAnew();
+    expect(list).toMatchObject({ items: [], loaded: false, failed: false });
+    asked[1]!.answer(undefined);
+    await lost;
+    expect(list).toMatchObject({ items: [], loaded: false, failed: true });
+    const again = list.refresh();
+    asked[2]!.answer({ items: ['b'] });
+    await again;
+    expect(list).toMatchObject({ items: ['b'], more: 'ended' });
+  });
+
   it('keeps what it shows when a page cannot be had, and goes on from there when asked again', async () => {
     const replies: (() => Reply)[] = [
       () => undefined,

@@ -92,6 +92,14 @@ export class PagedList<Item, Cursor = number> {
     return this.renew((page) => page);
   }
 
+  /** For another question: what answered the last one is no answer to it. */
+  askAnew(): Promise<boolean> {
+    this.received = [];
+    this.loaded = false;
+    this.knowsNext = false;
+    return this.refresh();
+  }
+
   /** Puts what is new on top. What is loaded stays, and so does whoever reads it. */
   update(): Promise<boolean> {
     return this.renew((page) => {
