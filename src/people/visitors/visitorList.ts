@@ -16,8 +16,11 @@ export function visitorList(services: Services): PagedList<SdVisit> {
     peopleOf(services),
     (last = 0) => SnsVisit.getVisitorList(last),
     ({ list, last }, cursor, asked) => {
-      if (!cursor && asked !== KEPT) imOf(services).visits.set(0);
-      return { items: list, next: last || undefined };
+      const next = last || undefined;
+      // Whom the last visit showed is no news.
+      if (asked === KEPT) return { items: list.map((visit) => ({ ...visit, isUnread: false })), next };
+      if (!cursor) imOf(services).visits.set(0);
+      return { items: list, next };
     },
   );
   return new PagedList({ ...pages, key: visitKey });

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { texts } from '@/app/texts/texts';
+import { useRetry } from '../feedback/useRetry';
 import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import type { MoreState } from './PagedList';
 import { RefreshFooter } from './RefreshFooter';
@@ -53,6 +54,8 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   );
   useLanguage(list);
   const growing = loads && list.loadMore && list.loaded !== false && !list.empty;
+  // What was kept waits for the new list also where no footer asks for more.
+  useRetry(!growing && list.loaded === true && list.more === 'failed', () => list.refresh?.());
   return (
     <div
       ref={scroller}
