@@ -1,4 +1,4 @@
-import { Children, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { Children, type ReactNode, type UIEvent, useLayoutEffect, useRef } from 'react';
 import styles from './SwipeTabs.module.css';
 
 interface SwipeTabsProps {
@@ -20,14 +20,22 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     strip.current!.scrollTo({ left, behavior: drawn.current ? 'smooth' : 'instant' });
     drawn.current = true;
   }, [selected]);
-  const move = () => {
-    strip.current!.dataset.moving = 'true';
+  // Whoever comes back finds the page that he chose, though it was still on its way when he left.
+  useLayoutEffect(
+    () => () => {
+      drawn.current = false;
+    },
+    [],
+  );
+  // Whoever leaves while they still move hides them: they tell of it once more, and have no width any more.
+  const move = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    currentTarget.dataset.moving = 'true';
   };
-  const settle = () => {
-    delete strip.current!.dataset.moving;
-    const { scrollLeft, clientWidth } = strip.current!;
+  const settle = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    delete currentTarget.dataset.moving;
+    const { scrollLeft, clientWidth } = currentTarget;
     const tab = Math.round(scrollLeft / clientWidth);
-    if (tab !== selected) onSelect(tab);
+    if (clientWidth > 0 && tab !== selected) onSelect(tab);
   };
   return (
     <div ref={strip} className={styles.strip} onScroll={move} onScrollEnd={settle}>
