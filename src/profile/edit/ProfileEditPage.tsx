@@ -71,15 +71,23 @@ export default observer(function ProfileEditPage() {
 });
 
 const FieldsSkeleton = () => (
-  <section className={styles.block} aria-busy>
-    {Array.from({ length: 12 }, (_, index) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
-      <div key={index} className={styles.waiting}>
+  <>
+    <section className={styles.block} aria-busy>
+      <div className={styles.waiting}>
         <SkeletonBox width={64} height={18} radius={4} />
-        <SkeletonBox width={90} height={18} radius={4} />
+        <SkeletonBox width={100} height={100} radius={100} />
       </div>
-    ))}
-  </section>
+    </section>
+    <section className={styles.block} aria-busy>
+      {Array.from({ length: 10 }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are all alike
+        <div key={index} className={styles.waiting}>
+          <SkeletonBox width={64} height={18} radius={4} />
+          <SkeletonBox width={90} height={18} radius={4} />
+        </div>
+      ))}
+    </section>
+  </>
 );
 
 interface EditorProps {
