@@ -65,8 +65,9 @@ export class ProfileEditController {
     return saved !== undefined && profile !== undefined && !equals(GetInfoReplySchema, saved, profile);
   }
 
-  /** Without pictures: they leave the phone with this page. */
+  /** Without pictures: they leave the phone with this page. What was changed and changed back is none. */
   private get draft(): JsonObject | undefined {
+    if (this.saved && !this.hasChanges) return undefined;
     const isPicture = (value: unknown) => typeof value === 'string' && isLocalPath(value);
     const typed = Object.entries(this.changes).filter(([, value]) => !isPicture(value));
     return typed.length > 0 ? (Object.fromEntries(typed) as JsonObject) : undefined;
@@ -156,9 +157,10 @@ export class ProfileEditController {
     if (!(await this.mayEdit())) return;
     await this.work.run(async () => {
       if (!(await this.uploadPictures())) return;
-      const { choices, userId } = this;
+      const { choices, userId, saved } = this;
       const changes = { ...choices.unheard('profile', userId), ...this.changes };
-      if (!(await choices.choose('profile', userId, changes, undefined))) return;
+      const before = Object.keys(changes).map((field) => [field, saved![field as keyof ProfileChanges]]);
+      if (!(await choices.choose('profile', userId, changes, Object.fromEntries(before)))) return;
       await this.showSaved(this.profile!);
       this.forget();
       this.leave();

@@ -114,6 +114,14 @@ it('what was typed waits for the next visit until it is saved or given up', asyn
   const third = await visit();
   await vi.waitFor(() => expect(third.editor.profile!.intro).toBe('想去海边'));
   expect(third.editor.hasChanges).toBe(false);
+
+  // There and back is no change that another phone's could be lost to.
+  third.editor.change({ intro: '' });
+  third.editor.change({ intro: '想去海边' });
+  third.end();
+  server.info = Promise.resolve({ ...stored, intro: '去过海边' });
+  const fourth = await visit();
+  await vi.waitFor(() => expect(fourth.editor.profile!.intro).toBe('去过海边'));
 });
 
 it('a save takes nothing back that another phone has saved meanwhile', async () => {
