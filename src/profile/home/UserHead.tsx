@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
+import type { GetHomepageReply } from '@/api/schema/gen/user/v1/user_pb';
 import { staffIds } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
@@ -27,11 +28,13 @@ interface HeadProps {
   home: UserHomeController;
 }
 
+/** As long as he hasn't been heard, nobody saves his pictures. */
+const maySave = (homepage: GetHomepageReply | undefined) => homepage?.preventSaveAvatarAlbum === false;
+
 /** Who he is, on his cover: face, name, figures, and what can be done about him. */
 export const UserHead = observer(function UserHead({ home }: HeadProps) {
   const { person, homepage, isOwn } = home;
   const { userId, avatar, vipLevel } = person;
-  const maySave = !homepage?.preventSaveAvatarAlbum;
   return (
     <>
       <div className={styles.who} data-keeps-taps>
@@ -40,7 +43,8 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
           press="none"
           label={t('avatar')}
           onClick={({ currentTarget }) => {
-            if (avatar) void openAlbum({ pictures: [avatar], userId, maySave, placeOf: () => currentTarget });
+            const options = { userId, maySave: maySave(homepage), placeOf: () => currentTarget };
+            if (avatar) void openAlbum({ pictures: [avatar], ...options });
           }}
         >
           <UserAvatar avatar={person.avatar} size={70} seal={person.isVerified ? 15 : undefined} />
@@ -135,16 +139,15 @@ const Buttons = observer(function Buttons({ home }: HeadProps) {
 
 const AlbumStrip = observer(function AlbumStrip({ home }: HeadProps) {
   const strip = useRef<HTMLDivElement>(null);
-  const { userId, homepage, isAlbumOpen } = home;
-  if (!homepage?.privateAlbum.length) return null;
-  const { privateAlbum: pictures, openPrivateAlbum: isPublic, preventSaveAvatarAlbum } = homepage;
+  const { userId, homepage, album: pictures, isAlbumOpen, isAlbumPublic: isPublic } = home;
+  if (pictures.length === 0) return null;
   const show = (start: number) =>
     openAlbum({
       pictures,
       start,
       userId,
       isPublic,
-      maySave: !preventSaveAvatarAlbum,
+      maySave: maySave(homepage),
       placeOf: (index) => strip.current?.children[index],
     });
   const lock = `assets/images/album_${isPublic ? 'un' : ''}lock_16.svg`;

@@ -3,8 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
-import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
+import { AlbumPermission, User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { choicesOf } from '@/app/choices/Choices';
+import { nextTimestamp } from '@/app/choices/logicalClock';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { readFootprints } from '@/app/stores/footprints';
@@ -12,6 +13,7 @@ import { sendOrTell } from '@/im/service/sendOrTell';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { privateAlbumOf } from '../album/PrivateAlbum';
 import { joinedSinceLabel } from './joinedSinceLabel';
 import { UserHomeController } from './UserHomeController';
 
@@ -48,6 +50,8 @@ async function openHome(userId: number, distance?: string) {
           if (sourceId !== 3 || server.isGone) throw new ConnectError('该用户不存在', Code.NotFound);
           return { ...people[3], ...server.album };
         },
+        getInfo: () => ({}),
+        updateInfo: refuse,
       });
       router.service(ImUser, { removeBlacklist: () => ({}) });
       router.service(Blacklist, { delete: hear('unblock') });
@@ -103,10 +107,10 @@ it('the own album opens and closes to somebody only when the server agrees', asy
   await home.load();
   const isOpen = () => home.homepage?.allowedAlbumPermission;
   server.refuses = true;
-  await home.toggleAlbumAccess();
+  await home.allowAlbum(true);
   expect(isOpen()).toBe(false);
   server.refuses = false;
-  await home.toggleAlbumAccess();
+  await home.allowAlbum(true);
   expect([isOpen(), overlay.toast?.text]).toEqual([true, '已对其开放隐私相册']);
 });
 
@@ -143,6 +147,9 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   await home.load();
   expect([home.isAlbumOpen, home.homepage?.privateAlbum]).toEqual([true, ['one.jpg']]);
+  server.album = { ...server.album, status: UserStatus.FrozenUser };
+  await home.load();
+  expect(home.isGone).toBe(true);
 
   let speak = () => {};
   server.silence = new Promise((resolve) => {
@@ -151,6 +158,8 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   const { controller: later } = openController(() => new UserHomeController(services, { userId: 3 }));
   await expect.poll(() => later.homepage).toMatchObject({ nickname: '南风' });
   expect(later.homepage).toMatchObject({ privateAlbum: [''], albumPermission: false });
+  expect(later.isGone).toBe(false);
+  server.album = { ...server.album, status: UserStatus.NormalUser };
   speak();
   await expect.poll(() => later.isAlbumOpen).toBe(true);
 
@@ -190,4 +199,18 @@ it('an album that he opens while his page is covered is open on the way back', a
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   comeBack();
   await expect.poll(() => home.isAlbumOpen).toBe(true);
+});
+
+it('one’s own page shows what he saves and which photos he adds before the server tells it, unless it refuses', async () => {
+  const { home, services, server } = await openHome(7);
+  await home.load();
+  server.refuses = true;
+  const saving = choicesOf(services).choose('profile', 7, { height: 180 }, { height: 0 });
+  expect(home.homepage).toMatchObject({ nickname: '浩然', height: 180 });
+  expect(await saving).toBe(false);
+  expect(home.homepage).toMatchObject({ height: 0 });
+
+  privateAlbumOf(services).show(['one.jpg'], nextTimestamp());
+  void choicesOf(services).choose('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
+  expect(home.album).toEqual(['one.jpg', 'ui/two.jpg']);
 });

@@ -23,9 +23,11 @@ import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { sendOrTell } from '@/im/service/sendOrTell';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
+import { privateAlbumOf } from '../album/PrivateAlbum';
 import { toggleFollow } from './toggleFollow';
 
 const DEFAULT_TINT = '#003670';
@@ -40,6 +42,7 @@ export class UserHomeController {
   tint = DEFAULT_TINT;
   /** The content has made way for the cover. */
   isCoverOpen = false;
+  /** Something of the page couldn't be had: it is tried again. */
   hasFailed = false;
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
@@ -88,10 +91,10 @@ export class UserHomeController {
     void this.restore();
     void this.load();
     return [
-      this.choices.follow('albumAccess', (userId, allowedAlbumPermission) => {
-        if (userId === this.userId && this.homepage)
-          this.homepage = { ...this.homepage, allowedAlbumPermission };
-      }),
+      this.choices.follow('albumAccess', (userId, allowedAlbumPermission) =>
+        this.patch(userId, { allowedAlbumPermission }),
+      ),
+      this.choices.follow('profile', this.patch),
       reaction(
         () => this.person.backgroundImage,
         (picture) => this.findTint(picture),
@@ -124,6 +127,9 @@ export class UserHomeController {
     if (this.isGone) return;
     if (homepage) this.recordVisit(homepage).catch(this.services.reportError);
     await Promise.all([this.countFollows(), this.postList.start()]);
+    runInAction(() => {
+      this.hasFailed ||= this.postList.failed;
+    });
   }
 
   /** What others have done meanwhile, and another phone of his. */
@@ -151,6 +157,19 @@ export class UserHomeController {
     return this.people.unblock(this.userId);
   }
 
+  /** The private photos that the server has; of the user's own also those that he has just added. */
+  get album(): readonly string[] {
+    if (!this.isOwn) return this.homepage?.privateAlbum ?? [];
+    const stored = privateAlbumOf(this.services).photos.filter((photo) => photo.stored);
+    return stored.map(({ picture }) => picture);
+  }
+
+  get isAlbumPublic(): boolean {
+    const { isOwn, services, homepage } = this;
+    const isPublic = isOwn ? switchesOf(services).isOn('openPrivateAlbum') : homepage?.openPrivateAlbum;
+    return isPublic ?? false;
+  }
+
   /** Whether the album shows its photos to this user. */
   get isAlbumOpen(): boolean {
     const { openPrivateAlbum = false, albumPermission = false } = this.homepage ?? {};
@@ -173,10 +192,8 @@ export class UserHomeController {
   }
 
   /** Lets him see the user's own album, or no longer. */
-  async toggleAlbumAccess(): Promise<void> {
-    const { userId, homepage, choices } = this;
-    if (!homepage) return;
-    const isAllowed = !homepage.allowedAlbumPermission;
+  async allowAlbum(isAllowed: boolean): Promise<void> {
+    const { userId, choices } = this;
     if (await choices.choose('albumAccess', userId, isAllowed, !isAllowed))
       showToast(t(isAllowed ? 'albumAccessGiven' : 'albumAccessEnded'));
   }
@@ -205,8 +222,14 @@ export class UserHomeController {
     };
     const allowedAlbumPermission = choices.latest('albumAccess', userId, isAllowed, asked);
     this.homepage = { ...homepage, allowedAlbumPermission };
+    if (this.isOwn) privateAlbumOf(this.services).show(told.privateAlbum, asked);
     const isInvalid = homepage.status > UserStatus.FrozenUser;
     this.people.learn({ ...homepage, isInvalid }, asked);
+  }
+
+  /** What the user has just decided shows before the server tells it. */
+  private patch(userId: number, changes: Partial<GetHomepageReply>): void {
+    if (userId === this.userId && this.homepage) this.homepage = { ...this.homepage, ...changes };
   }
 
   /** What the last visit showed, until the server answers. */
@@ -218,7 +241,7 @@ export class UserHomeController {
       keptReply(() => SnsRelation.getStatistics(userId)),
     ]);
     runInAction(() => {
-      if (homepage && !this.homepage) this.show(this.isOwn ? homepage : withoutAlbum(homepage), KEPT);
+      if (homepage && !this.homepage) this.show(this.isOwn ? homepage : withoutRights(homepage), KEPT);
       this.follows ??= follows;
     });
   }
@@ -260,9 +283,10 @@ export class UserHomeController {
   }
 }
 
-/** Its photos keep their room. Whether the user may still see them only the server knows. */
-const withoutAlbum = (homepage: GetHomepageReply): GetHomepageReply => ({
+/** Its photos keep their room. Whether the user may still see them, or a ban has ended, only the server knows. */
+const withoutRights = (homepage: GetHomepageReply): GetHomepageReply => ({
   ...homepage,
+  status: UserStatus.NormalUser,
   privateAlbum: homepage.privateAlbum.map(() => ''),
   openPrivateAlbum: false,
   albumPermission: false,

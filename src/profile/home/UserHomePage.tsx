@@ -4,6 +4,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { CoverPage } from '@/ui_kit/cover/CoverPage';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
@@ -23,12 +24,13 @@ const HEAD = { plain: 165, withAlbum: 240 };
 export default observer(function UserHomePage(props: PageProps<'/user_user_home'>) {
   const home = usePageController((services) => new UserHomeController(services, props));
   const { person, homepage, tint, isCoverOpen } = home;
+  useRetry(home.hasFailed, home.load);
   return (
     <CoverPage
       cover={<Cover picture={person.backgroundImage} />}
       tint={tint}
       head={<UserHead home={home} />}
-      headHeight={homepage?.privateAlbum.length ? HEAD.withAlbum : HEAD.plain}
+      headHeight={home.album.length ? HEAD.withAlbum : HEAD.plain}
       title={<UserAvatar avatar={person.avatar} size={28} />}
       onMore={homepage && (() => openUserMore(home))}
       isOpen={isCoverOpen}
@@ -54,7 +56,7 @@ const Content = observer(function Content({ home }: { home: UserHomeController }
     );
   }
   if (person.isBlocked) return <Closed title={t('heBlockedYou')} line={t('heBlockedYouNoPosts')} />;
-  if (!homepage) return home.hasFailed ? <FailedPlaceholder onRetry={home.load} /> : <Skeleton />;
+  if (!homepage) return home.hasFailed ? <FailedPlaceholder onRetry={home.load} waitsForTap /> : <Skeleton />;
   return (
     <div className={styles.profile}>
       <ProfileFacts homepage={homepage} />

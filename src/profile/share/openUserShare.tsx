@@ -15,7 +15,7 @@ import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet'
 
 export interface UserShareOptions {
   /** Whether he may see the user's own album, and what changes that. */
-  album?: { isOpen: boolean; toggle: () => Promise<void> };
+  album?: { isOpen: boolean; allow: (isAllowed: boolean) => Promise<void> };
 }
 
 export const openUserShare = (userId: number, options: UserShareOptions = {}) =>
@@ -71,7 +71,7 @@ const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { pe
         <ShareTile
           icon="album"
           label={t(album.isOpen ? 'endAlbumAccess' : 'giveAlbumAccess')}
-          onClick={closing(album.toggle)}
+          onClick={closing(() => album.allow(!album.isOpen))}
         />
       )}
       <ShareTile icon="block" label={t(isBlocking ? 'unblock' : 'block')} onClick={block} />
