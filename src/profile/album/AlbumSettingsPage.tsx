@@ -14,6 +14,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeRow } from '@/ui_kit/lists/SwipeRow';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import styles from './AlbumSettingsPage.module.css';
@@ -36,9 +37,11 @@ const switches: SwitchRowData[] = [
 export default observer(function AlbumSettingsPage() {
   const allowed = usePageController((services) => new AllowedPeople(services));
   const { list } = allowed;
+  // Photos and switches need no list.
+  const isListed = list.loaded && !list.empty;
   return (
     <Page title={t('privateAlbum')} scrolls={false} testId="edit_album">
-      <RefreshListView list={list.empty ? {} : list} refreshes={false}>
+      <RefreshListView list={isListed ? list : {}} refreshes={false}>
         <Photos />
         <div className={styles.switches}>
           <SwitchRows rows={switches} />
@@ -46,6 +49,7 @@ export default observer(function AlbumSettingsPage() {
         {list.items.map((userId) => (
           <AllowedRow key={userId} userId={userId} onRevoke={(hasLeft) => allowed.revoke(userId, hasLeft)} />
         ))}
+        {list.failed && !list.loaded && <FailedPlaceholder onRetry={list.refresh} />}
       </RefreshListView>
     </Page>
   );
