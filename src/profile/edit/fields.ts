@@ -97,9 +97,14 @@ const measured =
       }),
     );
 
-async function chooseRegion(title: string): Promise<Area | undefined> {
-  const question: RegionQuestion = { title, areas: await worldRegions(), isWorld: true };
-  return openScreen<RegionQuestion, Area>(() => import('./pickers/RegionPage'), question);
+/** The page is there at once, its large table follows: a second tap meanwhile finds nothing to open. */
+function chooseRegion(title: string): Promise<Area | undefined> {
+  const question: RegionQuestion = { title, areas: [], isWorld: true };
+  const load = async () => {
+    question.areas = await worldRegions();
+    return import('./pickers/RegionPage');
+  };
+  return openScreen<RegionQuestion, Area>(load, question);
 }
 
 const choose = (question: ChoiceQuestion) =>
