@@ -8,7 +8,7 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 
 /** Everything that somebody has posted and, unless he hides it, what he likes. */
 export class UserPostsController {
-  tab = 0;
+  private selected = 0;
   readonly posts: PagedList<number>;
   readonly likes: PagedList<number>;
 
@@ -32,12 +32,17 @@ export class UserPostsController {
     return !this.opened.hidesLikes && this.likes.items.length > 0;
   }
 
+  /** What he likes may go out of sight while somebody reads it. */
+  get tab(): number {
+    return this.hasLikes ? this.selected : 0;
+  }
+
   ready(): void {
     void this.posts.start();
     if (!this.opened.hidesLikes) void this.likes.start();
   }
 
   select(tab: number): void {
-    this.tab = tab;
+    this.selected = tab;
   }
 }
