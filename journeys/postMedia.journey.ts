@@ -61,6 +61,22 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectSeen(post.getByRole('button', { name: /^转发/ }));
 });
 
+it('a video whose first request gets lost plays all the same, and isn’t taken for an unknown format', async () => {
+  const { postId } = await postWithVideo();
+  const { page, errors } = await signedInPhone({ permissions: ['camera'] });
+  let requests = 0;
+  await page.route(/fetch.*\.mp4/, (route) => (requests++ === 0 ? route.abort() : route.continue()));
+  let converters = 0;
+  page.context().on('request', (request) => {
+    if (request.url().includes('ffmpeg')) converters++;
+  });
+  await openLink(page, `quonapp://post/video?id=${postId}`);
+  const time = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
+  await expect.poll(time, { timeout: 20_000 }).toBeGreaterThan(0);
+  expect(converters).toBe(0);
+  expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
+});
+
 it('a post goes into a friend’s chat, and opens from there', async () => {
   const { postId } = await newPost('周六六点半，城东出发，还有两个座位');
   const { page } = await signedInPhone();

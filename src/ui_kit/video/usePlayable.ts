@@ -3,7 +3,14 @@ import { useEffect, useState } from 'react';
 import { useServices } from '@/app/services';
 import type { MediaCache } from '@/device/mediaCache';
 import { mediaAddress, mediaType } from '@/device/mediaFile';
+import { inspectVideo } from '@/device/pictures/inspectVideo';
 import { convertVideo } from '@/device/videos/videos';
+
+interface Refused {
+  address: string;
+  /** As soon as the whole file is there. */
+  mayPlay: boolean;
+}
 
 /** These phones report that they play what they then don't show. */
 const UNRELIABLE = /v2334a|pd2334/i;
@@ -14,12 +21,13 @@ const UNRELIABLE = /v2334a|pd2334/i;
  */
 export function usePlayable(address: string) {
   const { device, store, reportError } = useServices();
-  const [refused, setRefused] = useState(UNRELIABLE.test(store.getString('device_model')) ? address : '');
+  const isUnreliable = UNRELIABLE.test(store.getString('device_model'));
+  const [refused, setRefused] = useState({ address: isUnreliable ? address : '', mayPlay: false });
   const [copy, setCopy] = useState<{ of: string; address?: string }>();
 
   useEffect(() => {
-    if (refused !== address) return;
-    const making = makeCopy(device.mediaCache, address).then(mediaAddress);
+    if (refused.address !== address) return;
+    const making = makeCopy(device.mediaCache, refused).then(mediaAddress);
     making.then(
       (made) => setCopy({ of: address, address: made.address }),
       (error) => {
@@ -36,10 +44,11 @@ export function usePlayable(address: string) {
 
   const made = copy?.of === address ? copy : undefined;
   return {
-    address: refused === address && !made ? undefined : (made?.address ?? address),
+    address: refused.address === address && !made ? undefined : (made?.address ?? address),
     rescue(player: HTMLVideoElement): boolean {
-      if (refused === address || !isFormatUnknown(player)) return false;
-      setRefused(address);
+      if (refused.address === address || !isFormatUnknown(player)) return false;
+      // So browsers also call a line that broke before the first byte.
+      setRefused({ address, mayPlay: player.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED });
       return true;
     },
   };
@@ -51,11 +60,17 @@ function isFormatUnknown({ error, videoWidth }: HTMLVideoElement): boolean {
   return error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED || error.code === MediaError.MEDIA_ERR_DECODE;
 }
 
-async function makeCopy(cache: MediaCache, address: string): Promise<Blob> {
+async function makeCopy(cache: MediaCache, { address, mayPlay }: Refused): Promise<Blob> {
   const answer = await fetch(address);
   const file = await answer.blob();
   if (!answer.ok || !(await mediaType(file))?.startsWith('video/'))
     throw new Error('There is no video to convert');
+  const plays = () =>
+    inspectVideo(file).then(
+      () => true,
+      () => false,
+    );
+  if (mayPlay && (await plays())) return file;
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()));
   return cache.findOrMake(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
 }
