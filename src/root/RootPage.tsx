@@ -5,6 +5,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
 import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
+import { texts } from '@/app/texts/texts';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
 import { loadIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { PageBoundary } from '@/ui_kit/layers/PageBoundary';
@@ -39,7 +40,9 @@ export default observer(function RootPage() {
       // First, or each page would ask for its own.
       void loadIcons()
         .catch(() => {})
-        .then(navigator.preloadAll);
+        .then(navigator.preloadAll)
+        // So that the language can be changed, too.
+        .then(texts.preload);
     });
   }, []);
   return (
