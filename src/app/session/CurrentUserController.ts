@@ -95,6 +95,7 @@ export class CurrentUserController implements ApiSession {
 
   async setToken(token: string): Promise<void> {
     await this.store.setString('token', token);
+    if (token) this.cache.open();
     runInAction(() => {
       if (token && token !== this.token) this.session = new SessionParts();
       this.token = token;

@@ -190,6 +190,18 @@ describe('a logout', () => {
     expect(await tables.api_cache.keys()).toEqual([]);
   });
 
+  it('leaves nothing either of the answers that come after it', async () => {
+    const { services, tables } = await startTestApp({ ...signedIn, backEnd });
+    const { cache, currentUser } = services;
+    const arrive = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });
+    await currentUser.logout();
+    await arrive();
+    expect(await tables.api_cache.keys()).toEqual([]);
+    await currentUser.setToken('token-8');
+    await arrive();
+    expect(await tables.api_cache.keys()).toContain('map_marker_list');
+  });
+
   it('holds although the app was closed before it ended', async () => {
     const { services, tables } = await startTestApp(signedIn);
     // The server doesn't answer.

@@ -27,6 +27,8 @@ const dayOf = (time: number) => Math.floor(time / (24 * 60 * 60 * 1000));
  */
 export class LocalCacheService {
   private written?: Promise<Record<string, number>>;
+  /** From a logout to the next login: what still arrives was meant for the account that has left. */
+  private isClosed = false;
 
   constructor(
     private readonly replies: Table<string>,
@@ -34,6 +36,7 @@ export class LocalCacheService {
   ) {}
 
   async cacheReplyJson(key: string, value: JsonValue): Promise<void> {
+    if (this.isClosed) return;
     // At once: whoever reads next finds it.
     const writing = attempt(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
     const [written, today] = [await this.datesWritten(), dayOf(Date.now())];
@@ -99,7 +102,12 @@ export class LocalCacheService {
     );
   }
 
+  open(): void {
+    this.isClosed = false;
+  }
+
   async forgetAccount(isKept: (key: string) => boolean): Promise<void> {
+    this.isClosed = true;
     this.written = undefined;
     await this.replies.remove((await this.replies.keys()).filter((key) => !isKept(key)));
     await this.imUsers.remove(await this.imUsers.keys());
@@ -115,7 +123,7 @@ export class LocalCacheService {
   }
 
   async writeImUsers(users: ReadonlyMap<string, UserMetaExtended>): Promise<void> {
-    if (users.size === 0) return;
+    if (this.isClosed || users.size === 0) return;
     const texts = new Map(
       [...users].map(([id, user]) => [id, JSON.stringify(messageToJsonMap(UserMetaExtendedSchema, user))]),
     );
