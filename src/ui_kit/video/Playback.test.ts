@@ -58,6 +58,20 @@ it('plays only while it is seen, and goes on where it was', () => {
   expect(next.player.currentTime).toBe(15);
 });
 
+it('shows a video that comes by another address after the first one had expired', async () => {
+  vi.stubGlobal('fetch', async () => new Response(null, { status: 403 }));
+  const [old, fresh] = [makePlayer(), makePlayer()];
+  const playback = new Playback();
+  playback.connect(old.asPlayer)();
+  Object.assign(old.player, { error: {} });
+  const disconnect = playback.connect(old.asPlayer);
+  expect(playback.hasFailed).toBe(true);
+  disconnect();
+  playback.connect(fresh.asPlayer);
+  expect([playback.hasFailed, fresh.player.isPlaying]).toEqual([false, true]);
+  vi.unstubAllGlobals();
+});
+
 it('follows a finger on the line only once it lets go', () => {
   const { player, tell, asPlayer } = makePlayer();
   const playback = new Playback();

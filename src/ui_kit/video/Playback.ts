@@ -9,6 +9,7 @@ export type Player = Pick<
   | 'pause'
   | 'load'
   | 'src'
+  | 'error'
   | 'muted'
   | 'playbackRate'
   | 'currentTime'
@@ -99,6 +100,9 @@ export class Playback {
     const listening = new AbortController();
     const { signal } = listening;
     this.player = player;
+    // A page that shows again brings the same player, another address a new one.
+    if (player.error) void this.fail();
+    else this.hasFailed = false;
     const show = () => this.showProgress();
     player.addEventListener(
       'loadedmetadata',
