@@ -47,7 +47,7 @@ export class Lifecycle {
       end?.();
       end = undefined;
     };
-    follow(this.current);
+    follow(this.state);
     const stopListening = this.listen(follow);
     return () => {
       stopListening();

@@ -3,7 +3,7 @@ import type { Services } from '@/app/services';
 import type { Device } from '@/device/device';
 import { LocalFiles } from '@/device/files';
 import { Gallery } from '@/device/gallery';
-import type { AppState } from '@/device/lifecycle';
+import { type AppState, Lifecycle } from '@/device/lifecycle';
 import type { Notifications } from '@/device/notifications';
 import type { AdSettings } from '@/device/sdk/ads';
 import { MemoryTable } from '@/device/storage/MemoryTable';
@@ -69,6 +69,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
         stateListeners.add(listener);
         return () => stateListeners.delete(listener);
       },
+      whileSeen: Lifecycle.prototype.whileSeen,
     },
     appLinks: {
       initial: undefined,
@@ -123,6 +124,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
     told,
     tables,
     enterState(state: AppState) {
+      Object.assign(device.lifecycle, { state });
       for (const listener of stateListeners) listener(state);
     },
     turnDark: (dark: boolean) => followDark(dark),

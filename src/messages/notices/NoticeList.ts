@@ -11,6 +11,7 @@ import {
   switchesOf,
 } from '@/settings/switches/AccountSwitches';
 import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
+import { followNotices } from './followNotices';
 
 type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
   key: (item: Item) => string | number;
@@ -30,7 +31,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
   private readonly channel: ChannelKey;
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     /** The switch that silences them when it is off: each has a conversation that announces them. */
     private readonly wantedBy: NoticeSwitch,
     private readonly pages: Pages<Item>,
@@ -43,8 +44,8 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
   }
 
   ready(): Ending[] {
-    void this.list.start();
-    return [this.im.openChats.add(this.channel, { onNewMessages: () => void this.list.update() })];
+    void this.list.restore();
+    return [followNotices(this.services, this.channel, () => void this.list.update())];
   }
 
   isUnread(item: Item): boolean {

@@ -4,6 +4,7 @@ import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/st
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { PagedList } from '@/ui_kit/lists/PagedList';
+import { followNotices } from './followNotices';
 
 /** What the house has written to the user in one of its channels, newest first. */
 export class SystemNotices implements PageController {
@@ -11,16 +12,17 @@ export class SystemNotices implements PageController {
   private readonly im: ImController;
   private readonly channel: ChannelKey;
 
-  constructor(services: Services, channelId: string) {
+  constructor(
+    private readonly services: Services,
+    channelId: string,
+  ) {
     this.im = imOf(services);
     this.channel = { channelId, channelType: ChannelType.person };
     this.list = new PagedList({ load: (from) => this.load(from), key: ({ clientMsgNo }) => clientMsgNo });
   }
 
   ready(): Ending[] {
-    const update = () => void this.list.update();
-    update();
-    return [this.im.openChats.add(this.channel, { onNewMessages: update, onMessageRefreshed: update })];
+    return [followNotices(this.services, this.channel, () => void this.list.update())];
   }
 
   private async load(orderSeq = 0) {

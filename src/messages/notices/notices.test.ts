@@ -76,6 +76,21 @@ it('new fans and visitors whom the phone could not show stay news', async () => 
   expect(app.im.visits.count).toBe(0);
 });
 
+it('what comes while the phone was put away with the list open is told, and read once its user is back', async () => {
+  const fans = open(newFans(app.services));
+  const notices = open(new SystemNotices(app.services, systemAccounts.house));
+  await eventually(() => expect([fans.list.loaded, notices.list.loaded]).toEqual([true, true]));
+  app.enterState('hidden');
+  follow(world.backend, world.person('本').id, ann.id);
+  world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
+  await eventually(() => expect(app.notifications).toHaveLength(2));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(app.notifications).toHaveLength(2);
+  app.enterState('resumed');
+  await eventually(() => expect(app.notifications).toHaveLength(0));
+  expect([fans.list.items.length, notices.list.items.length]).toEqual([1, 1]);
+});
+
 it('what the house has written changes its language with the app', async () => {
   world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   const { list } = open(new SystemNotices(app.services, systemAccounts.house));
