@@ -98,6 +98,7 @@ const Strip = observer(function Strip({ title, onMore, children }: StripProps) {
 const Places = observer(function Places({ content }: ContentProps) {
   const { places, region } = content;
   const { items, loaded, failed, refresh } = places;
+  useRetry(failed, refresh);
   const openList = () =>
     openNamedRoute('/nearby_club_list', { clubList: [...items], adminCode: region.adminCode });
   return (
@@ -126,7 +127,6 @@ const Places = observer(function Places({ content }: ContentProps) {
 });
 
 const FailedStrip = observer(function FailedStrip({ onRetry }: { onRetry: () => unknown }) {
-  useRetry(true, onRetry);
   return (
     <div className={styles.note}>
       {t('loadFailed')}
@@ -151,6 +151,7 @@ const PlaceCard = ({ place: { id, name, logoUrl, locationAddress } }: { place: C
 const Users = observer(function Users({ content }: ContentProps) {
   const { users, region } = content;
   const { items, loaded, failed, refresh } = users;
+  useRetry(failed, refresh);
   const openUsers = () => openNamedRoute('/nearby_nearby_users', { adminCode: region.adminCode });
   return (
     <Strip title="cityOnline" onMore={items.length > 0 ? openUsers : undefined}>
