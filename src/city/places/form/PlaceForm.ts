@@ -32,6 +32,8 @@ export class PlaceForm {
   place: ApplyClubReq;
   /** The point that was chosen has no address: the user must write it himself. */
   isAddressUnknown = false;
+  /** As the map had it for the last point. */
+  private foundAddress = '';
   private readonly before: JsonObject;
   /** What has arrived already needn't go again when the rest was refused. */
   private readonly uploaded = new Map<LocalPath, string>();
@@ -131,7 +133,7 @@ export class PlaceForm {
     this.bringBack(picture);
   }
 
-  /** A new point keeps the address that is written already. */
+  /** A new point keeps the address that the user has written. */
   async pickLocation(): Promise<void> {
     const start = this.hasPosition ? this.position : await this.locate();
     if (!start) return showToast(t('placeEnableLocation'));
@@ -142,8 +144,11 @@ export class PlaceForm {
     if (!chosen?.latitude || !chosen.longitude) return;
     const { latitude: lat, longitude: lng, name, address } = chosen;
     const found = address === t('unknownLocation') ? '' : address || name;
-    this.change({ lat, lng, locationAddress: this.place.locationAddress || found });
+    const { locationAddress } = this.place;
+    const isWritten = locationAddress !== '' && locationAddress !== this.foundAddress;
+    this.change({ lat, lng, locationAddress: isWritten ? locationAddress : found });
     runInAction(() => {
+      this.foundAddress = found;
       this.isAddressUnknown = !found;
     });
   }

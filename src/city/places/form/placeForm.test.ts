@@ -1,6 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { type ApplyClubReq, Club, PlaceCategory, type UpdateClubReq } from '@/api/schema/gen/club/v1/club_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { uploadImage } from '@/media/upload/uploadImage';
@@ -10,6 +11,7 @@ import { PlaceCreateController } from './PlaceCreateController';
 import { PlaceEditController } from './PlaceEditController';
 
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
+vi.mock('@/app/navigation/openNamedRoute', () => ({ openNamedRoute: vi.fn() }));
 
 const soon = () => new Promise((resolve) => setTimeout(resolve, 20));
 const told = () => overlay.toast?.text;
@@ -146,4 +148,18 @@ it('a correction waits for its user, sends new pictures only, and can take back 
     { clubId: 7, logoUrl: '', coverUrl: 'quon-audit-test/li/cover', contactPhone: '' },
   ]);
   expect(sent[0]!.contactExtra).toHaveLength(2);
+});
+
+it('another point brings its own address, unless the user has written one', async () => {
+  const { form } = await openForm((await startPhone()).services);
+  form.change({ lat: 30.2, lng: 120.1 });
+  const addresses: string[] = [];
+  for (const address of ['梧桐里23号', '河边路5号', '南山路1号']) {
+    const chosen = { latitude: 30.3, longitude: 120.2, name: '酒窖', address };
+    vi.mocked(openNamedRoute).mockResolvedValueOnce(chosen);
+    await form.pickLocation();
+    addresses.push(form.place.locationAddress);
+    if (addresses.length === 2) form.change({ locationAddress: '河边路5号，二楼' });
+  }
+  expect(addresses).toEqual(['梧桐里23号', '河边路5号', '河边路5号，二楼']);
 });
