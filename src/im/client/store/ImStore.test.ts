@@ -271,6 +271,15 @@ describe('the conversation sync', () => {
     expect(conversations).toMatchObject([{ lastClientMsgNo: 'mine', lastMsgSeq: 2, unreadCount: 2 }]);
   });
 
+  it.each([
+    ['a live message', () => store.receive([packet(4)]), 2],
+    ['one that waits to be sent', () => write('mine'), 1],
+  ])('brings a new phone old messages that were read, also after %s', (_, begin, expected) => {
+    begin();
+    store.saveConversationSync([conversation([1, 2, 3], { unread: 1 })]);
+    expect(unread()).toBe(expected);
+  });
+
   it('takes away what was cleared on another phone, and nothing that came later', () => {
     const cleared = conversation([], { lastMsgSeq: 2, offsetMsgSeq: 2n });
     store.receive([packet(1), packet(2)]);

@@ -3,7 +3,7 @@ import type { ConversationRecord } from './records';
 /**
  * A conversation as the server tells it, over the one stored here. The phone may know more: messages that came
  * after the server wrote its answer, and messages that it hasn't sent yet. `unseen` counts the others' messages
- * that only this answer brought.
+ * that only this answer brought: on a new phone, most of them were read long ago.
  */
 export function mergeConversation(
   incoming: ConversationRecord,
@@ -19,7 +19,7 @@ export function mergeConversation(
     merged.lastMsgTimestamp = stored.lastMsgTimestamp;
   }
   if (isOlder(incoming, stored) || incoming.version < stored.version) {
-    merged.unreadCount = stored.unreadCount + unseen;
+    merged.unreadCount = stored.unreadCount + Math.min(unseen, incoming.unreadCount);
     merged.isDeleted = stored.isDeleted;
   } else if (incoming.lastMsgSeq === stored.lastMsgSeq) {
     merged.isDeleted = stored.isDeleted;
