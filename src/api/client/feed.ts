@@ -80,11 +80,11 @@ export const FeedPost = {
 };
 
 export const FeedComment = {
-  getCommentList: (postId: number, last: number) =>
+  getCommentList: (postId: number, last: number, silent = false) =>
     callApi(
       comment.getCommentList,
       { last, size: 20, postId },
-      { cache: `post_comment_list_${postId}`, cacheIf: isFirstPage(last) },
+      { cache: `post_comment_list_${postId}`, cacheIf: isFirstPage(last), silent },
     ),
   getCommentSubList: (commentId: number, postId: number, last: number) =>
     callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),

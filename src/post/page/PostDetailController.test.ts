@@ -308,6 +308,25 @@ describe('a new comment', () => {
     expect([ids(), count(), panel.draft.input.text, panel.isOpen]).toEqual([[300, 145], 59, '还有', true]);
   });
 
+  it('is there at once on the next visit, however slow the line is then', async () => {
+    const there = [{ commentId: 145, author: guest, content: '早' }];
+    const publish = () => {
+      there.unshift({ commentId: 300, author: { userId: 7, nickname: '小满' }, content: '早' });
+      return { commentId: 300 };
+    };
+    const getCommentList = vi.fn(async (): Promise<object> => ({ list: there }));
+    const { panel, page, services } = await visit({ service: { publish, getCommentList } });
+    await panel.open();
+    panel.draft.input.append('早');
+    await panel.send();
+    await vi.waitFor(() => expect(getCommentList).toHaveBeenCalledTimes(2));
+    page.close();
+    getCommentList.mockImplementation(() => new Promise(() => {}));
+    const { list } = new PostDetailController(services, { postId: 10 }).comments;
+    void list.start();
+    await vi.waitFor(() => expect(list.items.map(({ comment }) => comment.id)).toEqual([300, 145]));
+  });
+
   it('isn’t sent without its picture', async () => {
     const { panel, services, told } = await visit();
     await panel.open();

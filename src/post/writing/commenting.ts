@@ -43,7 +43,11 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     return undefined;
   },
 
-  finish: (services, { postId, content }) => forgetDraft(services, postId, content),
+  finish(services, { postId, content }) {
+    // The phone keeps the answer: the next visit begins with it.
+    void FeedComment.getCommentList(postId, 0, true);
+    return forgetDraft(services, postId, content);
+  },
 };
 
 /** Page by page, as far as somebody reads. */
