@@ -14,7 +14,7 @@ it('sells a membership for its price only, which others see, and gives its switc
     await openLink(other, `quonapp://user?id=${member.userId}`);
     const home = other.getByTestId('user_home');
     await home.getByTestId('follow').waitFor();
-    const badges = await home.locator('img[src*=vip_icon]').count();
+    const badges = await home.getByTestId(/^vip_icon/).count();
     await other.goBack();
     await home.waitFor({ state: 'detached' });
     return badges > 0;

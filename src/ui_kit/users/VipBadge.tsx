@@ -34,6 +34,7 @@ function Badge({ picture, height }: { picture: string; height: number }) {
       src={heldAssetUrl(`assets/images/${picture}.svg`)}
       alt=""
       draggable={false}
+      data-testid={picture}
       style={{ flex: 'none', height: w(height) }}
     />
   );
