@@ -41,6 +41,6 @@ export class SparkleListController implements PageController {
 
   confirmRoleFilter(roles: readonly UserRole[]): void {
     this.selectedRoles = roles;
-    void this.callingUsers.refresh();
+    void this.callingUsers.askAnew();
   }
 }
