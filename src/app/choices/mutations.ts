@@ -126,6 +126,8 @@ const protections: { [Name in ChoiceName]?: (value: Value<Name>, subject: Subjec
   recall: () => true,
   visible: (visible) => visible !== PostVisible.PUBLIC,
   albumAccess: (isAllowed) => !isAllowed,
+  pinPlace: ({ latitude }) => latitude === 0,
+  pinPower: (isOn) => !isOn,
   privacy: (isOn) => isOn,
   setting: (isOn, name) => (isOn ? /^(hidden|prevent)/i : /^open/).test(name),
 };

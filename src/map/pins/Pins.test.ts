@@ -66,7 +66,10 @@ test('what the server refuses is taken back', async () => {
 
 test('a switch is sent once, and never again after the pin has got another place', async () => {
   const { pins, placed, spare, server } = await openPins();
+  // Whoever doesn't want to be seen there waits for nothing.
   pins.turn(placed, false);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(server.asked).toEqual(['701 false']);
   pins.turn(placed, true);
   pins.turn(placed, false);
   await vi.advanceTimersByTimeAsync(3000);
