@@ -50,7 +50,7 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
     alreay_show_map: true,
     device_memory_level: 2,
   };
-  const { services } = await startTestApp({ backEnd, preferences });
+  const { services, enterState } = await startTestApp({ backEnd, preferences });
   const map = new HomeMap(services, nearbyFilterOf(services));
   const stops = map.ready();
   map.camera.resize(375, 812);
@@ -59,7 +59,7 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
     map.close();
   };
   const ids = () => map.markers.shownPeople.map(({ userId }) => userId);
-  return { map, services, asked, ids, close };
+  return { map, services, enterState, asked, ids, close };
 }
 
 function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
@@ -100,6 +100,15 @@ test('whoever has moved the map meanwhile isn’t taken back', async () => {
   expect(asked[1]!.latMin).toBeGreaterThan(31.4);
   expect(map.camera.position.latitude).toBeCloseTo(31.5);
   expect(map.isLoading).toBe(false);
+});
+
+test('whoever leaves the app just after he has moved the map finds people there when he comes back', async () => {
+  const { map, enterState, ids } = await openMap([{ userId: 5, lat: 31.5, lng: 121.47 }]);
+  drag(map, 31.5);
+  enterState('hidden');
+  await vi.advanceTimersByTimeAsync(2000);
+  enterState('resumed');
+  expect(ids()).toEqual([5]);
 });
 
 test('a position that comes late doesn’t take the map out of the hands of whoever has moved it', async () => {

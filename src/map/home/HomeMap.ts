@@ -2,7 +2,6 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { MapRegion } from '@/api/client/search';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import type { AppState } from '@/device/lifecycle';
 import type { Position } from '@/device/positioning';
 import { peopleOf } from '@/people/People';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -61,12 +60,7 @@ export class HomeMap {
   }
 
   ready(): (() => void)[] {
-    const { lifecycle } = this.services.device;
-    const isUnseen = (state: AppState) => state === 'hidden' || state === 'paused';
-    return [
-      this.camera.follow((by) => this.onCameraMoved(by)),
-      lifecycle.listen((state) => isUnseen(state) && this.rest()),
-    ];
+    return [this.camera.follow((by) => this.onCameraMoved(by))];
   }
 
   /** The first time ever the phone says where it is; later the map begins where the user was last. */
