@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, controlList, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
+import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
@@ -102,4 +103,33 @@ it('a visit shows on the other phone, and an incognito one without a name', asyn
       return seen;
     })
     .toMatch(/对方已开启无痕访问/);
+});
+
+it('who was blocked and what was deleted stays away at the next start, also without the server', async () => {
+  const { author: account } = await newPost('明天见');
+  const fan = await newUser({ nickname: '南风' });
+  await control('follow', { from: fan.userId, to: account.userId });
+  const { page, restart } = await signedInPhone({}, account);
+  const me = await openMe(page);
+  const confirm = () => page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  await me.getByText('明天见').waitFor();
+  await me.getByTestId('me_post').getByRole('button', { name: '更多' }).tap();
+  await page.getByText('删除动态').tap();
+  await confirm();
+  await me.getByText('明天见').waitFor({ state: 'detached' });
+  await me.getByRole('button', { name: '1 粉丝' }).tap();
+  await page.getByTestId('friend').getByRole('button', { name: '南风' }).tap();
+  const home = page.getByTestId('user_home');
+  await home.getByRole('button', { name: '更多' }).tap();
+  await page.getByTestId('share_sheet').getByText('拉黑').tap();
+  await confirm();
+  await home.getByText('对方已被你拉黑').waitFor();
+
+  await page.routeWebSocket('**/rpc', () => {});
+  await restart();
+  await openMe(page);
+  await me.getByRole('button', { name: '粉丝' }).tap();
+  const fans = page.getByTestId('friend_list').locator('[data-scroller]').last();
+  await fans.getByTestId('list_footer').waitFor();
+  expect([await fans.getByText('南风').count(), await me.getByText('明天见').count()]).toEqual([0, 0]);
 });

@@ -5,7 +5,7 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Choices } from './Choices';
-import { nextTimestamp } from './logicalClock';
+import { KEPT, nextTimestamp } from './logicalClock';
 
 const POST = 1;
 const MIND_MADE_UP = 2000;
@@ -31,12 +31,16 @@ function start(...plan: Answer[]) {
     router.service(Blacklist, { add: hear('block'), delete: hear('unblock') });
     router.service(ImUser, { addBlacklist: hear('block messages') });
   });
-  const phone = { kept: '' };
+  const phone = { kept: '', answered: '' };
   const run = () => {
     const shown: unknown[] = [];
-    const choices = new Choices(phone.kept, (text) => {
-      phone.kept = text;
+    const noteOf = (name: keyof typeof phone) => ({
+      text: phone[name],
+      keep(text: string) {
+        phone[name] = text;
+      },
     });
+    const choices = new Choices(noteOf('kept'), noteOf('answered'));
     choices.follow('like', (_, like) => shown.push(like));
     const tap = (like: boolean) => void choices.choose('like', POST, like, !like, MIND_MADE_UP);
     return { choices, shown, tap };
@@ -140,6 +144,18 @@ it('what an account could not tell before it left is told when it returns, and n
   expect(heard).toEqual(['like']);
   await restart().choices.flush();
   expect(heard).toEqual(['like', 'like']);
+});
+
+it('what the server has taken holds against what the phone kept before, for some days, and against no answer', async () => {
+  const { tap, restart, phone } = start();
+  tap(true);
+  await pass(MIND_MADE_UP);
+  expect(phone.kept).toBe('[]');
+  const { choices } = restart();
+  const latest = (asked: number) => choices.latest('like', POST, false, asked);
+  expect([latest(KEPT), latest(nextTimestamp())]).toEqual([true, false]);
+  vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
+  expect(restart().choices.latest('like', POST, false, KEPT)).toBe(false);
 });
 
 it('what nobody heard for days leaves the word to other phones, except that a block stays one', async () => {

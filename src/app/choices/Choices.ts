@@ -1,7 +1,7 @@
 import { ConnectError } from '@connectrpc/connect';
 import { Backoff } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
-import { nextTimestamp } from './logicalClock';
+import { KEPT, nextTimestamp } from './logicalClock';
 import { type ChoiceName, laneOf, mutations, protects, type Subject, type Value } from './mutations';
 
 interface Choice {
@@ -26,6 +26,23 @@ export const COMMIT_DELAY = 2000;
 /** After so many ms another phone's word counts for more. */
 const OUTDATED = 3 * 24 * 60 * 60 * 1000;
 
+/** Newer than what an earlier run kept of the server's answers, older than any answer to this one. */
+const LAST_RUN = KEPT + 0.5;
+
+/** How many answered choices the next run hears of. */
+const MOST_ANSWERED = 200;
+
+type Open = [name: ChoiceName, subject: unknown, value: unknown, before: unknown, chosen?: number];
+type Answered = [name: ChoiceName, subject: unknown, value: unknown, chosen: number];
+
+/** A text that outlives the app. */
+interface Note {
+  readonly text: string;
+  keep(text: string): unknown;
+}
+
+const emptyNote: Note = { text: '', keep() {} };
+
 /**
  * Optimistic updates: what the user has chosen and the server must still hear. There is one choice for each subject, the
  * latest. It is written down before it shows, and told until the server answers, also in a later run of the app.
@@ -36,17 +53,25 @@ export class Choices {
   private readonly telling = new Map<unknown, Promise<void>>();
   /** What held last, and since when. While the server hasn't answered, nothing it says is newer. */
   private readonly held = new Map<string, { value: unknown; since: number }>();
+  /** What the server has taken lately, the latest last: lists that the phone kept before don't know of it. */
+  private readonly answered = new Map<string, Answered>();
   private readonly followers = new Map<ChoiceName, Set<Show>>();
   private untilBack?: Promise<void>;
   private readonly backoff = new Backoff();
   private hasEnded = false;
 
   constructor(
-    kept = '',
-    private readonly keep: (text: string) => unknown = () => {},
+    private readonly openNote = emptyNote,
+    private readonly answeredNote = emptyNote,
     private readonly reportError: (error: unknown) => void = () => {},
   ) {
-    for (const [name, subject, value, before, chosen = Date.now()] of kept ? JSON.parse(kept) : []) {
+    for (const answered of read<Answered>(answeredNote)) {
+      const [name, subject, value, chosen] = answered;
+      if (Date.now() - chosen > OUTDATED) continue;
+      this.answered.set(keyOf(name, subject), answered);
+      this.held.set(keyOf(name, subject), { value, since: LAST_RUN });
+    }
+    for (const [name, subject, value, before, chosen = Date.now()] of read<Open>(openNote)) {
       // An older app doesn't know what a newer one wrote.
       if (Object.hasOwn(mutations, name))
         this.put({ name, subject, value, before, chosen, isDoubtful: true });
@@ -139,8 +164,18 @@ export class Choices {
       if (latest !== choice) continue;
       this.open.delete(key);
       this.save();
+      if (isAccepted) this.remember(choice);
       this.show(choice, choice.before);
     }
+  }
+
+  /** Chats have a database of their own, and who has left leaves no trace. */
+  private remember({ name, subject, value, chosen }: Choice): void {
+    if (typeof subject !== 'number' || this.hasEnded) return;
+    const key = keyOf(name, subject);
+    this.answered.delete(key);
+    this.answered.set(key, [name, subject, value, chosen]);
+    this.answeredNote.keep(JSON.stringify([...this.answered.values()].slice(-MOST_ANSWERED)));
   }
 
   /** Undefined when nobody knows whether the server has heard it. */
@@ -189,17 +224,22 @@ export class Choices {
       before,
       chosen,
     ]);
-    this.keep(JSON.stringify(kept));
+    this.openNote.keep(JSON.stringify(kept));
   }
 }
+
+const read = <Entry>({ text }: Note): Entry[] => (text ? JSON.parse(text) : []);
 
 const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 
 export const choicesOf = ofSession(({ currentUser, reportError, store }) => {
-  const key = currentUser.userKey('_choices');
+  const noteAt = (key: `${number}_choices` | `${number}_answered_choices`): Note => ({
+    text: store.getString(key),
+    keep: (text) => store.setString(key, text).catch(reportError),
+  });
   return new Choices(
-    store.getString(key),
-    (text) => store.setString(key, text).catch(reportError),
+    noteAt(currentUser.userKey('_choices')),
+    noteAt(currentUser.userKey('_answered_choices')),
     reportError,
   );
 });

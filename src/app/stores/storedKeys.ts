@@ -86,6 +86,8 @@ interface StoredKeys {
 
   /** What the server must still hear: JSON. */
   [choices: `${number}_choices`]: 'string';
+  /** What it has heard lately: JSON. */
+  [answeredChoices: `${number}_answered_choices`]: 'string';
   /** What is on its way to the server and must arrive once: JSON. */
   [submissions: `${number}_submissions`]: 'string';
   /** Posts that aren't on the server yet. */

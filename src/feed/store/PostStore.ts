@@ -107,7 +107,8 @@ export class PostStore implements PostStateBroadcaster {
   addCached(list: readonly PostPublicInfo[]): PostPublicInfo[] {
     const gaps = list.filter((info) => !this.entry(info.postId) && this.isForKeeping(info));
     this.addList(gaps, KEPT);
-    return list.filter(({ postId }) => this.entry(postId));
+    const isDeleted = (postId: number) => this.choices.latest('postDeletion', postId, false, KEPT);
+    return list.filter(({ postId }) => this.entry(postId) && !isDeleted(postId));
   }
 
   /** So does what a post's page was when it was last open. */
