@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { gateway, newUser } from './support/backEnd';
+import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
@@ -163,5 +163,43 @@ it('a swipe leads from one feed to the other and back to where the first one sto
   await expectSeen(follow);
   await drag(page, [60, 400], [330, 400]);
   await expectSeen(hot);
+  expect(await place()).toBe(before);
+});
+
+it('who is blocked leaves the feed with his posts, and its reader stays where he was', async () => {
+  const reader = await newUser();
+  const authors = await Promise.all(['阿泽', '南风'].map((nickname) => newUser({ nickname })));
+  const posts = createClient(Post, gateway());
+  for (let number = 1; number <= 14; number++) {
+    const { userId, token } = authors[number % 2]!;
+    const content = `第${number}篇。${'今天走了很远的路，'.repeat((number % 3) * 6)}`;
+    const { postId } = await posts.publish({ content }, { headers: { Authorization: `Bearer ${token}` } });
+    await control('review', { kind: 'post', id: postId });
+    if (number < 3) await control('follow', { from: reader.userId, to: userId });
+  }
+  const { page } = await signedInPhone({}, reader);
+  await page.getByTestId('tab_post').tap();
+  await page.getByRole('tab', { name: '关注' }).tap();
+  const feed = page.getByTestId('follow');
+  const card = (number: number) => feed.getByRole('article').filter({ hasText: `第${number}篇` });
+  const read = card(8);
+  await expect
+    .poll(async () => {
+      await feed.evaluate((list) => list.scrollBy(0, 200));
+      return read.count();
+    })
+    .toBe(1);
+  await read.evaluate((element) => element.scrollIntoView());
+  const place = async () => Math.round((await read.boundingBox())!.y);
+  const before = await place();
+  await card(7).getByRole('button', { name: '头像' }).tap();
+  const home = page.getByTestId('user_home');
+  await home.getByRole('button', { name: '更多' }).tap();
+  await page.getByTestId('share_sheet').getByText('拉黑').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  await home.getByText('对方已被你拉黑').waitFor();
+  await page.goBack();
+  await home.waitFor({ state: 'detached' });
+  await expect.poll(() => card(7).count()).toBe(0);
   expect(await place()).toBe(before);
 });

@@ -71,6 +71,33 @@ it('a list is read to its end, also on a second visit that begins at the end of 
   }
 });
 
+it('whoever reads what was kept of a list keeps his place when the new one comes', async () => {
+  const account = await newUser();
+  const fans = (await controlList('people')).slice(0, 30).map((fan: string) => Number.parseInt(fan, 10));
+  const follow = (ids: number[]) =>
+    Promise.all(ids.map((from) => control('follow', { from, to: account.userId })));
+  await follow(fans.slice(0, 27));
+  const { page } = await signedInPhone({}, account);
+  const me = await openMe(page);
+  const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
+  const rows = list.getByTestId('friend');
+  await me.getByRole('button', { name: '27 粉丝' }).tap();
+  await rows.first().waitFor();
+  await page.goBack();
+
+  await control('fault', { path: '/sns.v1.Relation/GetFollower', delay: 2000, count: 1 });
+  await follow(fans.slice(27));
+  await me.getByRole('button', { name: /粉丝/ }).tap();
+  await rows.first().waitFor();
+  await list.evaluate((element) => element.scrollTo(0, 200));
+  const read = rows.filter({ hasText: (await rows.nth(4).innerText()).split('\n')[0] }).first();
+  const place = async () => Math.round((await read.boundingBox())!.y);
+  const before = await place();
+  const isMoved = () => list.evaluate((element) => element.scrollTop > 200);
+  await expect.poll(isMoved, { timeout: 10_000 }).toBe(true);
+  expect(await place()).toBe(before);
+});
+
 it('a visit shows on the other phone, and an incognito one without a name', async () => {
   const [host, member] = await Promise.all([newUser({ nickname: '小满' }), newUser({ nickname: '阿澈' })]);
   await control('member', { userId: member.userId, months: 1 });

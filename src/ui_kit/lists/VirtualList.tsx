@@ -1,5 +1,5 @@
 import { type ReactElement, type RefObject, useLayoutEffect, useRef } from 'react';
-import { Virtualizer } from 'virtua';
+import { Virtualizer, type VirtualizerHandle } from 'virtua';
 
 interface VirtualListProps<Row> {
   rows: readonly Row[];
@@ -12,25 +12,65 @@ interface VirtualListProps<Row> {
   children: (row: Row, index: number) => ReactElement;
 }
 
-/** Draws only the rows in sight and near them. What comes on top moves nothing for whoever reads further down. */
-export function VirtualList<Row>({
-  rows,
-  scroller,
-  offset,
-  holdsAtTop = false,
-  children,
-}: VirtualListProps<Row>) {
-  const keyAt = (index: number) => (index < rows.length ? children(rows[index]!, index).key : undefined);
-  const top = keyAt(0);
-  const lastTop = useRef(top);
+interface Place {
+  index: number;
+  /** How far above the upper edge of the screen the row begins, in pixels. */
+  above: number;
+}
+
+/** Draws only the rows in sight and near them. What comes or goes above moves nothing for whoever reads further down. */
+export function VirtualList<Row>(props: VirtualListProps<Row>) {
+  const { rows, scroller, offset = 0, holdsAtTop = false, children } = props;
+  const list = useRef<VirtualizerHandle>(null);
+  const last = useRef(props);
+  const inSight = useRef<Place[]>([{ index: 0, above: 0 }]);
+  const { index, above } = inSight.current[0]!;
+  const holds = holdsAtTop || index > 0 || above > 0;
+  const moved = holds ? findMoved(last.current, props, inSight.current) : undefined;
+  const added = rows.length - last.current.rows.length;
+  const isShifted = moved !== undefined && added > 0 && moved.to === moved.index + added;
+
   useLayoutEffect(() => {
-    lastTop.current = top;
+    last.current = props;
+    if (!moved) return;
+    inSight.current = [{ index: moved.to, above: moved.above }];
+    if (!isShifted) list.current!.scrollToIndex(moved.to, { offset: moved.above });
   });
-  const hasNewTop = top !== lastTop.current && rows.some((_, index) => keyAt(index) === lastTop.current);
-  const holds = holdsAtTop || (scroller.current?.scrollTop ?? 0) > 0;
+  const follow = (top: number) => {
+    const { findItemIndex, getItemOffset, viewportSize } = list.current!;
+    const [first, end] = [findItemIndex(top), findItemIndex(top + viewportSize)];
+    inSight.current = Array.from({ length: end - first + 1 }, (_, row) => ({
+      index: first + row,
+      above: top - offset - getItemOffset(first + row),
+    }));
+  };
   return (
-    <Virtualizer data={rows} scrollRef={scroller} startMargin={offset} shift={hasNewTop && holds}>
+    <Virtualizer
+      ref={list}
+      data={rows}
+      scrollRef={scroller}
+      startMargin={offset}
+      shift={isShifted}
+      onScroll={follow}
+    >
       {children}
     </Virtualizer>
   );
+}
+
+type Rows<Row> = Pick<VirtualListProps<Row>, 'rows' | 'children'>;
+
+const keyAt = <Row,>({ rows, children }: Rows<Row>, index: number) =>
+  index < rows.length ? children(rows[index]!, index).key : undefined;
+
+/** Where the first row in sight that is still there stands now. Nothing when none has moved. */
+function findMoved<Row>(last: Rows<Row>, now: Rows<Row>, inSight: readonly Place[]) {
+  const { index } = inSight[0]!;
+  if (last.rows === now.rows || keyAt(last, index) === keyAt(now, index)) return undefined;
+  const places = new Map(now.rows.map((_, place) => [keyAt(now, place), place]));
+  for (const place of inSight) {
+    const to = places.get(keyAt(last, place.index));
+    if (to !== undefined) return { ...place, to };
+  }
+  return undefined;
 }
