@@ -13,7 +13,10 @@ export class PeopleBrowser implements PageController {
   readonly filter: NearbyFilter;
   readonly users: PagedList<NearbyPerson>;
 
-  constructor(services: Services, makeList: (filter: NearbyFilter) => PagedList<NearbyPerson>) {
+  constructor(
+    private readonly services: Services,
+    makeList: (filter: NearbyFilter) => PagedList<NearbyPerson>,
+  ) {
     this.filter = nearbyFilterOf(services);
     this.users = makeList(this.filter);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -26,6 +29,11 @@ export class PeopleBrowser implements PageController {
       reaction(
         () => filter.edition,
         () => void users.askAnew(),
+      ),
+      // Before the phone has found its place for the first time, nobody can say who is near.
+      reaction(
+        () => this.services.location.position !== undefined,
+        () => void users.refresh(),
       ),
     ];
   }
