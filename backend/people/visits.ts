@@ -33,18 +33,24 @@ export class Visits {
     this.byHost = this.visits.groupBy((visit) => visit.host);
   }
 
-  /** Notes a visit and tells the host, unless somebody looks at their own page, or one has blocked the other. */
+  /**
+   * Notes a visit, unless somebody looks at their own page, or one has blocked the other. The host counts what he is
+   * told: of a guest whom he hasn't seen in his list yet he hears once.
+   */
   record(visitor: number, host: number, byPin = false): void {
     const { users, relations, messenger } = this.backend;
     if (visitor === host || relations.eitherBlocks(visitor, host)) return;
-    this.add(visitor, host, this.backend.now(), byPin);
-    if (users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
+    const isNew = this.add(visitor, host, this.backend.now(), byPin);
+    if (isNew && users.get(host)?.settings.pushVisit) messenger.command(host, CmdType.NewVisitor);
   }
 
-  add(visitor: number, host: number, at: number, byPin = false): void {
+  /** Whether the host has seen all earlier ones of this visitor. */
+  add(visitor: number, host: number, at: number, byPin = false): boolean {
     const isIncognito = isOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
     const visit = { visitor, host, at, byPin, unread: true, ...(isIncognito && { alias: randomUUID() }) };
+    const isNew = !this.visits.get(keyOf(visit))?.unread;
     this.visits.put(keyOf(visit), visit);
+    return isNew;
   }
 
   /**

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ClubStatus, Search, SearchRelationship } from '@/api/schema/gen/search/v1/search_pb';
@@ -162,6 +162,20 @@ test('looking at a homepage is a visit; a member can look without a name', async
 
   await world.call(User, open.token).deregister({});
   expect(JSON.stringify(await visitorsOf(host))).not.toContain('Open');
+});
+
+test('who comes again before his host has looked is no second visitor', async () => {
+  const host = neighbour(1);
+  const guest = neighbour(2);
+  const told = vi.spyOn(world.backend.messenger, 'command');
+  const visit = () => world.call(User, guest.token).getHomepage({ sourceId: host.id });
+  await visit();
+  await visit();
+  expect(told).toHaveBeenCalledTimes(1);
+  await world.call(Visit, host.token).getVisitorList({ size: 20 });
+  await visit();
+  expect(told).toHaveBeenCalledTimes(2);
+  told.mockRestore();
 });
 
 test('no question tells a host who came incognito', async () => {
