@@ -39,13 +39,17 @@ const tasks: StartTask[] = [
   { run: ({ cache }) => cache.forgetOld() },
 ];
 
-/** Of a profile that an earlier run saved, this one has started with the old one. */
+/** The back end needs a moment before it tells the new profile. */
+const PROFILE_DELAY = 1000;
+
+/** What the user saves of his profile shows at once. Once the server has heard it, or refused, its word counts. */
 async function tellChoices(services: Services): Promise<void> {
-  const { currentUser } = services;
   const choices = choicesOf(services);
-  const hasNewProfile = choices.unheard('profile', currentUser.userId) !== undefined;
+  const refresh = () => void services.currentUser.refreshCurrentUserIfSet();
+  choices.follow('profile', (userId) => {
+    if (!choices.unheard('profile', userId)) setTimeout(refresh, PROFILE_DELAY);
+  });
   await choices.flush();
-  if (hasNewProfile) await currentUser.refreshCurrentUserIfSet();
 }
 
 /** One task that fails leaves the others as they are. */

@@ -24,8 +24,6 @@ import { type PrivateAlbum, privateAlbumOf } from '../album/PrivateAlbum';
 import { profileCompletion } from './profileCompletion';
 
 export const MIN_NICKNAME_LENGTH = 2;
-/** The back end needs a moment before it tells the new profile. */
-const REFRESH_AFTER = 1000;
 
 /** The signed-in user's profile while he edits it. Nothing reaches the back end before he saves. */
 export class ProfileEditController {
@@ -216,7 +214,6 @@ export class ProfileEditController {
     });
     peopleOf(this.services).note({ userId: currentUser.userId, nickname, backgroundImage, intro });
     if (mbti !== Mbti.UNKNOWN) await store.setInt('my_mbti', mbti);
-    setTimeout(() => void currentUser.refreshCurrentUserIfSet(), REFRESH_AFTER);
     void User.getInfo();
   }
 }
