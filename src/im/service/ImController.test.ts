@@ -167,7 +167,8 @@ it('what was read without a network is read on the server too, unless somebody h
   await readOffline(0, () => world.say(ben, ann, 'and another one'), 3);
   await eventually(() => expect([unread(), app.im.totalUnread]).toEqual([0, 0]));
   await readOffline(1, () => world.say(ben, ann, 'are you there?'));
-  expect([unread(), app.im.totalUnread]).toEqual([2, 2]);
+  // The server can only be told of all or nothing. Here, what was read stays read.
+  expect([unread(), app.im.totalUnread]).toEqual([2, 1]);
 });
 
 describe('after a logout', () => {

@@ -257,7 +257,7 @@ describe('the conversation sync', () => {
       'an answer without the last message keeps the known one',
       [10],
       conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
-      { lastClientMsgNo: 'no-10', unreadCount: 9 },
+      { lastClientMsgNo: 'no-10', unreadCount: 1 },
     ],
   ])('%s', (_, received, answer, expected) => {
     store.receive(received.map((seq) => packet(seq)));

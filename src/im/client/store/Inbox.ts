@@ -129,7 +129,9 @@ export class Inbox {
       version: Number(info.version),
     };
     const stored = this.conversations.get(info);
-    const merged = stored ? mergeConversation(incoming, stored, unseen) : incoming;
+    // After a long time away the answer doesn't bring all.
+    const isWhole = stored && messages.length >= info.lastMsgSeq - stored.lastMsgSeq;
+    const merged = stored ? mergeConversation(incoming, stored, isWhole ? unseen : Infinity) : incoming;
     this.conversations.save({ ...merged, lastClientMsgNo: this.lastShown(merged) });
   }
 

@@ -2,8 +2,8 @@ import type { ConversationRecord } from './records';
 
 /**
  * A conversation as the server tells it, over the one stored here. The phone may know more: messages that came
- * after the server wrote its answer, and messages that it hasn't sent yet. `unseen` counts the others' messages
- * that only this answer brought: on a new phone, most of them were read long ago.
+ * after the server wrote its answer, messages that it hasn't sent yet, and what was read without a network. `unseen`
+ * counts the others' messages that only this answer brought: on a new phone, most of them were read long ago.
  */
 export function mergeConversation(
   incoming: ConversationRecord,
@@ -21,8 +21,9 @@ export function mergeConversation(
   if (isOlder(incoming, stored) || incoming.version < stored.version) {
     merged.unreadCount = stored.unreadCount + Math.min(unseen, incoming.unreadCount);
     merged.isDeleted = stored.isDeleted;
-  } else if (incoming.lastMsgSeq === stored.lastMsgSeq) {
-    merged.isDeleted = stored.isDeleted;
+  } else {
+    merged.unreadCount = Math.min(incoming.unreadCount, stored.unreadCount + unseen);
+    if (incoming.lastMsgSeq === stored.lastMsgSeq) merged.isDeleted = stored.isDeleted;
   }
   if (merged.lastMsgSeq === stored.lastMsgSeq) merged.lastClientMsgNo ||= stored.lastClientMsgNo;
   return merged;
