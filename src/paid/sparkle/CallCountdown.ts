@@ -20,6 +20,7 @@ const minutes: Record<CallDuration, number> = {
 export class CallCountdown implements SessionPart {
   /** As the server told last; nothing until then. */
   callInfo?: GetCallInfoByUserReply;
+  hasFailed = false;
   remainingSeconds = 0;
   private timer?: ReturnType<typeof setInterval>;
   private readonly endFollowing: () => void;
@@ -47,8 +48,12 @@ export class CallCountdown implements SessionPart {
   }
 
   async load(): Promise<GetCallInfoByUserReply | undefined> {
+    this.hasFailed = false;
     const info = await SnsCall.getCallInfoByUser();
     if (info) this.applyCallInfo(info);
+    runInAction(() => {
+      this.hasFailed = !info;
+    });
     return info;
   }
 

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { Product } from '@/api/client/product';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -25,6 +25,7 @@ export interface SparkPackage {
 export class CoinCenterController implements PageController {
   readonly checkout: Checkout;
   selected = packages[0]!;
+  hasFailed = false;
   private chosenWay?: PayWay;
 
   constructor(private readonly services: Services) {
@@ -34,7 +35,15 @@ export class CoinCenterController implements PageController {
 
   ready(): void {
     void this.checkout.ready();
-    void Product.getCoin();
+    void this.load();
+  }
+
+  async load(): Promise<void> {
+    this.hasFailed = false;
+    const reply = await Product.getCoin();
+    runInAction(() => {
+      this.hasFailed = !reply;
+    });
   }
 
   /** Whole Sparks, as the server said last; nothing before it ever did. */

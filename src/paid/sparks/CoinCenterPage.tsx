@@ -5,6 +5,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
@@ -16,7 +17,8 @@ import styles from './CoinCenterPage.module.css';
 
 export default observer(function CoinCenterPage() {
   const center = usePageController((services) => new CoinCenterController(services));
-  const { checkout } = center;
+  const { checkout, hasFailed, load } = center;
+  useRetry(hasFailed, load);
   const history = (
     <Pressable className={styles.history} onClick={() => openNamedRoute('/me_coin_history')}>
       {t('sparkHistoryButton')}

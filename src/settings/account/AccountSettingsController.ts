@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable, observable } from 'mobx';
+import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { VendorAccounts } from '@/account/VendorAccounts';
 import { keptReply } from '@/api/client/callApi';
 import { UserConnect } from '@/api/client/user';
@@ -34,6 +34,7 @@ const noNumber = '*'.repeat(11);
 /** How the user gets into his account: its phone number, its password, and accounts elsewhere that open it too. */
 export class AccountSettingsController implements PageController {
   links = create(GetConnectInfoReplySchema);
+  hasFailed = false;
   private readonly elsewhere: VendorAccounts;
   private readonly choices: Choices;
 
@@ -71,12 +72,17 @@ export class AccountSettingsController implements PageController {
     if (await openNamedRoute('/me_setting_phone')) await this.services.currentUser.refreshCurrentUserIfSet();
   }
 
-  private async load(): Promise<void> {
+  async load(): Promise<void> {
+    this.hasFailed = false;
     const asked = nextTimestamp();
     const fresh = UserConnect.getConnectInfo();
     const kept = await keptReply(UserConnect.getConnectInfo);
     this.show(kept, KEPT);
-    this.show(await fresh, asked);
+    const links = await fresh;
+    this.show(links, asked);
+    runInAction(() => {
+      this.hasFailed = !links;
+    });
   }
 
   private show(links: GetConnectInfoReply | undefined, asked: number): void {

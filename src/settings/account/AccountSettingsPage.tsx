@@ -3,6 +3,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard, RowLabel } from '@/ui_kit/rows/Row';
 import { AccountSettingsController, type LinkedAccount } from './AccountSettingsController';
@@ -13,6 +14,7 @@ export default observer(function AccountSettingsPage() {
   const services = useServices();
   const close = useClose();
   const account = usePageController(() => new AccountSettingsController(services));
+  useRetry(account.hasFailed, account.load);
   const [start = '', stars = '', end = ''] = account.maskedPhone.split(/(\*+)/);
   const elsewhere: [LinkedAccount, title: string, name: string][] = [
     ['bindWechat', t('wechatAccount'), t('wechat')],
