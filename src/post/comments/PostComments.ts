@@ -36,7 +36,6 @@ export class PostComments {
   ) {
     this.posts = postStoreOf(services);
     this.choices = choicesOf(services);
-    this.stopFollowing = this.choices.follow('commentLike', (id, like) => this.showLike(id, like));
     this.list = new PagedList({
       ...pagesOf(
         (last = 0) => FeedComment.getCommentList(postId, last),
@@ -53,6 +52,8 @@ export class PostComments {
       { first: observable, removed: observable },
       { autoBind: true, deep: false },
     );
+    // Tells at once of what the server hasn't heard yet.
+    this.stopFollowing = this.choices.follow('commentLike', this.showLike);
   }
 
   repliesOf({ replies }: CommentThread): Comment[] {

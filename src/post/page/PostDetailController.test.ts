@@ -171,6 +171,15 @@ describe('comments', () => {
     await vi.waitFor(() => expect([comment.like, comment.likeCount]).toEqual([false, 0]));
   });
 
+  it('can be liked right before their page or another one opens', async () => {
+    const { comments: said, list, page, services } = await visit();
+    said.like(list.items[0]!.comment);
+    page.close();
+    const { comments: next } = new PostDetailController(services, { postId: 10 });
+    await next.start();
+    expect(next.list.items[0]!.comment).toMatchObject({ like: true, likeCount: 1 });
+  });
+
   it('can be liked and deleted while a fresh list takes the place of theirs', async () => {
     const { comments: said, list, ids, count } = await visit();
     const [liked, deleted] = list.items.map(({ comment }) => comment);
