@@ -1,5 +1,6 @@
 import { UserAlbumPermission } from '@/api/client/user';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
+import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
@@ -9,6 +10,8 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 export class AllowedPeople {
   readonly list: PagedList<number>;
   private readonly choices: Choices;
+  /** When the server was asked last. */
+  private asked = KEPT;
 
   constructor(services: Services) {
     this.choices = choicesOf(services);
@@ -17,8 +20,8 @@ export class AllowedPeople {
         peopleOf(services),
         (last = 0) => UserAlbumPermission.getAllowedUserList(last),
         ({ list, nextLast }, _, asked) => {
-          const isAllowed = (userId: number) => this.choices.latest('albumAccess', userId, true, asked);
-          const items = list.map(({ userId }) => userId).filter(isAllowed);
+          this.asked = Math.max(this.asked, asked);
+          const items = list.map(({ userId }) => userId).filter(this.isAllowed);
           return { items, next: nextLast || undefined };
         },
       ),
@@ -30,10 +33,19 @@ export class AllowedPeople {
     void this.list.start();
   }
 
+  /** On somebody's page the album may have been closed to him. */
+  seen(): undefined {
+    const closed = this.list.items.filter((userId) => !this.isAllowed(userId));
+    for (const userId of closed) this.list.remove(userId);
+  }
+
   /** He stays in the list when the server refuses: he can still see the photos. */
   async revoke(userId: number, hasLeft?: Promise<unknown>): Promise<void> {
     const isRevoked = await this.choices.choose('albumAccess', userId, false, true);
     await hasLeft;
     if (isRevoked) this.list.remove(userId);
   }
+
+  private readonly isAllowed = (userId: number) =>
+    this.choices.latest('albumAccess', userId, true, this.asked);
 }

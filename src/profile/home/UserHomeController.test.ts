@@ -13,6 +13,7 @@ import { sendOrTell } from '@/im/service/sendOrTell';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { AllowedPeople } from '../album/AllowedPeople';
 import { privateAlbumOf } from '../album/PrivateAlbum';
 import { joinedSinceLabel } from './joinedSinceLabel';
 import { UserHomeController } from './UserHomeController';
@@ -63,7 +64,11 @@ async function openHome(userId: number, distance?: string) {
         },
       });
       router.service(Post, { getListByUser: hear('posts') });
-      router.service(AlbumPermission, { addAllowedUser: refuse, deleteAllowedUser: refuse });
+      router.service(AlbumPermission, {
+        addAllowedUser: refuse,
+        deleteAllowedUser: refuse,
+        getAllowedUserList: () => ({ list: [people[3]] }),
+      });
     },
   });
   const { controller: home, comeBack } = openController(
@@ -112,6 +117,15 @@ it('the own album opens and closes to somebody only when the server agrees', asy
   server.refuses = false;
   await home.allowAlbum(true);
   expect([isOpen(), overlay.toast?.text]).toEqual([true, '已对其开放隐私相册']);
+});
+
+it('to whom the album was closed on his page is no longer among those who may see it', async () => {
+  const { home, services } = await openHome(3);
+  const { controller: allowed, comeBack } = openController(() => new AllowedPeople(services));
+  await expect.poll(() => allowed.list.items).toEqual([3]);
+  await home.allowAlbum(false);
+  comeBack();
+  expect(allowed.list.items).toEqual([]);
 });
 
 it('somebody is asked for his album once a day, and again when the request did not arrive', async () => {
