@@ -14,6 +14,12 @@ function slowPages() {
 /** Everything that waits for an answer has gone on. */
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
+/** All orders in which some things can happen. */
+const ordersOf = <Step>(steps: readonly Step[]): Step[][] =>
+  steps.length === 0
+    ? [[]]
+    : steps.flatMap((step, index) => ordersOf(steps.toSpliced(index, 1)).map((others) => [step, ...others]));
+
 describe('PagedList', () => {
   it('shows what the last visit left until the first page is there, then grows to its end', async () => {
     const { asked, load } = slowPages();
@@ -33,46 +39,38 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
   });
 
-  it.each([
-    'open, scroll',
-    'scroll, open',
-    'open, scroll, refresh',
-    'open, answer, scroll, refresh',
-    'open, answer, scroll, answer, refresh',
-    'open, answer, scroll, answer, answer, refresh',
-    'open, refresh, scroll, answer',
-  ])('ends with its last page whoever waits at its end: %s', async (order) => {
-    const { asked, load } = slowPages();
-    const list = new PagedList({ load, cached: () => ['a'], key: (item) => item });
-    const isEndInSight = observable.box(false);
-    const stop = reaction(
-      () => isEndInSight.get() && list.loaded && list.more,
-      (more) => more === 'idle' && void list.loadMore(),
-    );
+  it('ends with its last page whoever waits at its end, in whichever order all happens', async () => {
     const pages: Page<string, number>[] = [
       { items: ['a'], next: 1 },
       { items: ['b'], next: 2 },
       { items: ['c'] },
     ];
-    const steps: Record<string, () => void> = {
-      open: () => void list.start(),
-      refresh: () => void list.refresh(),
-      scroll: () => runInAction(() => isEndInSight.set(true)),
-      answer() {
-        const { cursor = 0, answer } = asked.shift()!;
-        answer(pages[cursor]);
-      },
-    };
-    for (const step of order.split(', ')) {
-      steps[step]!();
-      await settled();
+    for (const order of ordersOf(['refresh', 'answer', 'answer the latest', 'fail', 'scroll'] as const)) {
+      const { asked, load } = slowPages();
+      const list = new PagedList({ load, cached: () => ['a'], key: (item) => item });
+      const isEndInSight = observable.box(false);
+      // As the footer does, which asks again after a failure once the line is back.
+      const stop = reaction(
+        () => isEndInSight.get() && list.loaded && list.more,
+        (more) => (more === 'idle' || more === 'failed') && void list.loadMore(),
+      );
+      const answer = (asking = asked.shift()) => asking?.answer(pages[asking.cursor ?? 0]);
+      const steps = {
+        refresh: () => void list.refresh(),
+        answer: () => answer(),
+        'answer the latest': () => answer(asked.pop()),
+        fail: () => asked.shift()?.answer(undefined),
+        scroll: () => runInAction(() => isEndInSight.set(true)),
+      };
+      void list.start();
+      for (const step of order) {
+        await settled();
+        steps[step]();
+      }
+      for (await settled(); asked.length > 0; await settled()) answer();
+      expect(list, order.join(', ')).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
+      stop();
     }
-    while (asked.length > 0) {
-      steps.answer!();
-      await settled();
-    }
-    expect(list).toMatchObject({ items: ['a', 'b', 'c'], more: 'ended' });
-    stop();
   });
 
   it('puts what is new on top of all that is loaded, and goes on where it was', async () => {
