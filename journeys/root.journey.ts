@@ -54,6 +54,11 @@ it('offers a new start where a page could not be loaded, and keeps the others', 
   await startAnew();
   await page.getByTestId('tab_post').click();
   await page.getByText('热门').waitFor();
+
+  await startWithout(/profile-.*\.js/);
+  await page.getByTestId('tab_me').click();
+  await page.getByTestId('me_main').getByRole('button', { name: '分享' }).click();
+  await retry.waitFor();
   errors.length = 0;
 });
 

@@ -130,6 +130,16 @@ export class Navigator {
     return result;
   }
 
+  /** Code that comes with a tap and has no page of its own: whoever waits for it hears when it doesn't arrive. */
+  async fetchCode<Code>(load: () => Promise<Code>): Promise<Code> {
+    try {
+      return await load();
+    } catch (error) {
+      this.tellUnopened('unloaded');
+      throw error;
+    }
+  }
+
   openLayer(options: LayerOptions): Promise<unknown> {
     return this.push(options).result;
   }

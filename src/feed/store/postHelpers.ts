@@ -1,4 +1,5 @@
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
+import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 
 /** Opens a post's page, at a comment if one is named. The id is the post's own, not that of a forward. */
@@ -9,6 +10,6 @@ export function openPostPage(postId: number, type: PostType, commentId = 0) {
 
 /** All ways in which a post can reach others. Chats and other apps come with the code behind it. */
 export async function sharePost(postId: number): Promise<void> {
-  const { openPostShare } = await import('../share/openPostShare');
+  const { openPostShare } = await navigator.fetchCode(() => import('../share/openPostShare'));
   await openPostShare(postId);
 }
