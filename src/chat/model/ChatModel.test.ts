@@ -97,6 +97,13 @@ describe('two people', () => {
       await eventually(() => expect(isRead(id)).toBe(true));
       await eventually(() => expect(app.im.totalUnread).toBe(0));
     }
+    // A way that leads back past the chat closes it unseen.
+    chat.onPageShown(false);
+    world.say(ben, ann, 'and now?');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    chat.end();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(app.im.totalUnread).toBe(1);
   });
 
   it('whoever reads further up is told how many messages have come since', async () => {

@@ -57,9 +57,12 @@ export class ReadReports {
     if (!this.isAtNewest) this.missed += messages.filter(({ fromUid }) => fromUid !== imUid).length;
   }
 
-  /** What the user leaves behind counts as read, also when it came while he was reading further up. */
+  /**
+   * What the user leaves behind counts as read, also when it came while he was reading further up. A chat under another
+   * page can close without him.
+   */
   close(): void {
-    if (this.isOpened && this.unread) void this.clearUnread();
+    if (this.isSeen && this.unread) void this.clearUnread();
   }
 
   clearUnread(): Promise<void> {
@@ -75,7 +78,11 @@ export class ReadReports {
 
   /** Whether the user sees a message as it arrives. */
   get isWatching(): boolean {
-    return this.isOpened && this.isPageShown && this.isAppShown && this.isAtNewest;
+    return this.isSeen && this.isAtNewest;
+  }
+
+  private get isSeen(): boolean {
+    return this.isOpened && this.isPageShown && this.isAppShown;
   }
 
   private get seen(): MessageRecord | undefined {
