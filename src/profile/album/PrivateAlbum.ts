@@ -5,6 +5,7 @@ import { type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { uploadImage } from '@/media/upload/uploadImage';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 
 interface Photo {
   /** Where it is shown from: the phone, as long as it was added here. */
@@ -95,7 +96,8 @@ export class PrivateAlbum {
       if (!isSaved) this.patch(picture, { stored: undefined, hasFailed: true });
     } catch (error) {
       this.patch(picture, { hasFailed: true });
-      this.services.reportError(error);
+      // Whoever has left the page sees no tile that offers another try.
+      tellFailure(error, this.services.reportError, 'serviceUnavailable');
     } finally {
       runInAction(() => {
         this.uploading.delete(picture);

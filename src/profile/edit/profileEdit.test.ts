@@ -172,6 +172,7 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
   await album.add(path);
   expect(album.photos.at(-1)).toEqual({ picture: path, hasFailed: true });
+  expect(overlay.toast?.text).toBe('服务暂不可用，请稍后重试');
   await album.remove(`${first}?signed=1`);
   expect(albums.at(-1)!.privateAlbum).toEqual([second]);
 
