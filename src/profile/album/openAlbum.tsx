@@ -25,6 +25,8 @@ interface AlbumPhoto extends ViewerItem {
 
 interface AlbumOptions {
   pictures: readonly string[];
+  /** Of one alone that lists show smaller. */
+  full?: string;
   start?: number;
   userId: number;
   maySave: boolean;
@@ -65,7 +67,8 @@ const PhotoSheet = observer(function PhotoSheet({ viewer }: { viewer: Viewer<Alb
   const close = useClose();
   const { userId, nickname, isSelf, isBlocking } = usePeople().of(photo.userId);
   const save = async () => {
-    if (await askPermission(services, 'album')) await watermarkImageAndSave(services, photo.url, nickname);
+    if (await askPermission(services, 'album'))
+      await watermarkImageAndSave(services, photo.full ?? photo.url, nickname);
   };
   const closing = (action: () => unknown) => () => {
     close();
