@@ -1,6 +1,8 @@
 import { observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import type { GetListByPublicReply } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Choices } from '@/app/choices/Choices';
+import type { Ending } from '@/app/navigation/Layer';
 import { type Page, PagedList } from '@/ui_kit/lists/PagedList';
 import type { PostStore, Published } from './PostStore';
 
@@ -46,6 +48,15 @@ export function makePostList(
     },
   });
 }
+
+/** What somebody writes for his fans comes into the list of his posts once the user is one of them. */
+export const updateForFans = (choices: Choices, authorId: number, posts: PagedList<number>): Ending =>
+  choices.follow('follow', async (userId, { isFollowing }) => {
+    if (userId !== authorId || !isFollowing) return;
+    // The server must have heard of it.
+    await choices.flush('follow');
+    await posts.update();
+  });
 
 async function findPage(
   posts: PostStore,

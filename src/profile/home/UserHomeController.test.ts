@@ -2,7 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
-import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Blacklist, Relation, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
@@ -15,6 +15,7 @@ import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { AllowedPeople } from '../album/AllowedPeople';
 import { privateAlbumOf } from '../album/PrivateAlbum';
+import { UserPostsController } from '../posts/UserPostsController';
 import { joinedSinceLabel } from './joinedSinceLabel';
 import { UserHomeController } from './UserHomeController';
 
@@ -56,6 +57,7 @@ async function openHome(userId: number, distance?: string) {
       });
       router.service(ImUser, { removeBlacklist: () => ({}) });
       router.service(Blacklist, { delete: hear('unblock') });
+      router.service(Relation, { follow: hear('follow') });
       router.service(Setting, {
         updateUserPrivacySetting() {
           hear('incognito')();
@@ -203,6 +205,16 @@ it('a page opened while its owner was blocked is loaded once he is let go, and t
   await people.unblock(3);
   await expect.poll(() => heard.at(-1)).toBe('posts');
   expect(heard.slice(heard.indexOf('unblock'))).toEqual(['unblock', 'homepage', 'posts']);
+});
+
+it('what he writes for his fans comes once the server knows of a new one', async () => {
+  const { home, services, people, server } = await openHome(3);
+  const { controller: posts } = openController(() => new UserPostsController(services, { userId: 3 }));
+  await home.load();
+  await expect.poll(() => posts.posts.loaded).toBe(true);
+  server.heard.length = 0;
+  await people.follow(3);
+  await expect.poll(() => server.heard).toEqual(['follow', 'posts', 'posts']);
 });
 
 it('an album that he opens while his page is covered is open on the way back', async () => {

@@ -15,7 +15,7 @@ import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
 import { t, texts } from '@/app/texts/texts';
 import { darkTint } from '@/device/pictures/darkTint';
-import { makePostList } from '@/feed/store/makePostList';
+import { makePostList, updateForFans } from '@/feed/store/makePostList';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { AlbumApplyContent } from '@/im/contents';
@@ -95,6 +95,7 @@ export class UserHomeController {
         this.patch(userId, { allowedAlbumPermission }),
       ),
       this.choices.follow('profile', this.patch),
+      updateForFans(this.choices, this.userId, this.postList),
       reaction(
         () => this.person.backgroundImage,
         (picture) => this.findTint(picture),

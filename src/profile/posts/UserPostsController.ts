@@ -1,8 +1,10 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
+import { choicesOf } from '@/app/choices/Choices';
+import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
-import { makePostList } from '@/feed/store/makePostList';
+import { makePostList, updateForFans } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 
@@ -13,7 +15,7 @@ export class UserPostsController {
   readonly likes: PagedList<number>;
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     private readonly opened: PageProps<'/user_user_post'>,
   ) {
     const { userId } = opened;
@@ -37,9 +39,10 @@ export class UserPostsController {
     return this.hasLikes ? this.selected : 0;
   }
 
-  ready(): void {
+  ready(): Ending[] {
     void this.posts.start();
     if (!this.opened.hidesLikes) void this.likes.start();
+    return [updateForFans(choicesOf(this.services), this.opened.userId, this.posts)];
   }
 
   select(tab: number): void {
