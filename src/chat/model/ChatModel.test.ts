@@ -13,6 +13,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { failedPrecondition } from '../../../backend/gateway/errors';
 import { voicePlayerOf } from '../voice/VoicePlayer';
 import { ChatModel } from './ChatModel';
+import { ChatPartner } from './ChatPartner';
 import { type ChatKind, groupChat, personChat, supportChat } from './chatKinds';
 
 let world: AppWorld;
@@ -391,4 +392,12 @@ it('a chat with a closed account closes, and stays in the list', async () => {
   expect(chat.title.trim()).toBe('');
   navigator.close();
   await eventually(() => expect(chat.leave).toHaveBeenCalledWith());
+  chat.end();
+
+  // Until the server says so again it may be open by now.
+  const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
+  app.line.trouble = 'offline';
+  const later = openChat(app);
+  await eventually(() => expect(getInfo).toHaveResolvedWith(false));
+  expect([later.partner!.isFrozen, navigator.top]).toEqual([true, undefined]);
 });

@@ -311,8 +311,8 @@ export class ChatModel implements OpenChat, PageController {
 
   private async meet(partner: ChatPartner): Promise<void> {
     if (!(await this.context.im.untilOnline()) || this.isClosed) return;
-    await partner.refresh();
-    if (partner.isFrozen && !this.isClosed) {
+    const isTold = await partner.refresh();
+    if (isTold && partner.isFrozen && !this.isClosed) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });
       this.options.leave();
     } else {
