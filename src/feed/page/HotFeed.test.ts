@@ -83,9 +83,11 @@ describe("everybody's posts", () => {
     expect(feed.newIds.size).toBe(0);
   });
 
-  it('begin anew for another language, and go on from there, also after their end', async () => {
+  it('begin anew for another language, and go on from there, also amid a pull and after their end', async () => {
     const { feed } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf([21], 0) });
     await feed.start();
+    await Promise.all([feed.refresh(), feed.restart()]);
+    expect(feed).toMatchObject({ items: range(1, 20), more: 'idle' });
     await feed.loadMore();
     await feed.loadMore();
     expect(feed.more).toBe('ended');

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observable, runInAction } from 'mobx';
+import { makeAutoObservable, observable, runInAction, when } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { FeedPost, isKeptPage } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
@@ -69,8 +69,9 @@ export class HotFeed implements RefreshableList {
     return this.askForNew(true);
   }
 
-  /** From the newest on, in place of all that is listed. */
+  /** From the newest on, in place of all that is listed, and of what is on its way. */
   async restart(): Promise<void> {
+    await when(() => this.more !== 'loading');
     const page = await this.ask(0);
     if (!page) return;
     runInAction(() => {
@@ -98,6 +99,7 @@ export class HotFeed implements RefreshableList {
 
   private async askForNew(rises: boolean): Promise<void> {
     this.failed = false;
+    if (this.more !== 'ended') this.more = 'loading';
     const found: PostPublicInfo[] = [];
     let page: PostPage | undefined;
     for (let asked = 0; asked < REQUESTS && found.length < ENOUGH; asked++) {

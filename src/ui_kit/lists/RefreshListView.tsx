@@ -79,10 +79,12 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
 function useLanguage(list: RefreshableList): void {
   const { language } = texts;
   const listed = useRef(language);
+  // What is still on its way may have been asked for in the old one.
+  const isThere = list.loaded !== false;
   useEffect(() => {
-    if (listed.current === language) return;
+    if (!isThere || listed.current === language) return;
     listed.current = language;
-    if (list.loaded !== false) void (list.restart ?? list.refresh)?.();
+    void (list.restart ?? list.refresh)?.();
   });
 }
 
