@@ -8,7 +8,7 @@ vi.mock('@/device/camera', () => ({
     open: vi.fn(async () => ({})),
     hasBothLenses: async () => true,
     abilities: async () => ({ focuses: false, flashes: ['off'] }),
-    takePhoto: async () => new Blob(['a picture']),
+    takePhoto: vi.fn(async () => new Blob(['a picture'])),
     facesUser: () => false,
     stop: vi.fn(),
   },
@@ -23,7 +23,7 @@ function openCamera() {
   const finish = vi.fn();
   const page = new CameraController(services, false, finish);
   page.seen();
-  return { page, finish, show };
+  return { page, finish, show, services };
 }
 
 it('a camera that opens after the user has turned to something else doesn’t watch him', async () => {
@@ -48,4 +48,15 @@ it('what was taken outlives a while in the background, though another app has th
   expect([page.taken?.size, finish.mock.calls]).toEqual([9, []]);
   page.retake();
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
+});
+
+it('whoever leaves while a photo is being taken hears of no error', async () => {
+  const { page, show, services } = openCamera();
+  show();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+  vi.mocked(camera.takePhoto).mockRejectedValueOnce(new DOMException('', 'InvalidStateError'));
+  const taking = page.capture();
+  page.close();
+  await taking;
+  expect(services.reportError).not.toHaveBeenCalled();
 });

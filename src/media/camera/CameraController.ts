@@ -128,7 +128,7 @@ export class CameraController implements PageController {
         if (!this.closed) this.taken = taken;
       });
     } catch (error) {
-      tellFailure(error, this.services.reportError);
+      if (!this.closed) tellFailure(error, this.services.reportError);
     } finally {
       this.busy = false;
     }
