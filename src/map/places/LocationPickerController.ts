@@ -19,6 +19,7 @@ export class LocationPickerController implements PageController {
   city: string;
   readonly search = new PlaceSearch();
   private position?: Position;
+  private isClosed = false;
 
   constructor(
     private readonly services: Pick<Services, 'location' | 'store'>,
@@ -33,6 +34,7 @@ export class LocationPickerController implements PageController {
   }
 
   close(): void {
+    this.isClosed = true;
     this.search.stop();
   }
 
@@ -52,6 +54,8 @@ export class LocationPickerController implements PageController {
   private async start(): Promise<void> {
     this.search.isSearching = true;
     const position = await this.services.location.locate();
+    // A phone may look for long.
+    if (this.isClosed) return;
     if (!position) {
       showToast(t('placeEnableLocation'));
       this.answer();
