@@ -29,7 +29,7 @@ export class SparkleCallers {
 
   async load(): Promise<void> {
     const now = performance.now();
-    if (now - this.askedAt < RETRY_DELAY) return;
+    if (now - this.askedAt < RETRY_DELAY && !this.callers.failed) return;
     this.askedAt = now;
     const [total] = await Promise.all([
       SnsCall.getCallCount(),
