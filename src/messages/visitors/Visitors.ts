@@ -13,6 +13,7 @@ export class Visitors implements PageController {
   readonly list: PagedList<SdVisit>;
   /** Nothing until the phone or the server has told. */
   statistics?: GetVisitStatisticsReply = undefined;
+  hasFailed = false;
 
   constructor(private readonly services: Services) {
     this.list = visitorList(services);
@@ -37,10 +38,12 @@ export class Visitors implements PageController {
     switchesOf(this.services).turn('StealthMode', isOn);
   }
 
-  private async loadStatistics(): Promise<void> {
+  async loadStatistics(): Promise<void> {
+    this.hasFailed = false;
     const statistics = await SnsVisit.getStatistics();
     runInAction(() => {
       this.statistics = statistics ?? this.statistics;
+      this.hasFailed = !statistics;
     });
   }
 }

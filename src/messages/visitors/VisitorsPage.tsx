@@ -4,6 +4,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { VisitorRows } from '@/people/visitors/VisitorRows';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { Page } from '@/ui_kit/layout/Page';
@@ -15,7 +16,8 @@ import styles from './VisitorsPage.module.css';
 
 export default observer(function VisitorsPage() {
   const visitors = usePageController((services) => new Visitors(services));
-  const { list } = visitors;
+  const { list, hasFailed, loadStatistics } = visitors;
+  useRetry(hasFailed, loadStatistics);
   const { currentUser } = useServices();
   const scroller = useRef<HTMLDivElement>(null);
   return (
