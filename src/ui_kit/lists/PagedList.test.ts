@@ -90,12 +90,33 @@ describe('PagedList', () => {
 
     const more = list.loadMore();
     await answer(list.update(), undefined);
-    expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b'], more: 'idle' });
-    await answer(more, { items: ['late'] });
-    await answer(list.loadMore(), { items: ['a'] });
+    expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b'], more: 'loading' });
+    await answer(more, { items: ['a'] });
     expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b', 'a'], more: 'ended' });
     await answer(list.update(), { items: ['i', 'h'], next: 8 });
     expect(list).toMatchObject({ items: ['i', 'h'], more: 'idle' });
+  });
+
+  it('shows what is new, and what follows, also while news comes faster than answers', async () => {
+    const { asked, load } = slowPages();
+    const list = new PagedList({ load, key: (item) => item });
+    const started = list.start();
+    const news = [list.update(), list.update()];
+    asked[0]!.answer({ items: ['b'], next: 1 });
+    await started;
+    expect(list.items).toEqual(['b']);
+    const more = list.loadMore();
+    news.push(list.update());
+    expect(asked.map(({ cursor }) => cursor)).toEqual([undefined, undefined, 1]);
+    asked[2]!.answer({ items: ['a'] });
+    await more;
+    asked[1]!.answer({ items: ['c', 'b'], next: 1 });
+    await settled();
+    expect(list.items).toEqual(['c', 'b', 'a']);
+    asked[3]!.answer({ items: ['d', 'c'], next: 2 });
+    await Promise.all(news);
+    expect(list).toMatchObject({ items: ['d', 'c', 'b', 'a'], more: 'ended' });
+    expect(asked).toHaveLength(4);
   });
 
   it('leaves out what is hidden, for as long as it is', async () => {

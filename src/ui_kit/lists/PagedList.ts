@@ -56,6 +56,9 @@ export class PagedList<Item, Cursor = number> {
   /** What the phone has kept says nothing of what follows. */
   private knowsNext = false;
   private round = 0;
+  /** The first page that is on its way. */
+  private first?: Promise<boolean> = undefined;
+  private nextUpdate?: Promise<boolean> = undefined;
 
   constructor(private readonly options: PagedListOptions<Item, Cursor>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -88,8 +91,17 @@ export class PagedList<Item, Cursor = number> {
     });
   }
 
+  /** What was asked for before is not waited for any more. */
   refresh(): Promise<boolean> {
-    return this.renew((page) => page);
+    const round = ++this.round;
+    // A list that had ended stays so until more is known.
+    if (this.more !== 'ended') this.more = 'loading';
+    return this.askFirst((page) => {
+      if (round !== this.round) return false;
+      if (page) this.take(page);
+      else this.more = this.knowsNext ? this.rest : 'failed';
+      return true;
+    });
   }
 
   /** For another question: what answered the last one is no answer to it. */
@@ -100,14 +112,24 @@ export class PagedList<Item, Cursor = number> {
     return this.refresh();
   }
 
-  /** Puts what is new on top. What is loaded stays, and so does whoever reads it. */
+  /**
+   * Puts what is new on top. What is loaded stays, and so does whoever reads it and goes on. News may come faster than
+   * answers: once there is one, the list asks once more for all that has come meanwhile.
+   */
   update(): Promise<boolean> {
-    return this.renew((page) => {
-      const end = this.received.map(this.keyOf).indexOf(page.items.map(this.keyOf).at(-1));
-      // More is new than one page holds, or what stands here was only kept.
-      if (end < 0 || !this.knowsNext) return page;
-      const older = this.unknown(this.received.slice(end + 1), page.items);
-      return { items: [...page.items, ...older], next: this.next };
+    if (this.first) {
+      this.nextUpdate ??= this.first.then(() => {
+        this.nextUpdate = undefined;
+        return this.update();
+      });
+      return this.nextUpdate;
+    }
+    if (!this.knowsNext) return this.refresh();
+    const { round } = this;
+    return this.askFirst((page) => {
+      if (round !== this.round) return false;
+      if (page) this.putOnTop(page);
+      return true;
     });
   }
 
@@ -117,7 +139,8 @@ export class PagedList<Item, Cursor = number> {
       await this.refresh();
       return;
     }
-    const round = this.begin();
+    const { round } = this;
+    this.more = 'loading';
     const page = await this.ask(this.next);
     if (round !== this.round) return;
     runInAction(() => {
@@ -131,23 +154,31 @@ export class PagedList<Item, Cursor = number> {
     this.received = this.received.filter((other) => other !== item);
   }
 
-  private async renew(join: (page: Page<Item, Cursor>) => Page<Item, Cursor>): Promise<boolean> {
+  /** `show` tells whether the page is still wanted. */
+  private askFirst(show: (page: Page<Item, Cursor> | undefined) => boolean): Promise<boolean> {
     this.failed = false;
-    const round = this.begin();
-    const page = await this.ask(undefined);
-    if (round !== this.round) return false;
-    runInAction(() => {
-      this.failed = !page;
-      if (page) this.take(join(page));
-      else this.more = this.knowsNext ? this.rest : 'failed';
-    });
-    return page !== undefined;
+    const asked = this.ask(undefined).then((page) =>
+      runInAction(() => {
+        if (this.first === asked) this.first = undefined;
+        if (!show(page)) return false;
+        this.failed = !page;
+        return page !== undefined;
+      }),
+    );
+    this.first = asked;
+    return asked;
   }
 
-  /** What was asked for before is not waited for any more. A list that had ended stays so until more is known. */
-  private begin(): number {
-    if (this.more !== 'ended') this.more = 'loading';
-    return ++this.round;
+  private putOnTop(page: Page<Item, Cursor>): void {
+    const end = this.received.map(this.keyOf).indexOf(page.items.map(this.keyOf).at(-1));
+    if (end >= 0) {
+      const older = this.unknown(this.received.slice(end + 1), page.items);
+      this.received = [...page.items, ...older];
+      return;
+    }
+    // More is new than one page holds: what follows is another page, too.
+    this.round++;
+    this.take(page);
   }
 
   private async ask(cursor: Cursor | undefined) {
