@@ -5,6 +5,7 @@ import { Search } from '@/api/client/search';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { openController } from '@/app/navigation/testPage';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { cityOf } from './CityTabController';
 
@@ -15,12 +16,11 @@ const located = { permission_location: true, location_latitude: 30.2, location_l
 /** A back end whose places are called after their region; those of a region that is held come when it is let go. */
 async function startCity(options: TestAppOptions & { region?: object; places?: [] } = {}) {
   const held = new Map<string, Promise<void>>();
-  const { region = zhejiang } = options;
-  const { services, told } = await startTestApp({
+  const { services, told, enterState } = await startTestApp({
     ...options,
     preferences: { token: crypto.randomUUID(), ...options.preferences },
     backEnd: (router) => {
-      router.service(Online, { getAdminCodeByGeo: () => region });
+      router.service(Online, { getAdminCodeByGeo: () => options.region ?? zhejiang });
       router.service(SearchService, {
         queryClubByCodeAndGeo: async ({ adminCode }) => {
           await held.get(adminCode);
@@ -41,7 +41,7 @@ async function startCity(options: TestAppOptions & { region?: object; places?: [
     );
     return release;
   };
-  return { city: cityOf(services), told, hold };
+  return { city: cityOf(services), services, told, hold, enterState };
 }
 
 afterEach(() => {
@@ -80,6 +80,17 @@ it('knows where the user has travelled since the last run, and keeps no places o
   await when(() => city.content!.region.name === '浙江' && city.content!.places.loaded);
   const kept = await keptReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
   expect(kept?.list).toEqual([]);
+});
+
+it('shows where the user is when he comes back to the app after a journey', async () => {
+  const options = { preferences: located, region: zhejiang };
+  const { city, services, enterState } = await startCity(options);
+  openController(() => city);
+  await city.arrive();
+  options.region = beijing;
+  services.location.position = { latitude: 39.9, longitude: 116.4 };
+  enterState('resumed');
+  await expect.poll(() => city.content?.region.name).toBe('北京');
 });
 
 it('asks twice where the user is, then offers to choose', async () => {

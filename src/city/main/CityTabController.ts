@@ -38,8 +38,8 @@ export class CityTabController implements PageController {
   ready(): Ending[] {
     void this.arrive();
     const { lifecycle } = this.services.device;
-    // Whoever comes back from the phone's settings may have changed his mind there.
-    return [lifecycle.listen((state) => state === 'resumed' && !this.content && void this.arrive())];
+    // Whoever comes back may have changed his mind in the phone's settings, or be somewhere else by now.
+    return [lifecycle.listen((state) => state === 'resumed' && void this.arrive())];
   }
 
   /** Shows what the last visit left. */
