@@ -109,7 +109,7 @@ export interface PhoneBinding {
 
 export const UserConnect = {
   getConnectInfo: () => callApi(connect.getConnectInfo, {}, { cache: userKey('_security_sso_info') }),
-  bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }),
+  bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }, { findOut: true }),
   bindWechat: (code: string) =>
     callApi(
       connect.bindWechat,

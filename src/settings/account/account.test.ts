@@ -35,9 +35,14 @@ it.each([
 it('links what WeChat names once, unlinks after a question, and says where a link can’t be made', async () => {
   const bindWechat = vi.fn(() => ({}));
   const unbind = vi.fn(() => ({}));
+  const bindQQ = vi
+    .fn(() => ({}))
+    .mockImplementationOnce(() => {
+      throw new ConnectError('This answer got lost', Code.DeadlineExceeded);
+    });
   const phone = await signIn({
     more: (router) =>
-      router.service(UserConnect, { getConnectInfo: () => ({ bindQq: true }), bindWechat, unbind }),
+      router.service(UserConnect, { getConnectInfo: () => ({ bindQq: true }), bindWechat, bindQQ, unbind }),
   });
   const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
   await vi.waitFor(() => expect(account.links.bindQq).toBe(true));
@@ -53,6 +58,8 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
   navigator.close(navigator.top, true);
   await unlinking;
   expect([account.links.bindQq, unbind.mock.calls.length]).toEqual([false, 1]);
+  phone.sdk.qq.tell({ ret: 0, openid: 'q' });
+  await vi.waitFor(() => expect(account.links.bindQq).toBe(true));
   await account.toggle('bindApple', 'Apple');
   expect(phone.toast).toBe('仅支持iOS设备');
   end();
