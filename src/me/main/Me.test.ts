@@ -51,3 +51,11 @@ it('what the user has changed of himself stays so while the server has not heard
   await me.home.load();
   expect(shown()).toEqual(['', '周末徒步']);
 });
+
+it('counts whom the user follows on the pages above it', async () => {
+  const app = await world.startApp(ann);
+  const me = openMe(app);
+  await eventually(() => expect(me.home.follows?.followingCount).toBe(0));
+  await peopleOf(app.services).follow(ben.id);
+  await eventually(() => expect(me.home.follows?.followingCount).toBe(1));
+});

@@ -32,6 +32,9 @@ import { toggleFollow } from './toggleFollow';
 
 const DEFAULT_TINT = '#003670';
 
+/** What the user decides about somebody, here or on any other page, that changes how many follow whom. */
+const relations = ['follow', 'removeFollower', 'block'] as const;
+
 /** Somebody's page: his profile, his album and his latest posts. What is known of him shows at once. */
 export class UserHomeController {
   /** What only this page shows of him; the rest lives in `people`. */
@@ -96,6 +99,12 @@ export class UserHomeController {
       ),
       this.choices.follow('profile', this.patch),
       updateForFans(this.choices, this.userId, this.postList),
+      ...relations.map((name) =>
+        this.choices.follow(name, (userId) => {
+          const counts = this.isOwn || userId === this.userId;
+          if (counts && !this.choices.unheard(name, userId)) void this.countFollows();
+        }),
+      ),
       reaction(
         () => this.person.backgroundImage,
         (picture) => this.findTint(picture),
@@ -149,9 +158,8 @@ export class UserHomeController {
     this.isCoverOpen = isOpen;
   }
 
-  async toggleFollow(): Promise<void> {
-    await toggleFollow(this.people, this.userId);
-    await this.countFollows();
+  toggleFollow(): Promise<void> {
+    return toggleFollow(this.people, this.userId);
   }
 
   unblock(): Promise<boolean> {
@@ -249,7 +257,7 @@ export class UserHomeController {
 
   async countFollows(): Promise<void> {
     // Whoever has just followed somebody looks whether it counts.
-    await this.choices.flush('follow', 'removeFollower', 'block');
+    await this.choices.flush(...relations);
     const follows = await SnsRelation.getStatistics(this.userId);
     runInAction(() => {
       this.follows = follows ?? this.follows;
