@@ -104,9 +104,14 @@ it('somebody who is gone has a page that says so, and a distance told on the way
   const { home } = await openHome(9);
   await home.load();
   expect([home.isGone, home.hasFailed, overlay.toast]).toEqual([true, false, undefined]);
-  const met = await openHome(3, '1.2km');
-  await met.home.load();
-  expect([met.home.distance, met.people.of(3).distance]).toEqual(['1.2km', '3km']);
+  for (const [told, shown] of [
+    ['1.2km', '1.2km'],
+    ['', '3km'],
+  ]) {
+    const met = await openHome(3, told);
+    await met.home.load();
+    expect([met.home.distance, met.people.of(3).distance]).toEqual([shown, '3km']);
+  }
 });
 
 it('the own album opens and closes to somebody only when the server agrees', async () => {

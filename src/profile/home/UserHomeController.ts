@@ -79,9 +79,9 @@ export class UserHomeController {
     return this.userId === this.services.currentUser.userId;
   }
 
-  /** As whoever led here knew it: a map measures to a pin of his. */
+  /** As whoever led here knew it, if he did: a map measures to a pin of his. */
   get distance(): string {
-    return this.opened.distance ?? this.person.distance;
+    return this.opened.distance || this.person.distance;
   }
 
   /** His account has ended, or was closed. */
