@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, type ReactNode, useMemo, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import styles from './ExpandableText.module.css';
@@ -18,6 +18,7 @@ interface ExpandableTextProps extends Marks {
   expandLabel?: string;
   /** In place of unfolding. */
   onExpand?: () => void;
+  /** Hears of a text that leaves unfolded, too: it comes back folded. */
   onToggle?: (expanded: boolean) => void;
   /** Size, line height and colour; --toggle-size if the words that unfold the text have a size of their own. */
   className?: string;
@@ -33,7 +34,13 @@ const GAPS = /\n([^\S\n]*\n){2,}/g;
 /** A long text that is folded until somebody wants to read on. A short one shows nothing of this. */
 export const ExpandableText = observer(function ExpandableText(props: ExpandableTextProps) {
   const { text, before, maxLines = 5, toggle = 'words', links, mentions, topics, className = '' } = props;
+  const { onToggle } = props;
   const [expanded, setExpanded] = useState(false);
+  useEffect(() => {
+    if (!expanded) return;
+    onToggle?.(true);
+    return () => onToggle?.(false);
+  }, [expanded, onToggle]);
   const pieces = useMemo(
     () => parseRichText(text.replace(GAPS, '\n\n'), { links, mentions, topics }),
     [text, links, mentions, topics],
@@ -42,7 +49,6 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
   const turn = () => {
     if (props.onExpand) return props.onExpand();
     setExpanded(!expanded);
-    props.onToggle?.(!expanded);
   };
   return (
     <span
