@@ -60,3 +60,21 @@ it('whoever leaves while a photo is being taken hears of no error', async () => 
   await taking;
   expect(services.reportError).not.toHaveBeenCalled();
 });
+
+it('a second tap on the other lens waits for the first: phones open one camera at a time', async () => {
+  const { page, finish, show } = openCamera();
+  show();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+  let isOpening = false;
+  vi.mocked(camera.open).mockImplementation(async () => {
+    if (isOpening) throw new DOMException('', 'NotReadableError');
+    isOpening = true;
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    isOpening = false;
+    return {} as MediaStream;
+  });
+  void page.switchLens();
+  void page.switchLens();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+  expect([page.lens, finish.mock.calls]).toEqual(['front', []]);
+});

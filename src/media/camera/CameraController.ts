@@ -70,7 +70,7 @@ export class CameraController implements PageController {
   }
 
   async switchLens(): Promise<void> {
-    if (!this.hasBothLenses || this.shutter.recording || this.busy) return;
+    if (!this.hasBothLenses || !this.stream || this.shutter.recording || this.busy) return;
     this.lens = this.lens === 'back' ? 'front' : 'back';
     this.stop();
     await this.open();
