@@ -5,6 +5,7 @@ import { Search } from '@/api/client/search';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { cityOf } from './CityTabController';
@@ -88,9 +89,21 @@ it('shows where the user is when he comes back to the app after a journey', asyn
   openController(() => city);
   await city.arrive();
   options.region = beijing;
-  services.location.position = { latitude: 39.9, longitude: 116.4 };
+  const locate = async () => ({ latitude: 39.9, longitude: 116.4 });
+  Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
   enterState('resumed');
   await expect.poll(() => city.content?.region.name).toBe('北京');
+});
+
+it('asks whoever doesn’t want to be found on this tab, not whenever he comes back to the app', async () => {
+  const { city, enterState } = await startCity();
+  openController(() => city);
+  await expect.poll(() => navigator.top?.kind).toBe('dialog');
+  navigator.close(navigator.top!, false);
+  await city.arrive();
+  enterState('resumed');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(navigator.top).toBeUndefined();
 });
 
 it('asks twice where the user is, then offers to choose', async () => {

@@ -38,8 +38,7 @@ export class CityTabController implements PageController {
   ready(): Ending[] {
     void this.arrive();
     const { lifecycle } = this.services.device;
-    // Whoever comes back may have changed his mind in the phone's settings, or be somewhere else by now.
-    return [lifecycle.listen((state) => state === 'resumed' && void this.arrive())];
+    return [lifecycle.listen((state) => state === 'resumed' && void this.comeBack())];
   }
 
   /** Shows what the last visit left. */
@@ -76,6 +75,13 @@ export class CityTabController implements PageController {
       if (!(await location.check({ mayAsk: false }))) return;
     }
     await this.locate();
+  }
+
+  /** The user may have changed his mind in the phone's settings, or be somewhere else by now. Nobody is asked here. */
+  private async comeBack(): Promise<void> {
+    const { location, store } = this.services;
+    if (store.getBool('permission_location') && (await location.check({ mayAsk: false })))
+      await this.arrive();
   }
 
   private async readKept(): Promise<void> {
