@@ -52,6 +52,7 @@ export class MessageNotifier {
 
   /** What was read is no news any more, in the phone's list either. */
   async onRead(channel: ChannelKey): Promise<void> {
+    this.onChatOpened(channel);
     await this.services.notifications.clear(`${linkTo(channel)}&`);
   }
 

@@ -43,9 +43,12 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): void {
     void this.list.restore();
-    return [followNotices(this.services, this.channel, () => void this.list.update())];
+  }
+
+  seen(): Ending {
+    return followNotices(this.services, this.channel, () => void this.list.update());
   }
 
   isUnread(item: Item): boolean {

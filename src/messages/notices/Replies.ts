@@ -34,11 +34,15 @@ export class Replies implements PageController {
   ready(): Ending[] {
     const note = (reply: Partial<SdReply>, like: boolean) =>
       runInAction(() => this.likes.set(subjectOf(reply), like));
+    this.notices.ready();
     return [
       this.choices.follow('like', (postId, like) => note({ postId }, like)),
       this.choices.follow('commentLike', (commentId, like) => note({ commentId }, like)),
-      ...this.notices.ready(),
     ];
+  }
+
+  seen(): Ending {
+    return this.notices.seen();
   }
 
   isLiked(reply: SdReply): boolean {

@@ -21,8 +21,8 @@ export class SystemNotices implements PageController {
     this.list = new PagedList({ load: (from) => this.load(from), key: ({ clientMsgNo }) => clientMsgNo });
   }
 
-  ready(): Ending[] {
-    return [followNotices(this.services, this.channel, () => void this.list.update())];
+  seen(): Ending {
+    return followNotices(this.services, this.channel, () => void this.list.update());
   }
 
   private async load(orderSeq = 0) {

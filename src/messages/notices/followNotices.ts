@@ -4,8 +4,8 @@ import type { ChannelKey } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
 
 /**
- * Updates an open list now and with each new notice. On a phone that was put away nobody sees the list: what comes then
- * is announced, and waits for the user's return.
+ * Updates a list that can be seen now and with each new notice. Under another page, or on a phone that was put away,
+ * nobody sees it: what comes then is announced, and waits for the user's return.
  */
 export function followNotices(services: Services, channel: ChannelKey, update: () => void): Ending {
   return services.device.lifecycle.whileSeen(() => {

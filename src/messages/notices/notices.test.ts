@@ -32,7 +32,7 @@ afterEach(async () => {
 
 /** As its page does. */
 function open<Page extends PageController>(page: Page): Page {
-  endings.push(...(page.ready!() as (() => unknown)[]));
+  endings.push(...((page.ready?.() as (() => unknown)[] | undefined) ?? []), page.seen!()!);
   return page;
 }
 
@@ -89,6 +89,21 @@ it('what comes while the phone was put away with the list open is told, and read
   app.enterState('resumed');
   await eventually(() => expect(app.notifications).toHaveLength(0));
   expect([fans.list.items.length, notices.list.items.length]).toEqual([1, 1]);
+});
+
+it('what comes while another page lies over the list is news until its user is back', async () => {
+  const fans = newFans(app.services);
+  fans.ready();
+  const cover = fans.seen();
+  await eventually(() => expect(fans.list.loaded).toBe(true));
+  cover();
+  follow(world.backend, world.person('本').id, ann.id);
+  await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(1));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await unreadIn(systemAccounts.followers)).toBe(1);
+  endings.push(fans.seen());
+  await eventually(async () => expect(await unreadIn(systemAccounts.followers)).toBe(0));
+  expect(fans.list.items).toHaveLength(1);
 });
 
 it('what the house has written changes its language with the app', async () => {
