@@ -10,7 +10,8 @@ import type { ChatMessages } from './ChatMessages';
 export class ReadReports {
   /** A chat that was only prepared leaves all as it was. */
   isOpened = false;
-  private isPageShown = false;
+  /** Unknown until the page has come to rest. */
+  private isPageShown?: boolean = undefined;
   private isAtNewest = true;
   /** How many came from others while the user was reading further up. */
   missed = 0;
@@ -58,11 +59,12 @@ export class ReadReports {
   }
 
   /**
-   * What the user leaves behind counts as read, also when it came while he was reading further up. A chat under another
-   * page can close without him.
+   * What the user leaves behind counts as read, also when it came while he was reading further up, or when he was gone
+   * before the page had come to rest. A chat under another page can close without him.
    */
   close(): void {
-    if (this.isSeen && this.unread) void this.clearUnread();
+    const isUnseen = this.isPageShown === false || !this.isAppShown;
+    if (this.isOpened && !isUnseen && this.unread) void this.clearUnread();
   }
 
   clearUnread(): Promise<void> {
@@ -78,11 +80,7 @@ export class ReadReports {
 
   /** Whether the user sees a message as it arrives. */
   get isWatching(): boolean {
-    return this.isSeen && this.isAtNewest;
-  }
-
-  private get isSeen(): boolean {
-    return this.isOpened && this.isPageShown && this.isAppShown;
+    return this.isOpened && this.isPageShown === true && this.isAppShown && this.isAtNewest;
   }
 
   private get seen(): MessageRecord | undefined {
