@@ -2,7 +2,9 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { startTestApp } from '@/start/testApp';
+import type { HomeController } from '../home/HomeController';
 import { pinsOf } from '../stores';
+import { offerPin } from './offerPin';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -48,6 +50,14 @@ test('a spare pin is placed and seen, a removed one can be placed again', async 
 
   expect(await pins.remove(placed)).toBe(true);
   expect(placed).toMatchObject({ position: undefined, isOn: false });
+});
+
+test('a spare pin is placed also when the phone hasn’t heard of it yet', async () => {
+  const { pins, spare } = await openPins();
+  pins.list = [];
+  const placePin = vi.fn();
+  await offerPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
+  expect(placePin).toHaveBeenCalledWith(expect.objectContaining({ number: spare.number }));
 });
 
 test('what the server refuses is taken back', async () => {
