@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { newPhoneNumber, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
+import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
@@ -13,14 +14,11 @@ const on = (page: Page, testId: string, name: string) =>
   page.getByTestId(testId).getByRole('button', { name, exact: true });
 
 it('changes theme and language on all pages at once, and for the next start', async () => {
-  const { page, restart, screenshot } = await signedInPhone();
+  const { author } = await newPost('语言');
+  const { page, restart, screenshot } = await signedInPhone({}, author);
   await page.getByTestId('tab_me').tap();
   const ownPosts = page.getByTestId('me_post');
-  // Other journeys may have published since.
-  await ownPosts
-    .getByText(/\d+(分钟|小时)前/)
-    .first()
-    .waitFor();
+  await ownPosts.getByText(/刚刚|分钟前/).waitFor();
   await openLink(page, '/me_setting_index');
   await on(page, 'setting_index', '主题设置').click();
   await choice(page, '深色模式').click();
@@ -35,10 +33,7 @@ it('changes theme and language on all pages at once, and for the next start', as
   await back(page);
   await expectSeen(page.getByTestId('tab_post').getByText('Posts'));
   // The server words it.
-  await ownPosts
-    .getByText(/\d+ (min|hr) ago/)
-    .first()
-    .waitFor();
+  await ownPosts.getByText(/Just Now|min ago/).waitFor();
 
   await restart();
   await page.getByTestId('tab_post').getByText('Posts').waitFor();

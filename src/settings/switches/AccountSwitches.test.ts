@@ -1,4 +1,4 @@
-import { autorun } from 'mobx';
+import { autorun, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import { UserSetting } from '@/api/client/user';
@@ -37,7 +37,9 @@ it('turn on the server, at once where they protect somebody, with the notices th
   expect([server().pushLike, mute.mock.calls]).toEqual([false, [[true, 'QUON_PUSH_LIKE']]]);
 
   // The membership has ended, and the phone doesn't know yet.
-  app.services.currentUser.profile.vipLevel = 1;
+  runInAction(() => {
+    app.services.currentUser.profile.vipLevel = 1;
+  });
   switches.turn('hiddenOnline', true);
   expect(switches.isOn('hiddenOnline')).toBe(true);
   await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(false));
