@@ -63,6 +63,13 @@ describe('tabs', () => {
     expect(navigator.top?.props.title).toBe('青少年模式');
   });
 
+  it('lie open to whoever is sent to one from a page behind the drawer', async () => {
+    const { root } = await openRoot();
+    root.drawer.showPanel();
+    root.showTab(0);
+    expect(root.drawer.shown).toBe(false);
+  });
+
   it('report the user online every 2 minutes at most', async () => {
     const { root, told, services } = await openRoot({
       preferences: { token: 'token-7', save_data_time: 'garbage' },

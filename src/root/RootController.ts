@@ -91,7 +91,9 @@ export class RootController implements RootScreen, PageController {
     else this.showTab(index);
   }
 
+  /** Whoever is sent here by a page may have come to it by the drawer. */
   showTab(index: number): void {
+    this.drawer.hidePanel();
     if (index === this.selectedTab) return;
     this.selectedTab = index;
     this.onlineReport.reportIfDue();

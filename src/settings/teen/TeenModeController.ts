@@ -68,6 +68,7 @@ export class TeenModeController {
     await store.setString('go_teenage_pwd', await hashPin(this.pin));
     await store.setInt('teenage_user', currentUser.userId);
     await store.setInt('teenage_wrong_pins', 0);
+    await store.remove('teenage_pause_end');
     await this.turn(true);
   }
 

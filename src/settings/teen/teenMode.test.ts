@@ -92,6 +92,16 @@ it('a PIN cannot be guessed by trying, nor can another account turn the mode off
   await teenMode.disableByPassword();
   expect(isOn()).toBe(true);
 
+  services.currentUser.profile.userId = 7;
+  await teenMode.disableByPassword();
+  expect(isOn()).toBe(false);
+  // Nobody has tried to guess the new one.
+  for (const wanted of [true, false]) {
+    await enter('2468').submit();
+    expect(isOn()).toBe(wanted);
+  }
+
+  await enter('7391').submit();
   await services.store.setInt('teenage_pause_end', Date.now());
   await enter('7391').submit();
   expect(isOn()).toBe(false);
