@@ -1,5 +1,5 @@
 import { Code } from '@connectrpc/connect';
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -58,6 +58,10 @@ export class ChangePhoneController implements PageController {
       const refuse = (why: Code) => form.markWrong(why === Code.FailedPrecondition ? 'phone' : 'code');
       if (!(await update(code, phone, refuse))) return;
       await services.store.setString('phone', phone);
+      // The line may be gone by now, and with it the newest profile.
+      runInAction(() => {
+        services.currentUser.profile.phone = phone;
+      });
       showToast(t('phoneChanged'));
       this.leave(true);
     });
