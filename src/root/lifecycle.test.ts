@@ -1,16 +1,15 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually } from '@/im/service/testWorld';
+import { startTestApp } from '@/start/testApp';
 import { followLifecycle } from './lifecycle';
 
 vi.setConfig({ testTimeout: 30_000 });
 
-let world: AppWorld;
-afterEach(() => world.end());
-
 it('connects an account that comes after one that left while the app was away', async () => {
   navigator.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
-  world = await AppWorld.start();
+  const world = await AppWorld.start();
+  onTestFinished(() => world.end());
   const ann = world.person('安');
   const { services, im, enterState, logIn } = await world.startApp(ann);
   await services.im.ensureStarted();
@@ -24,4 +23,16 @@ it('connects an account that comes after one that left while the app was away', 
   followLifecycle(services);
   await services.im.ensureStarted();
   await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
+});
+
+it.each([true, false])('looks where a user is who has come back if he agreed to that: %s', async (agreed) => {
+  const { services, told, enterState } = await startTestApp({ preferences: { permission_location: agreed } });
+  const position = { latitude: 39.9, longitude: 116.4 };
+  // As after a new installation: the phone remembers its own answer.
+  Object.assign(services.device.positioning, { isAllowed: async () => true, locate: async () => position });
+  followLifecycle(services);
+  enterState('hidden');
+  enterState('resumed');
+  await expect.poll(() => told).toContain('SaveDataWithProvinceCode');
+  expect(services.location.position).toEqual(agreed ? position : undefined);
 });

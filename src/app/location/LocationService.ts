@@ -27,8 +27,12 @@ export class LocationService {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. */
+  /**
+   * The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. Without asking,
+   * the phone's leave isn't enough: it may be older than the user's answer to the app.
+   */
   check({ mayAsk = true } = {}): Promise<boolean> {
+    if (!mayAsk && !this.store.getBool('permission_location')) return Promise.resolve(false);
     this.checking ??= this.phone
       .isAllowed({ mayAsk })
       .catch(() => false)

@@ -79,9 +79,7 @@ export class CityTabController implements PageController {
 
   /** The user may have changed his mind in the phone's settings, or be somewhere else by now. Nobody is asked here. */
   private async comeBack(): Promise<void> {
-    const { location, store } = this.services;
-    if (store.getBool('permission_location') && (await location.check({ mayAsk: false })))
-      await this.arrive();
+    if (await this.services.location.check({ mayAsk: false })) await this.arrive();
   }
 
   private async readKept(): Promise<void> {
