@@ -51,8 +51,12 @@ it.each<[string, () => Promise<unknown>, items: number, key?: string]>([
   ['users to mention by name', () => SnsRelation.getMentionList('a', 1), 1],
   ['users nearby', () => Search.queryNearbyUser({ page: 1 }), 1, 'nearby_list'],
   ['more users nearby', () => Search.queryNearbyUser({ page: 2 }), 1],
-  ['no users of a region', () => Search.queryUserByCode({ cursor: 0 }, true), 0, 'nearby_user_list'],
-  ['users of another region', () => Search.queryUserByCode({ cursor: 0 }), 1],
+  [
+    'no users of a region',
+    () => Search.queryUserByCode({ adminCode: '330000' }),
+    0,
+    'nearby_user_list_330000',
+  ],
   ['the region of a position', () => TrackOnline.getAdminCodeByGeo(), 1, 'my_area'],
   ['a position without a region', () => TrackOnline.getAdminCodeByGeo(), 0],
 ])('%s', async (_, call, items, key) => {

@@ -17,9 +17,9 @@ export const Search = {
       { ...query, pageSize: 30 },
       { cache: 'nearby_list', cacheIf: () => query.page === 1 },
     ),
-  queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>, isHere = false) =>
+  queryUserByCode: (query: MessageInitShape<typeof schema.QueryUserByCodeReqSchema>) =>
     callApi(search.queryUserByCode, query, {
-      cache: isHere ? 'nearby_user_list' : undefined,
+      cache: `nearby_user_list_${query.adminCode}`,
       cacheIf: () => !query.cursor,
     }),
   /** The users of a region who chose a picture of themselves. The phone keeps those of the region around it. */

@@ -5,7 +5,6 @@ import type { NearbyPerson } from '@/people/nearby/NearbyPeople';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { PagedList } from '@/ui_kit/lists/PagedList';
-import { cityOf } from '../main/CityTabController';
 
 const FIRST_PAGE = 30;
 const NEXT_PAGE = 21;
@@ -13,14 +12,13 @@ const NEXT_PAGE = 21;
 /** The people of a region, as the filter has them. */
 export function activeUsers(services: Services, adminCode: string, filter: NearbyFilter) {
   const people = peopleOf(services);
-  const isHere = cityOf(services).here?.adminCode === adminCode;
   const ask = (cursor: number) => {
     const { latitude: lat, longitude: lng } = services.location.position ?? {};
     const pageSize = cursor ? NEXT_PAGE : FIRST_PAGE;
     // Unlike around the user, everybody sees here also those who aren't here now.
     const { isOpen, isOnline } = filter.current;
     const criteria = { ...filter.criteria, isActive: isOpen ? isOnline : undefined };
-    return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...criteria }, isHere);
+    return Search.queryUserByCode({ adminCode, cursor, pageSize, lat, lng, ...criteria });
   };
   return new PagedList<NearbyPerson, number>({
     ...peoplePages(
