@@ -9,7 +9,8 @@ const club = schema.Club.method;
 export const ClubClub = {
   applyClub: (place: MessageInitShape<typeof schema.ApplyClubReqSchema>) =>
     callApi(club.applyClub, place, onlyOnce),
-  updateClub: (place: MessageInitShape<typeof schema.UpdateClubReqSchema>) => callApi(club.updateClub, place),
+  updateClub: (place: MessageInitShape<typeof schema.UpdateClubReqSchema>) =>
+    callApi(club.updateClub, place, { findOut: true }),
   feedbackClub: (content: string, image?: string) => callApi(club.feedbackClub, { content, image }),
   getClubDetail: (clubId: number, onMissing?: () => void) =>
     callApi(

@@ -9,6 +9,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { back, CoverBarButton, more } from '@/ui_kit/cover/CoverBarButton';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
@@ -30,12 +31,17 @@ const COLLAPSED = 193;
 
 export default observer(function PlacePage({ clubId }: PageProps<'/nearby_club_index'>) {
   const place = usePageController((services) => new PlaceController(services, clubId));
-  const { detail, failed, isOffline } = place;
+  const { detail, failed, isOffline, load } = place;
+  useRetry(failed, load);
   if (detail) return <PlaceView place={place} detail={detail} />;
   if (!failed && !isOffline) return <InfoPageSkeleton />;
   return (
     <Page>
-      {isOffline ? <EmptyPlaceholder text={t('placeOffline')} /> : <FailedPlaceholder onRetry={place.load} />}
+      {isOffline ? (
+        <EmptyPlaceholder text={t('placeOffline')} />
+      ) : (
+        <FailedPlaceholder onRetry={load} waitsForTap />
+      )}
     </Page>
   );
 });
