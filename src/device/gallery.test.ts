@@ -34,17 +34,18 @@ it('holds a file once, where it was chosen last, and no more than fit', async ()
   vi.useRealTimers();
 });
 
-it('leaves old files only to the library', async () => {
+it('leaves old files only to the library and to drafts', async () => {
   vi.useFakeTimers();
   const { files, localFiles, gallery } = openGallery();
   const { path } = await gallery.add(photo('holiday'));
+  const draft = await localFiles.add(new Blob(['draft']));
   await localFiles.add(new Blob(['forgotten']));
   vi.advanceTimersByTime(91 * 24 * 60 * 60 * 1000);
-  const draft = await localFiles.add(new Blob(['draft']));
-  await gallery.tidy([]);
-  expect(files.size).toBe(4);
+  const chosen = await localFiles.add(new Blob(['chosen just now']));
+  await gallery.tidy([draft.path]);
+  expect(files.size).toBe(5);
   expect(await gallery.find(path)).toBeDefined();
-  expect(await localFiles.find(draft.path)).toBeDefined();
+  for (const kept of [draft, chosen]) expect(await localFiles.find(kept.path)).toBeDefined();
   vi.useRealTimers();
 });
 

@@ -82,10 +82,10 @@ export class Gallery {
     await this.files.remove(...paths.filter((path) => !own.has(path)));
   }
 
-  /** Frees the phone of old files that don't belong to the library, and of what the library has too much. */
+  /** Frees the phone of old files that nothing names any more, and of what the library has too much. */
   async tidy(needed: readonly LocalPath[]): Promise<void> {
     await this.shrink(MAX_SIZE, needed);
-    await this.files.removeOld(new Set((await this.list()).flatMap(filesOf)));
+    await this.files.removeOld(new Set([...needed, ...(await this.list()).flatMap(filesOf)]));
   }
 
   /** Its copies go; the user still has his pictures where he chose them. */
