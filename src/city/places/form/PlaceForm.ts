@@ -178,7 +178,8 @@ export class PlaceForm {
   private async locate() {
     const { location } = this.services;
     if (location.position) return location.position;
-    return (await explainPermission(this.services, 'nearbySpots')) ? location.locate() : undefined;
+    if (!(await explainPermission(this.services, 'nearbySpots'))) return undefined;
+    return this.work.run(() => location.locate());
   }
 
   /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */
