@@ -24,15 +24,22 @@ export class FaceVerifyController implements PageController {
   private isClosed = false;
   private readonly work: ButtonWork;
 
-  constructor(private readonly services: Pick<Services, 'currentUser' | 'store' | 'reportError'>) {
+  constructor(private readonly services: Pick<Services, 'currentUser' | 'device' | 'store' | 'reportError'>) {
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready() {
-    void this.loadStatus();
     // The reviewers may agree while their user looks on.
     return [reaction(() => this.services.currentUser.profile.isVerified, this.loadStatus)];
+  }
+
+  /** They may refuse as well, or his avatar may be another one, while he is elsewhere. */
+  seen() {
+    return this.services.device.lifecycle.whileSeen(() => {
+      void this.loadStatus();
+      return () => {};
+    });
   }
 
   close(): void {
