@@ -22,7 +22,7 @@ it('offers a new version until it is declined', async () => {
   await dialog.waitFor({ state: 'detached' });
 
   await restart();
-  await expect.poll(() => asked.count).toBe(2);
+  await expect.poll(() => asked.count, { timeout: 10_000 }).toBe(2);
   await page.getByRole('checkbox').click();
   expect(await dialog.count()).toBe(0);
 });

@@ -16,10 +16,18 @@ interface AppUpdateDialogProps {
   declineVersion: () => void;
 }
 
-/** Only "Not Now" closes it, and a forced update has no such button. */
-export function openAppUpdateDialog(props: AppUpdateDialogProps): void {
+let isOpen = false;
+
+/**
+ * Only "Not Now" closes it, and a forced update has no such button. The login page and the root screen both ask: on a
+ * slow line their answers meet.
+ */
+export async function openAppUpdateDialog(props: AppUpdateDialogProps): Promise<void> {
+  if (isOpen) return;
+  isOpen = true;
   const view = () => <AppUpdateDialog {...props} />;
-  navigator.openLayer({ kind: 'dialog', view, barrierCloses: false, backCloses: false });
+  await navigator.openLayer({ kind: 'dialog', view, barrierCloses: false, backCloses: false });
+  isOpen = false;
 }
 
 /** Presents a new version. Getting it leaves the dialog open: the old one may have ceased to work. */

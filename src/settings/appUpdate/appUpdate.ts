@@ -33,7 +33,7 @@ export function shouldOfferUpdate(
 
 function showAppUpdateDialog({ isForce, latest }: CheckAppVersionReply, store: Services['store']): void {
   const version = latest?.version ?? '';
-  openAppUpdateDialog({
+  void openAppUpdateDialog({
     version,
     isForce,
     changelog: latest?.changelog || t('bugsFixed'),
