@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
-import { onceOnline } from '@/device/connectivity';
+import { onceReachable } from '@/api/client/untilReachable';
 import { r, w } from '../layout/units';
 import { SkeletonBox } from '../placeholders/SkeletonBox';
 import styles from './AppImage.module.css';
@@ -39,11 +39,11 @@ export function AppImage(props: AppImageProps) {
   return isOwn ? <OwnPicture {...shown} /> : <FetchedPicture {...shown} />;
 }
 
-/** The app's own pictures come from its host: what a lost network kept away is fetched when it is back. */
+/** The app's own pictures come from its host: what a lost line kept away is fetched when it is back. */
 function OwnPicture(props: ShownProps) {
   const address = heldAssetUrl(props.path);
   const [missing, setMissing] = useState<string>();
-  useEffect(() => (missing ? onceOnline(() => setMissing(undefined)) : undefined), [missing]);
+  useEffect(() => (missing ? onceReachable(() => setMissing(undefined)) : undefined), [missing]);
   if (missing === address) return <span className={`${styles.box} ${props.className}`} style={props.style} />;
   return <PlainPicture {...props} address={address} onError={() => setMissing(address)} />;
 }
