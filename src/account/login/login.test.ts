@@ -69,6 +69,26 @@ it.each<[string, CarrierEvent, page: string, calls: string[]]>([
   phone.end();
 });
 
+it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void]>([
+  ['the carrier', ({ carrier }) => carrier.tell({ ret: proof })],
+  ['WeChat', ({ weChat }) => weChat.tell({ errCode: 0, code: 'c' })],
+  ['QQ', ({ qq }) => qq.tell({ ret: 0, openid: 'open-9' })],
+])('%s lets somebody in although the back end’s first answer got lost', async (vendor, answer) => {
+  // A session of its own: others would be held back by its calls.
+  const user = { userId: 9, status: UserStatus.NormalUser, token: `token from ${vendor}` };
+  const lose = vi.fn().mockImplementationOnce(() => {
+    throw new ConnectError('', Code.DeadlineExceeded);
+  });
+  const enter = () => {
+    lose();
+    return user;
+  };
+  const phone = await openLoginPage({ loginBySec: enter, loginByWechat: enter, loginByQQ: enter });
+  answer(phone.sdk);
+  await vi.waitFor(() => expect(phone.page()[0]).toBe('/'));
+  phone.end();
+});
+
 it('hands each answer of WeChat to the back end once, and says when the user declined', async () => {
   const loginByWechat = vi.fn(() =>
     create(LoginConnectReplySchema, { status: UserStatus.UnsetPhoneNumber, openId: 'open-9' }),

@@ -23,10 +23,10 @@ export const User = {
   /** Passwords travel encrypted with the server's key, here and everywhere below. */
   initPwd: (password: string) => callApi(user.initPwd, { password }, { findOut: true }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
-    callApi(user.initProfile, profile),
+    callApi(user.initProfile, profile, { findOut: true }),
   /** Undefined after a failure, of which the user has been told; false when the back end doesn't want this phone. */
   initComplete: async () =>
-    (await callApi(user.initComplete, initCompleteReq, { onReply: rememberRegistration }))?.ok,
+    (await callApi(user.initComplete, initCompleteReq, { findOut: true, onReply: rememberRegistration }))?.ok,
 
   getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
   /** The signed-in user's own information, as the profile editor shows it. */
@@ -75,7 +75,7 @@ export const User = {
     callApi(user.deregister, { reason, personalReason }),
 
   getVerifyStatus: () => callApi(user.getVerifyStatus, {}),
-  faceVerifyNew: (photo: string) => callApi(user.faceVerifyNew, { photo }),
+  faceVerifyNew: (photo: string) => callApi(user.faceVerifyNew, { photo }, { findOut: true }),
   getIsFace: async () => (await callApi(user.getIsFace, {}))?.isFace,
   getBanInfoList: () => callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info') }),
 };
@@ -91,13 +91,13 @@ export const UserLogin = {
   loginBySmsByTencent: (code: string, phone: string, onRefused?: () => void) =>
     callApi(login.loginBySmsByTencent, { phone, areaCode, code }, { findOut: true, onRefused }),
   loginBySec: (carrierLogin: MessageInitShape<typeof schema.LoginBySecReqSchema>) =>
-    callApi(login.loginBySec, carrierLogin),
+    callApi(login.loginBySec, carrierLogin, { findOut: true }),
   loginAndBind: (binding: PhoneBinding, onRefused?: () => void) =>
     callApi(login.loginAndBind, { ...binding, areaCode }, { findOut: true, onRefused }),
   loginAndBindByTencent: (binding: PhoneBinding, onRefused?: () => void) =>
     callApi(login.loginAndBindByTencent, { ...binding, areaCode }, { findOut: true, onRefused }),
-  loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true }),
-  loginByWechat: (code: string) => callApi(login.loginByWechat, { code }, { bare: true }),
+  loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true, findOut: true }),
+  loginByWechat: (code: string) => callApi(login.loginByWechat, { code }, { bare: true, findOut: true }),
 };
 
 export interface PhoneBinding {
