@@ -1,9 +1,11 @@
 import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import type { PageController } from '@/app/navigation/Layer';
+import { choicesOf } from '@/app/choices/Choices';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { makePostList } from '../store/makePostList';
+import type { PostStore } from '../store/PostStore';
 import { postStoreOf } from '../store/postStoreOf';
 import { HotFeed } from './HotFeed';
 
@@ -17,11 +19,15 @@ export class CommunityController implements PageController {
   listStyle: boolean;
   readonly hot: HotFeed;
   readonly follow: PagedList<number>;
+  /** The user has begun or ceased to follow somebody since the server was asked whose posts he follows. */
+  private hasFollowed = false;
+  private readonly posts: PostStore;
   private readonly started = new Set<number>();
 
   constructor(private readonly services: Services) {
     const { cache, store } = services;
     const posts = postStoreOf(services);
+    this.posts = posts;
     this.listStyle = store.getBool('community_list_style');
     this.hot = new HotFeed(posts, cache);
     this.follow = makePostList(posts, {
@@ -31,22 +37,49 @@ export class CommunityController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     const { root, store } = this.services;
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
     this.start(HOT);
+    return [
+      choicesOf(this.services).follow('follow', (userId, { isFollowing }) => {
+        this.hasFollowed = true;
+        if (!isFollowing) this.removePostsOf(userId);
+      }),
+    ];
+  }
+
+  seen(): undefined {
+    void this.updateFollow();
   }
 
   selectTab(tab: number): void {
     this.currentTab = tab;
-    // Whoever found nobody's posts there may follow somebody by now.
-    if (tab === FOLLOW && this.follow.empty) void this.follow.refresh();
+    if (tab === FOLLOW) void this.updateFollow();
     this.start(tab);
   }
 
   toggleListStyle(): void {
     this.listStyle = !this.listStyle;
     this.services.store.setBool('community_list_style', this.listStyle);
+  }
+
+  /** Nothing moves for whoever reads there and follows somebody: his posts come with the next visit. */
+  private async updateFollow(): Promise<void> {
+    const { follow } = this;
+    if (!follow.loaded || !(this.hasFollowed || follow.empty)) return;
+    this.hasFollowed = false;
+    // The server must have heard of it.
+    await choicesOf(this.services).flush('follow');
+    if (!(await follow.update())) this.hasFollowed = true;
+  }
+
+  /** With what he has forwarded. */
+  private removePostsOf(userId: number): void {
+    for (const postId of this.follow.items) {
+      const { forward, post } = this.posts.entry(postId) ?? {};
+      if ((forward?.forwarderId ?? post?.authorId) === userId) this.follow.remove(postId);
+    }
   }
 
   /** Each tab loads when it is first shown. */

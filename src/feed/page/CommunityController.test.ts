@@ -1,0 +1,55 @@
+import { expect, it, vi } from 'vitest';
+import { makePostPublicInfo } from '@/api/client/feedRecords';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { peopleOf } from '@/people/People';
+import { startTestApp } from '@/start/testApp';
+import { CommunityController, FOLLOW } from './CommunityController';
+
+it('whom the user follows or leaves on another page comes and goes, once he is back', async () => {
+  const followed = new Set([2]);
+  const written = [
+    { postId: 13, sourceId: 13, author: { userId: 3 } },
+    { postId: 12, sourceId: 1, author: { userId: 9 }, forwardUser: { userId: 2 } },
+    { postId: 11, sourceId: 11, author: { userId: 2 } },
+  ];
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => {
+      router.service(Post, {
+        getListByPublic: () => ({}),
+        getListByFollow: () => ({
+          list: written
+            .filter(({ author, forwardUser }) => followed.has((forwardUser ?? author).userId))
+            .map((post) => makePostPublicInfo({ ...post, isFollowing: followed.has(post.author.userId) })),
+        }),
+      });
+      router.service(Relation, {
+        follow({ sourceId }) {
+          followed.add(sourceId);
+          return {};
+        },
+        unfollow({ sourceId }) {
+          followed.delete(sourceId);
+          return {};
+        },
+      });
+    },
+  });
+  const community = new CommunityController(services);
+  community.ready();
+  community.seen();
+  community.selectTab(FOLLOW);
+  const shown = () => community.follow.items;
+  await vi.waitFor(() => expect(shown()).toEqual([12, 11]));
+  const people = peopleOf(services);
+  void people.follow(3);
+  community.seen();
+  await vi.waitFor(() => expect(shown()).toEqual([13, 12, 11]));
+  void people.unfollow(2);
+  expect(shown()).toEqual([13]);
+  community.seen();
+  await vi.waitFor(() => expect(followed).toEqual(new Set([3])));
+  expect(shown()).toEqual([13]);
+});
