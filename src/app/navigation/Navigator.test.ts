@@ -108,6 +108,27 @@ describe('Navigator', () => {
     expect(await album).toBe('photo');
   });
 
+  it('opens what comes with a tap once, and not for whoever has gone on', async () => {
+    await navigator.replaceAll('/');
+    let arrive = () => {};
+    const code = () => new Promise<void>((resolve) => (arrive = resolve));
+    const tap = () => navigator.openFetched(code, () => void navigator.openLayer({ kind: 'sheet', view }));
+    const first = tap();
+    const arriveFirst = arrive;
+    const second = tap();
+    arriveFirst();
+    arrive();
+    await Promise.all([first, second]);
+    expect(navigator.open).toHaveLength(2);
+    navigator.back();
+
+    const late = tap();
+    void navigator.openPage('/other_common_website');
+    arrive();
+    await late;
+    expect(navigator.top?.name).toBe('/other_common_website');
+  });
+
   it('lets a controller see only while its page is uncovered', async () => {
     const told: string[] = [];
     const seen = () => {

@@ -130,14 +130,17 @@ export class Navigator {
     return result;
   }
 
-  /** Code that comes with a tap and has no page of its own: whoever waits for it hears when it doesn't arrive. */
-  async fetchCode<Code>(load: () => Promise<Code>): Promise<Code> {
-    try {
-      return await load();
-    } catch (error) {
-      this.tellUnopened('unloaded');
+  /**
+   * Opens what comes with a tap and has no page of its own. Whoever waits for its code hears when it doesn't arrive; who
+   * has gone on meanwhile, or tapped twice, doesn't wait for it.
+   */
+  async openFetched<Code>(load: () => Promise<Code>, open: (code: Code) => unknown): Promise<void> {
+    const { top } = this;
+    const code = await load().catch((error) => {
+      if (this.top === top) this.tellUnopened('unloaded');
       throw error;
-    }
+    });
+    if (this.top === top) await open(code);
   }
 
   openLayer(options: LayerOptions): Promise<unknown> {

@@ -9,7 +9,8 @@ export function openPostPage(postId: number, type: PostType, commentId = 0) {
 }
 
 /** All ways in which a post can reach others. Chats and other apps come with the code behind it. */
-export async function sharePost(postId: number): Promise<void> {
-  const { openPostShare } = await navigator.fetchCode(() => import('../share/openPostShare'));
-  await openPostShare(postId);
-}
+export const sharePost = (postId: number): Promise<void> =>
+  navigator.openFetched(
+    () => import('../share/openPostShare'),
+    ({ openPostShare }) => openPostShare(postId),
+  );

@@ -16,7 +16,10 @@ export async function openFastReply(
   postId: number,
   commentId = 0,
 ): Promise<boolean> {
+  const { top } = navigator;
   const ban = await bans.getCommentBan();
+  // While the server was asked the user may have tapped again, or gone on.
+  if (navigator.top !== top) return false;
   if (ban.isBan) {
     await showBanNotice(ban);
     return false;
