@@ -20,14 +20,17 @@ export class Replies implements PageController {
   private readonly choices: Choices;
 
   constructor(private readonly services: Services) {
+    this.choices = choicesOf(services);
     const pages = peoplePages(
       peopleOf(services),
       (last = 0) => SnsReply.getReplyList(last),
-      ({ list, last }) => ({ items: list, next: last || undefined }),
+      ({ list, last }, _, asked) => ({
+        items: list.map((reply) => ({ ...reply, isLiking: this.asChosen(reply, asked) })),
+        next: last || undefined,
+      }),
     );
     this.notices = new NoticeList(services, 'pushReply', { ...pages, key: replyKey });
     this.posts = postStoreOf(services);
-    this.choices = choicesOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -54,6 +57,13 @@ export class Replies implements PageController {
     if (this.isLiked(reply)) return;
     const { postId, commentId } = reply;
     void this.choices.choose(commentId ? 'commentLike' : 'like', commentId || postId, true, false);
+  }
+
+  /** The user may have liked it since the server was asked, or since the phone kept the list. */
+  private asChosen({ postId, commentId, isLiking }: SdReply, asked: number): boolean {
+    return commentId
+      ? this.choices.latest('commentLike', commentId, isLiking, asked)
+      : this.choices.latest('like', postId, isLiking, asked);
   }
 
   answer({ postId, commentId }: SdReply): Promise<boolean> {

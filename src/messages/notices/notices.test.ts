@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FeedComment } from '@/api/client/feed';
+import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import type { PageController } from '@/app/navigation/Layer';
 import { texts } from '@/app/texts/texts';
@@ -147,4 +148,20 @@ it('a like that the server refuses is taken back', async () => {
   await choicesOf(app.services).flush();
   expect(replies.isLiked(reply)).toBe(true);
   expect(like).toHaveBeenCalledTimes(2);
+});
+
+it('a reply that was liked stays so on the next visit, before the server is asked again', async () => {
+  const ben = world.person('本');
+  const posts = world.call(Post, ann);
+  const { postId } = await posts.publish({ content: '有人吗' });
+  world.backend.reviews.decide('post', String(postId), true);
+  await world.call(Comment, ben).publish({ postId, content: '在' });
+  const replies = open(new Replies(app.services));
+  const isLiked = ({ notices, isLiked }: Replies) => notices.list.items.map(isLiked);
+  await eventually(() => expect(isLiked(replies)).toEqual([false]));
+  replies.like(replies.notices.list.items[0]!);
+  await choicesOf(app.services).flush();
+  app.line.trouble = 'offline';
+  const next = open(new Replies(app.services));
+  await eventually(() => expect(isLiked(next)).toEqual([true]));
 });
