@@ -135,6 +135,24 @@ describe('comments', () => {
     await vi.waitFor(() => expect(ids()[0]).toBe(140));
   });
 
+  it('come together with a post that was lost with the same line', async () => {
+    let isAway = true;
+    const answer =
+      <Reply>(reply: Reply) =>
+      () =>
+        isAway ? refuse() : reply;
+    const { page, list } = await open({
+      backEnd: (router) => {
+        router.service(PostService, { getDetail: answer({ sourceId: 10, author }) });
+        router.service(CommentService, { getCommentList: answer({ list: comments.slice(0, 3) }) });
+      },
+    });
+    await vi.waitFor(() => expect([page.failed, list.failed]).toEqual([true, true]));
+    isAway = false;
+    await page.loadDetail();
+    await vi.waitFor(() => expect(list.items).toHaveLength(3));
+  });
+
   it('hold the answer to what was written here, once its notice leads back to the open page', async () => {
     const answers: object[] = [];
     const list = [{ commentId: 300, author: { userId: 7 }, subList: answers }, ...comments.slice(0, 3)];

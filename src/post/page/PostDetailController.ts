@@ -50,11 +50,10 @@ export class PostDetailController {
     return [...this.panel.ready(), reaction(() => this.visibility, this.showWhenAllowed)];
   }
 
-  /** A notice led back here: what it tells of is newer than the page. */
+  /** A notice led back here: what it tells of, be it a like, is newer than the page. */
   reopened({ commentId }: PageProps<'/community_post_image'>): void {
-    if (!commentId) return;
     void this.loadDetail();
-    void this.comments.start(commentId);
+    if (commentId) void this.comments.start(commentId);
   }
 
   /** Whoever follows the author may read now what was kept from him. */
@@ -80,7 +79,9 @@ export class PostDetailController {
       this.isMissing = isMissing;
       this.failed = !detail && !isMissing;
     });
-    const { post, services } = this;
+    const { post, services, comments } = this;
+    // They were lost with the same line, and nobody saw that before the post was there.
+    if (detail && comments.list.failed) void comments.list.refresh();
     if (detail && post && this.visibility === 'ok' && this.posts.isForKeeping(detail))
       await saveBrowsingHistory(services, post);
     else if (detail || isMissing) await removeFootprint(services, 'post', this.opened.postId);

@@ -6,6 +6,7 @@ import { t } from '@/app/texts/texts';
 import { useLikeBursts } from '@/feed/cards/useLikeBursts';
 import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { prefetchIcons, prefetchPictures } from '@/ui_kit/images/assets';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
@@ -37,6 +38,8 @@ prefetchPictures('assets/images/animate_like.svg', 'assets/images/icon_mark_vip.
 export default observer(function PostDetailPage(opened: PageProps<'/community_post_image'>) {
   const page = usePageController((services) => new PostDetailController(services, opened));
   const { post, comments, panel, visibility } = page;
+  // What a list knew of it shows meanwhile.
+  useRetry(post !== undefined && page.failed, page.loadDetail);
   const { hearts, burst } = useLikeBursts();
   const close = useClose<{ isDelete: true }>();
   const openMore = async () => {

@@ -8,6 +8,7 @@ import { openPostMoreSheet } from '@/feed/more/openPostMoreSheet';
 import type { Post } from '@/feed/store/Post';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { followLongPress } from '@/ui_kit/gestures/followLongPress';
 import { followTaps } from '@/ui_kit/gestures/followTaps';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -39,6 +40,7 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
   const close = useClose<{ isDelete: true }>();
   const { detail, playback, showsComments } = page;
   const { post, panel, visibility } = detail;
+  useRetry(post !== undefined && detail.failed, detail.loadDetail);
   useStatusBar('light');
   const openMore = async () => {
     const result = post && (await openPostMoreSheet({ postId: post.postId, post }));
