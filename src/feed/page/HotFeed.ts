@@ -72,11 +72,13 @@ export class HotFeed implements RefreshableList {
   /** From the newest on, in place of all that is listed, and of what is on its way. */
   async restart(): Promise<void> {
     await when(() => this.more !== 'loading');
+    const { more } = this;
+    // Whoever reads on at the end waits, or a stretch would be missing there.
+    this.more = 'loading';
     const page = await this.ask(0);
-    if (!page) return;
     runInAction(() => {
-      this.show(page);
-      this.more = 'idle';
+      if (page) this.show(page);
+      this.more = page ? 'idle' : more;
     });
   }
 
