@@ -48,7 +48,7 @@ async function choose(page: Page, open: () => Promise<void>, files: Awaited<Retu
 const arrived = 'img[data-visible="true"], img[src^="blob:"]';
 
 it('photos and a voice come to the other phone, the photos in their order', async () => {
-  const { anns, annsList, bensList, bens } = await openTwoPhones();
+  const { ann, ben, anns, annsList, bensList, bens } = await openTwoPhones();
   const { page } = anns;
   const files = [await picture('1.jpg', '#18b590'), await picture('2.jpg', '#b51890')];
   await choose(page, () => page.getByRole('button', { name: '相册' }).tap(), files);
@@ -90,9 +90,14 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await photos.last().tap();
   const viewer = bens.page.getByTestId('viewer');
   await viewer.waitFor();
+  // Nobody reads beneath a photo.
+  await control('say', { from: ann.userId, to: ben.userId, text: '好看吗' });
+  await bens.page.getByTestId('message_banner').getByText('好看吗').waitFor();
+  await annsList.getByText('未读').waitFor();
   await annsList.getByRole('button', { name: '图片' }).last().click({ button: 'right' });
   await page.getByRole('menuitem', { name: '撤回' }).tap();
   await viewer.waitFor({ state: 'detached' });
+  await annsList.getByText('已读').waitFor();
 });
 
 it('a photo that would hold up the phone, or has expired, stays closed', async () => {

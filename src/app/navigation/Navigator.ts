@@ -81,6 +81,11 @@ export class Navigator {
     return this.open.some(({ mustBeAnswered }) => mustBeAnswered);
   }
 
+  /** Such a page is drawn all the same, but nobody sees what is on it. */
+  isUnderViewer(layer: Layer): boolean {
+    return this.above(layer).some(({ kind }) => kind === 'viewer');
+  }
+
   /**
    * Opens a page and answers with what it returns when it closes. Each thing has one page: whoever comes to one that
    * is open goes back to it.

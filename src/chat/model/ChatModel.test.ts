@@ -372,6 +372,20 @@ it('a banner leaves when its chat opens, and no other', async () => {
   expect(banners.message).toBeUndefined();
 });
 
+it('a banner tells of a chat under another page, until its user is back', async () => {
+  const app = await world.startApp(ann);
+  const chat = openChat(app);
+  world.say(ben, ann, 'here');
+  await eventually(() => expect(texts(chat)).toEqual(['here']));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(banners.message).toBeUndefined();
+  chat.onPageShown(false);
+  world.say(ben, ann, 'there');
+  await eventually(() => expect(banners.message).toBeDefined());
+  chat.onPageShown(true);
+  await eventually(() => expect(banners.message).toBeUndefined());
+});
+
 it("somebody's alias stays when the phone has lost its messages", async () => {
   const app = await world.startApp(ann);
   world.backend.relations.setRemark(ann.id, ben.id, '小本');

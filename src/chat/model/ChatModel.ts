@@ -246,6 +246,10 @@ export class ChatModel implements OpenChat, PageController {
     return this.reads.isWatching;
   }
 
+  get isCovered(): boolean {
+    return this.reads.isPageShown === false;
+  }
+
   /** The user has turned to the messages: whatever lies over them goes. */
   onListTouched(): void {
     this.menu.close();

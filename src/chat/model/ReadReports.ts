@@ -11,7 +11,7 @@ export class ReadReports {
   /** A chat that was only prepared leaves all as it was. */
   isOpened = false;
   /** Unknown until the page has come to rest. */
-  private isPageShown?: boolean = undefined;
+  isPageShown?: boolean = undefined;
   private isAtNewest = true;
   /** How many came from others while the user was reading further up. */
   missed = 0;

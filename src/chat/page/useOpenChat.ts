@@ -1,5 +1,6 @@
-import { when } from 'mobx';
+import { autorun } from 'mobx';
 import { useEffect } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
 import { prefetchScreens } from '@/media/prefetchScreens';
 import type { ChatModel } from '../model/ChatModel';
@@ -13,15 +14,13 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
   const leave = useClose();
   const chat = usePageController((services) => openChat(services, kind, { channelId, clientMsgNo, leave }));
   useEffect(() => {
-    const stopWaiting = when(
-      () => layer.settled,
-      () => {
-        chat.onPageShown(true);
-        prefetchScreens(Object.values(chatScreens));
-      },
-    );
+    const stopFollowing = autorun(() => {
+      if (!layer.settled) return;
+      chat.onPageShown(!navigator.isUnderViewer(layer));
+      prefetchScreens(Object.values(chatScreens));
+    });
     return () => {
-      stopWaiting();
+      stopFollowing();
       chat.onPageShown(false);
     };
   }, [layer, chat]);

@@ -81,9 +81,9 @@ export class MessageNotifier {
     return state !== 'resumed' && state !== 'inactive';
   }
 
-  /** Nobody sees a chat that was left open in the background. */
+  /** Nobody sees a chat that was left open in the background, or under another page. */
   private isShown(message: MessageRecord): boolean {
-    return !this.isAway && this.im.openChats.of(message).length > 0;
+    return !this.isAway && this.im.openChats.of(message).some(({ isCovered }) => !isCovered);
   }
 
   private async senderOf({ channel }: ConversationItem) {

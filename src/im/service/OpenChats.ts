@@ -5,6 +5,8 @@ import type { ChannelKey, ChannelRecord, MessageRecord } from '@/im/client/store
 export interface OpenChat {
   /** The user has its newest message before his eyes: what comes now is read as it arrives. */
   readonly isWatched?: boolean;
+  /** Another page lies over it. */
+  readonly isCovered?: boolean;
   /** Oldest first: received, or just written on this phone and on their way out. */
   onNewMessages(messages: readonly MessageRecord[]): void;
   /** The same message as it is now: sent or failed, read, recalled, burned. It takes the old record's place. */
