@@ -65,8 +65,8 @@ export const ImConversation = {
 };
 
 export const ImChannel = {
-  getInfo: (channelId: string) =>
-    callApi(channel.getInfo, { channelId, channelType }, { cache: `simple_by_im_${channelId}` }),
+  getInfo: (channelId: string, insist = false) =>
+    callApi(channel.getInfo, { channelId, channelType }, { cache: `simple_by_im_${channelId}`, insist }),
   syncMsg: (range: MessageRange, insist = false) =>
     callApi(
       channel.syncMsg,

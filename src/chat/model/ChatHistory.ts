@@ -1,4 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
+import { onceReachable } from '@/api/client/untilReachable';
+import type { Ending } from '@/app/navigation/Layer';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
@@ -9,6 +11,9 @@ const RETRY_DELAY = 3000;
 export class ChatHistory {
   noMore = false;
   private loading?: Promise<void> = undefined;
+  private isClosed = false;
+  /** There while the server couldn't be reached. */
+  private stopWaiting?: Ending;
 
   constructor(
     private readonly context: ChatContext,
@@ -53,8 +58,14 @@ export class ChatHistory {
     await this.loadMore();
   }
 
+  close(): void {
+    this.isClosed = true;
+    this.stopWaiting?.();
+  }
+
   private async loadPage(size?: number): Promise<void> {
     const { im, channel } = this.context;
+    this.stopWaiting?.();
     if (!(await im.untilStoreOpen())) return;
     const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0, size };
     const show = (messages: readonly MessageRecord[]) => this.messages.add(messages);
@@ -63,7 +74,10 @@ export class ChatHistory {
     runInAction(() => {
       this.noMore = !hasMore;
     });
+    if (!hasMore || messages.length > 0) return;
     // The server couldn't be reached. Whoever goes on asking must not call it without a pause.
-    if (hasMore && messages.length === 0) await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
+    await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
+    // Who has read to the end, or sees none, has nothing to scroll that would ask again.
+    if (!this.isClosed) this.stopWaiting = onceReachable(() => void this.loadMore());
   }
 }

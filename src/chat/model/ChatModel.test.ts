@@ -386,6 +386,21 @@ it('a banner tells of a chat under another page, until its user is back', async 
   await eventually(() => expect(banners.message).toBeUndefined());
 });
 
+it('a chat that opened in a tunnel gets the rest of its messages and its partner once the line is back', async () => {
+  const network = new EventTarget();
+  vi.stubGlobal('window', network);
+  const app = await world.startApp(ann);
+  app.line.trouble = 'offline';
+  const chat = openChat(app);
+  await new Promise((resolve) => setTimeout(resolve, 3500));
+  expect([chat.history.noMore, chat.partner!.info]).toEqual([false, undefined]);
+  app.line.mend();
+  network.dispatchEvent(new Event('online'));
+  await eventually(() => expect(chat.history.noMore).toBe(true));
+  await eventually(() => expect(chat.partner!.info?.name).toBe('本'));
+  vi.unstubAllGlobals();
+});
+
 it("somebody's alias stays when the phone has lost its messages", async () => {
   const app = await world.startApp(ann);
   world.backend.relations.setRemark(ann.id, ben.id, '小本');
@@ -412,6 +427,7 @@ it('a chat with a closed account closes, and stays in the list', async () => {
   const getInfo = vi.spyOn(ChatPartner.prototype, 'refresh');
   app.line.trouble = 'offline';
   const later = openChat(app);
-  await eventually(() => expect(getInfo).toHaveResolvedWith(false));
+  await eventually(() => expect(getInfo).toHaveBeenCalled());
+  await expect(getInfo.mock.results[0]!.value).rejects.toThrow();
   expect([later.partner!.isFrozen, navigator.top]).toEqual([true, undefined]);
 });

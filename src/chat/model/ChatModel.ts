@@ -1,4 +1,6 @@
+import { ConnectError } from '@connectrpc/connect';
 import { autorun, makeAutoObservable, reaction, when } from 'mobx';
+import { Backoff } from '@/api/client/untilReachable';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -149,6 +151,7 @@ export class ChatModel implements OpenChat, PageController {
   close(): void {
     this.isClosed = true;
     this.stopFollowing?.();
+    this.history.close();
     this.composer.close();
     this.reads.close();
     this.stopVoice();
@@ -313,9 +316,16 @@ export class ChatModel implements OpenChat, PageController {
     }
   }
 
-  private async meet(partner: ChatPartner): Promise<void> {
+  private async meet(partner: ChatPartner, backoff = new Backoff()): Promise<void> {
     if (!(await this.context.im.untilOnline()) || this.isClosed) return;
-    const isTold = await partner.refresh();
+    let isTold: boolean;
+    try {
+      isTold = await partner.refresh();
+    } catch (error) {
+      if (!(error instanceof ConnectError)) throw error;
+      await backoff.wait();
+      return this.meet(partner, backoff);
+    }
     if (isTold && partner.isFrozen && !this.isClosed) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });
       this.options.leave();

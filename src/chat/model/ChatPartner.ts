@@ -65,11 +65,11 @@ export class ChatPartner {
     runInAction(() => info && !this.info && this.show(info, KEPT));
   }
 
-  /** Asks the server. False when it didn't answer: what was known before still holds. */
+  /** Asks the server. False when it refuses: what was known before still holds. Fails without an answer. */
   async refresh(): Promise<boolean> {
     const { im, channel } = this.context;
     const asked = nextTimestamp();
-    const info = await ImChannel.getInfo(channel.channelId);
+    const info = await ImChannel.getInfo(channel.channelId, true);
     if (!info) return false;
     runInAction(() => this.show(info, asked));
     if (this.isFrozen) return true;
