@@ -38,13 +38,14 @@ export class Bans {
 
   /**
    * Never nothing: an item whose `isBan` is false restricts nothing. Whoever is free waits for no server. A ban may
-   * have ended, and nobody tells of that: it only holds if the server says so again.
+   * have ended, and nobody tells of that: the server is asked again, and without an answer the ban's own end counts.
    */
   async getBanInfo(type: UserBanType): Promise<BanInfoItem> {
     await this.restore();
-    const isFresh = performance.now() - this.heardAt < FRESH;
-    if (!this.held || (this.find(type).isBan && !isFresh)) await this.refresh();
-    return this.find(type);
+    if (!this.held || (this.find(type).isBan && !this.isFresh)) await this.refresh();
+    const ban = this.find(type);
+    const isOver = !this.isFresh && Date.parse(ban.endTime) < Date.now();
+    return isOver ? create(BanInfoItemSchema) : ban;
   }
 
   /** Any ban at all: for what nobody may do who is under one. */
@@ -68,6 +69,10 @@ export class Bans {
 
   getProfileEditBan(): Promise<BanInfoItem> {
     return this.getBanInfo(UserBanType.BAN_UPDATE_PROFILE);
+  }
+
+  private get isFresh(): boolean {
+    return performance.now() - this.heardAt < FRESH;
   }
 
   private find(type: UserBanType): BanInfoItem {

@@ -1,4 +1,4 @@
-import type { ConnectRouter } from '@connectrpc/connect';
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Search } from '@/api/client/search';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
@@ -98,6 +98,17 @@ it('a ban holds as long as the server says so, and nobody else waits for the ser
   answer = () => ({ list: [] });
   vi.advanceTimersByTime(3000);
   expect((await bans.checkImBan()).isBan).toBe(false);
+
+  answer = () => {
+    throw new ConnectError('no network', Code.Unavailable);
+  };
+  for (const [endTime, isBan] of [
+    ['2026-01-01 12:00', false],
+    ['2099-01-01 12:00', true],
+  ] as const) {
+    vi.advanceTimersByTime(3000);
+    expect((await (await openWith([{ ...ban, endTime }])).checkImBan()).isBan).toBe(isBan);
+  }
 });
 
 describe('a logout', () => {
