@@ -132,6 +132,8 @@ export class ImLogin {
     await this.backoff.wait();
     if (!currentUser.token || currentUser.loggingOut) return;
     if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
+    // If that fails at once, it is to wait for the next time.
+    this.retrying.forget();
     void this.run();
   }
 

@@ -12,8 +12,7 @@ import { MAX_PINS } from './Pins';
 
 export async function openPinList(home: HomeController): Promise<void> {
   // Another phone may have turned them. Whoever starts without a network has them later.
-  const loaded = home.pins.load();
-  if (home.pins.list.length === 0) await loaded;
+  await home.pins.untilKnown();
   if (home.pins.list.length > 0) await showRoundedBottomSheet(<PinListSheet home={home} />);
 }
 

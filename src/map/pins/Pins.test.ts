@@ -2,6 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import type { HomeController } from '../home/HomeController';
 import { pinsOf } from '../stores';
 import { offerPin } from './offerPin';
@@ -56,7 +57,10 @@ test('a spare pin is placed also when the phone hasn’t heard of it yet', async
   const { pins, spare } = await openPins();
   pins.list = [];
   const placePin = vi.fn();
-  await offerPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
+  const offered = offerPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
+  // A second tap meanwhile does nothing.
+  expect(overlay.isBlocking).toBe(true);
+  await offered;
   expect(placePin).toHaveBeenCalledWith(expect.objectContaining({ number: spare.number }));
 });
 

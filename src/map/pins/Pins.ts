@@ -6,6 +6,7 @@ import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
+import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { distanceBetween } from '../distances';
 
 export const MAX_PINS = 5;
@@ -47,6 +48,14 @@ export class Pins {
     if (kept && this.list.length === 0) this.show(kept.list, KEPT);
     const reply = await loading;
     if (reply) this.show(reply.list, asked);
+  }
+
+  /** For a tap that may come before they do: the app waits for them then, and a second tap does nothing. */
+  async untilKnown(): Promise<void> {
+    const loading = this.load();
+    if (this.list.length > 0 || this.services.currentUser.profile.shadowCount === 0) return;
+    showLoading();
+    await loading.finally(hideLoading);
   }
 
   isTaken(position: Position): boolean {

@@ -9,8 +9,7 @@ import { MAX_PINS } from './Pins';
 /** The user wants a pin where the map looks: he has one to spare, or could buy one. */
 export async function offerPin(home: HomeController): Promise<void> {
   const { pins, pinCount } = home;
-  // On a slow line the first tap may come before they do.
-  if (pins.list.length === 0) await pins.load();
+  await pins.untilKnown();
   if (pins.spare) return home.placePin(pins.spare);
   if (pinCount === 0) {
     await navigator.openLayer({ kind: 'dialog', view: () => <PinOfferDialog home={home} /> });

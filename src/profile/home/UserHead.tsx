@@ -44,7 +44,7 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
           label={t('avatar')}
           onClick={({ currentTarget }) => {
             const options = { userId, maySave: maySave(homepage), placeOf: () => currentTarget };
-            if (avatar) void openAlbum({ pictures: [avatar], full: homepage?.avatar || avatar, ...options });
+            if (avatar) void openAlbum({ pictures: [avatar], full: home.face, ...options });
           }}
         >
           <UserAvatar avatar={person.avatar} size={70} seal={person.isVerified ? 15 : undefined} />

@@ -245,3 +245,14 @@ it('one’s own page shows what he saves and which photos he adds before the ser
   void choicesOf(services).choose('albumPhoto', 'two.jpg', 'ui/two.jpg', '');
   expect(home.album).toEqual(['one.jpg', 'ui/two.jpg']);
 });
+
+it('his face opens in its full size, unless lists know of a newer one', async () => {
+  const { home, services, server } = await openHome(3);
+  server.album = { avatar: 'https://quon/face.jpg' };
+  await home.load();
+  const inLists = (avatar: string) => peopleOf(services).learn({ userId: 3, avatar });
+  inLists('https://quon/face.jpg?x-oss-process=small');
+  expect(home.face).toBe('https://quon/face.jpg');
+  inLists('https://quon/newer.jpg?x-oss-process=small');
+  expect(home.face).toBe('https://quon/newer.jpg?x-oss-process=small');
+});

@@ -7,7 +7,7 @@ import type { GetRdStatisticsReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import type { ProfileChanges } from '@/app/choices/mutations';
+import { nameOfPhoto, type ProfileChanges } from '@/app/choices/mutations';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
@@ -77,6 +77,13 @@ export class UserHomeController {
 
   get isOwn(): boolean {
     return this.userId === this.services.currentUser.userId;
+  }
+
+  /** His picture in its full size: lists know it smaller, and may know a newer one. */
+  get face(): string {
+    const { avatar } = this.person;
+    const full = this.homepage?.avatar ?? '';
+    return nameOfPhoto(full) === nameOfPhoto(avatar) ? full : avatar;
   }
 
   /** As whoever led here knew it, if he did: a map measures to a pin of his. */

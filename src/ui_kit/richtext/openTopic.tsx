@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import { showRoundedBottomSheet } from '../dialogs/showRoundedBottomSheet';
 import { showToast } from '../feedback/overlay';
@@ -15,6 +16,7 @@ export function registerTopicPage(page: TopicPage) {
 /** Shows the people who carry a tag. */
 export async function openTopic(tag: string): Promise<void> {
   if (!topicPage) return showToast(t('featureUnavailable'));
-  const { default: People } = await topicPage();
-  await showRoundedBottomSheet(<People tag={tag} />);
+  await navigator.openFetched(topicPage, ({ default: People }) =>
+    showRoundedBottomSheet(<People tag={tag} />),
+  );
 }
