@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { choicesOf } from '@/app/choices/Choices';
-import { AppWorld, eventually } from '@/im/service/testWorld';
+import { AppWorld, eventually, KeptOnPhone } from '@/im/service/testWorld';
 import { runStartTasks } from './startTasks';
 
 let world: AppWorld;
@@ -17,4 +17,14 @@ it('a name that the server refuses after its page has closed doesn’t stay on t
   currentUser.profile.nickname = '官方客服';
   await choicesOf(services).choose('profile', ann.id, { nickname: '官方客服' }, { nickname: '安' });
   await eventually(() => expect(currentUser.profile.nickname).toBe('安'));
+});
+
+it('a name that was saved without a network is still there at the next start', async () => {
+  const ann = world.person('安');
+  const kept = new KeptOnPhone();
+  const { services } = await world.openApp(ann, { kept, offline: true });
+  await choicesOf(services).choose('profile', ann.id, { nickname: '安安' }, { nickname: '安' });
+  const next = await world.openApp(ann, { kept, offline: true });
+  void runStartTasks(next.services);
+  await eventually(() => expect(next.services.currentUser.profile.nickname).toBe('安安'));
 });

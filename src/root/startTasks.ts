@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx';
 import { TrackOnline } from '@/api/client/track';
 import { choicesOf } from '@/app/choices/Choices';
 import { submissionsOf } from '@/app/choices/Submissions';
@@ -42,12 +43,17 @@ const tasks: StartTask[] = [
 /** The back end needs a moment before it tells the new profile. */
 const PROFILE_DELAY = 1000;
 
-/** What the user saves of his profile shows at once. Once the server has heard it, or refused, its word counts. */
+/**
+ * What the user saves of his profile shows at once, also when he comes back before the server has heard it. Once it has,
+ * or has refused, its word counts.
+ */
 async function tellChoices(services: Services): Promise<void> {
   const choices = choicesOf(services);
-  const refresh = () => void services.currentUser.refreshCurrentUserIfSet();
-  choices.follow('profile', (userId) => {
+  const { currentUser } = services;
+  const refresh = () => void currentUser.refreshCurrentUserIfSet();
+  choices.follow('profile', (userId, { nickname }) => {
     if (!choices.unheard('profile', userId)) setTimeout(refresh, PROFILE_DELAY);
+    else if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
   });
   await choices.flush();
 }
