@@ -12,6 +12,13 @@ export function distanceBetween(one: Position, other: Position): number {
   return 2 * EARTH_RADIUS * Math.asin(Math.sqrt(a));
 }
 
+/** In metres: from here on it is another place. */
+const AWAY = 500;
+
+/** Also of two that are both unknown. */
+export const isSamePlace = (one: Position | undefined, other: Position | undefined): boolean =>
+  one === other || (one !== undefined && other !== undefined && distanceBetween(one, other) <= AWAY);
+
 /**
  * How far away a place is, such as "2.50km"; nothing beyond 10,000 km unless asked for, and nothing while one of the
  * two positions is unknown.

@@ -10,7 +10,7 @@ import type { AppState } from '@/device/lifecycle';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
-import { toMetre } from '../distances';
+import { isSamePlace, toMetre } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
 import type { Pin, Pins } from '../pins/Pins';
@@ -20,6 +20,8 @@ import { HomeMap } from './HomeMap';
 
 const HIDDEN_SINCE = 'hide_shadow_button_time';
 const PIN_ZOOM = 15;
+/** In ms: after so long others are around, also for somebody who hasn't moved. */
+const LONG_AWAY = 30 * 60_000;
 
 export type HomeView = 'map' | 'near';
 
@@ -63,18 +65,26 @@ export class HomeController implements PageController {
       // Whoever comes back from the phone's settings may have changed his mind there.
       if (state === 'resumed' && this.access === 'refused') void location.check({ mayAsk: false });
     };
+    let leftAt = Number.POSITIVE_INFINITY;
     return [
       ...this.map.ready(),
       device.lifecycle.listen(follow),
+      device.lifecycle.whileSeen(() => {
+        if (Date.now() - leftAt > LONG_AWAY) this.lookAgain();
+        return () => {
+          leftAt = Date.now();
+        };
+      }),
       // The filter can be changed on any page that shows people nearby, and a pin comes once it has been paid.
       reaction(
         () => this.filter.edition,
         () => this.findOthers(),
       ),
-      // Until the phone has found its place for the first time, nobody is near.
+      // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
       reaction(
-        () => location.position !== undefined,
+        () => location.position,
         () => this.hasNear && this.near.refresh(),
+        { equals: isSamePlace },
       ),
       reaction(
         () => this.access,
@@ -205,6 +215,13 @@ export class HomeController implements PageController {
     const { view, access, mayBrowse } = this;
     if (access !== 'granted' || (view === 'near' && mayBrowse)) return;
     if (!store.getBool(guides[view].seen)) root?.showGuide(view);
+  }
+
+  /** Whoever was here hours ago may be gone. */
+  private lookAgain(): void {
+    if (this.access !== 'granted') return;
+    void this.map.refresh();
+    if (this.hasNear) void this.near.refresh();
   }
 
   private findOthers(): void {

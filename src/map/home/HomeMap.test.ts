@@ -139,6 +139,21 @@ test('whoever has travelled since the last run sees where he is now, unless he h
   }
 });
 
+test('whoever has travelled with the app open sees where he is now, unless he looks elsewhere', async () => {
+  const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+  void map.start();
+  await vi.advanceTimersByTimeAsync(3000);
+  const travel = async (latitude: number) => {
+    services.location.position = { latitude, longitude: here.longitude };
+    await vi.advanceTimersByTimeAsync(3000);
+    return map.camera.position.latitude;
+  };
+  expect(await travel(31.2301)).toBeCloseTo(31.23, 5);
+  expect(await travel(39.9)).toBeCloseTo(39.9, 5);
+  drag(map, 31.5);
+  expect(await travel(31.23)).toBeCloseTo(31.5, 5);
+});
+
 test('people stay where they are, make room by their number, and go when they are blocked or filtered out', async () => {
   const street: Neighbour[] = Array.from({ length: 15 }, (_, index) => ({
     userId: index + 1,

@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import type { MapRegion } from '@/api/client/search';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -7,15 +7,13 @@ import { peopleOf } from '@/people/People';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera, type MovedBy } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
-import { distanceBetween } from '../distances';
+import { isSamePlace } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { orShanghai } from '../places/coordinates';
 import { MapMarkers } from './MapMarkers';
 
 const ZOOM = 13;
 const CLOSE_ZOOM = 17;
-/** In metres: from here on the middle of the map is another place than the user's own. */
-const AWAY = 500;
 /** Whoever has moved the map may go on at once. */
 const RELOAD_PAUSE = 1000;
 /** Markers make room for each other once a zoom has ended, and only after one that is worth it. */
@@ -60,7 +58,14 @@ export class HomeMap {
   }
 
   ready(): (() => void)[] {
-    return [this.camera.follow((by) => this.onCameraMoved(by))];
+    const { location } = this.services;
+    return [
+      this.camera.follow((by) => this.onCameraMoved(by)),
+      reaction(
+        () => location.position,
+        (_, last) => this.catchUp(last),
+      ),
+    ];
   }
 
   /** The first time ever the phone says where it is; later the map begins where the user was last. */
@@ -69,7 +74,7 @@ export class HomeMap {
     const last = location.position;
     const isKnown = store.getBool('alreay_show_map') && last !== undefined;
     await this.locate({ isFresh: !isKnown, zoom: ZOOM });
-    if (isKnown) void this.catchUp(last);
+    if (isKnown) void location.locate().then(() => this.catchUp(last));
     else void store.setBool('alreay_show_map', true);
   }
 
@@ -145,15 +150,15 @@ export class HomeMap {
     }
   }
 
-  /** Whoever has travelled since the last run wants to see who is around him now, unless he already looks elsewhere. */
-  private async catchUp(last: Position): Promise<void> {
-    const position = await this.services.location.locate();
-    if (this.moves > 0 || this.isFarFrom(last) || !this.isFarFrom(position)) return;
-    await this.locate({ isFresh: false, zoom: ZOOM });
+  /** Whoever has travelled wants to see who is around him now, unless he looks elsewhere or has the map in his hand. */
+  private catchUp(last: Position | undefined): void {
+    const isShown = this.camera.width > 0;
+    if (!isShown || this.isHeld || this.isFarFrom(orShanghai(last))) return;
+    if (this.isFarFrom(this.services.location.position)) void this.locate({ isFresh: false, zoom: ZOOM });
   }
 
   private isFarFrom(position?: Position): boolean {
-    return position !== undefined && distanceBetween(position, this.camera.position) > AWAY;
+    return position !== undefined && !isSamePlace(position, this.camera.position);
   }
 
   private async findMe(): Promise<Position | undefined> {

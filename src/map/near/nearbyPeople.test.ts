@@ -7,7 +7,7 @@ import { peopleOf } from '@/people/People';
 import { nearbyFilterOf } from '../stores';
 import { makeNearbyList } from './makeNearbyList';
 
-it('who is near is told once the phone has found its place, and anew with another filter', async () => {
+it('who is near is told once the phone has found its place, and anew after a journey or with another filter', async () => {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   world.backend.users.seen(ben.id, Date.now(), 31.2, 121.4);
@@ -17,10 +17,15 @@ it('who is near is told once the phone has found its place, and anew with anothe
   ).controller;
   const shown = () => users.items.map(({ userId }) => peopleOf(services).of(userId).distance);
   await eventually(() => expect(shown()).toEqual(['']));
-  runInAction(() => {
-    services.location.position = { latitude: 31.21, longitude: 121.41 };
-  });
-  await eventually(() => expect(shown()).toEqual(['1.2km']));
+  for (const [latitude, distance] of [
+    [31.21, '1.2km'],
+    [31.25, '5.5km'],
+  ] as const) {
+    runInAction(() => {
+      services.location.position = { latitude, longitude: 121.41 };
+    });
+    await eventually(() => expect(shown()).toEqual([distance]));
+  }
 
   line.trouble = 'offline';
   const filter = nearbyFilterOf(services);

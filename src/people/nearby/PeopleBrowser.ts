@@ -2,6 +2,7 @@ import { makeAutoObservable, reaction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
+import { isSamePlace } from '@/map/distances';
 import type { NearbyFilter } from '@/map/NearbyFilter';
 import { nearbyFilterOf } from '@/map/stores';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
@@ -30,10 +31,11 @@ export class PeopleBrowser implements PageController {
         () => filter.edition,
         () => void users.askAnew(),
       ),
-      // Before the phone has found its place for the first time, nobody can say who is near.
+      // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
       reaction(
-        () => this.services.location.position !== undefined,
+        () => this.services.location.position,
         () => void users.refresh(),
+        { equals: isSamePlace },
       ),
     ];
   }
