@@ -35,6 +35,7 @@ interface Neighbour {
 /** A map on which these people stand, and what it has asked for. */
 async function openMap(neighbours: Neighbour[], answer = async () => {}) {
   const asked: QueryMapHomeReq[] = [];
+  const places = [{ id: 1, lat: 31.23, lng: 121.47, logoUrl: '' }];
   const backEnd = (router: ConnectRouter) =>
     router.rpc(Search.method.queryMapHome, async (request) => {
       asked.push(request);
@@ -42,7 +43,7 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
       const { latMin, latMax, lngMin, lngMax } = request;
       const isInside = ({ lat, lng }: Neighbour) =>
         lat > latMin && lat < latMax && lng > lngMin && lng < lngMax;
-      return { userList: neighbours.filter(isInside), clubList: [{ id: 1, lat: 31.23, lng: 121.47 }] };
+      return { userList: neighbours.filter(isInside), clubList: places };
     });
   const preferences = {
     location_latitude: here.latitude,
@@ -59,7 +60,7 @@ async function openMap(neighbours: Neighbour[], answer = async () => {}) {
     map.close();
   };
   const ids = () => map.markers.shownPeople.map(({ userId }) => userId);
-  return { map, services, enterState, asked, ids, close };
+  return { map, services, enterState, asked, places, ids, close };
 }
 
 function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
@@ -188,6 +189,21 @@ test('people stay where they are, make room by their number, and go when they ar
   answer();
   await vi.advanceTimersByTimeAsync(10);
   expect(other.ids()).toEqual([]);
+});
+
+test('a place looks as it does now, and one that has closed goes with the next update', async () => {
+  const { map, places } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+  places.push({ id: 2, lat: 31.24, lng: 121.47, logoUrl: 'old' });
+  await map.refresh();
+  const logos = () => map.markers.shownPlaces.map(({ place }) => place.logoUrl);
+  expect(logos()).toEqual(['', 'old']);
+  places[1]!.logoUrl = 'new';
+  drag(map, 31.231);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(logos()).toEqual(['', 'new']);
+  places.pop();
+  await map.refresh();
+  expect(logos()).toEqual(['']);
 });
 
 test('whoever has hidden himself since the last run goes with the first answer, wherever he stood', async () => {

@@ -120,7 +120,8 @@ export class MapMarkers {
 
   /**
    * Whoever is there already stays as he is: markers don't jump. Only where the map was `renewed` those go who have
-   * left or hidden themselves since, and others stand where they are now.
+   * left or hidden themselves since, and others stand where they are now. A place looks as it does now, and closed
+   * ones go likewise.
    */
   private add({ userList, clubList }: QueryMapHomeReply, isNew: boolean, renewed?: MapRegion): void {
     this.arePeopleKept = false;
@@ -140,12 +141,24 @@ export class MapMarkers {
       shadowNumber,
     }));
     this.people = [...this.people, ...people].slice(-this.mostPeople);
-    const places = clubList
-      .filter(({ id }) => !this.places.some((known) => known.place.id === id))
-      .map((place) => ({ latitude: place.lat, longitude: place.lng, isNew, place }));
-    this.places = [...this.places, ...places].slice(-MAX_PLACES);
+    const told = new Map(clubList.map((place) => [place.id, place]));
+    const standing = this.places.flatMap((shown) => {
+      const place = told.get(shown.place.id);
+      told.delete(shown.place.id);
+      if (place) return asPlace(place, shown.isNew);
+      return renewed && isWithin(renewed, shown) ? [] : shown;
+    });
+    const newPlaces = [...told.values()].map((place) => asPlace(place, isNew));
+    this.places = [...standing, ...newPlaces].slice(-MAX_PLACES);
   }
 }
+
+const asPlace = (place: ClubMeta, isNew: boolean): MapPlace => ({
+  latitude: place.lat,
+  longitude: place.lng,
+  isNew,
+  place,
+});
 
 const everywhere: MapRegion = { latMin: -90, latMax: 90, lngMin: -180, lngMax: 180 };
 
