@@ -34,6 +34,17 @@ it('explains itself until the user agrees, and asks the phone only then', async 
   expect(permissions.microphone).not.toHaveBeenCalled();
 });
 
+it('opens the camera once for two taps, however long the phone asks', async () => {
+  const { services } = await startTestApp({ preferences: { permission_camera_photo: true } });
+  let allow = (_isAllowed: boolean) => {};
+  vi.mocked(permissions.camera).mockReturnValueOnce(new Promise((resolve) => (allow = resolve)));
+  const taps = [askPermission(services, 'cameraPhoto'), askPermission(services, 'cameraPhoto')];
+  await vi.waitFor(() => expect(permissions.camera).toHaveBeenCalled());
+  allow(true);
+  expect(await Promise.all(taps)).toEqual([true, false]);
+  expect(await askPermission(services, 'cameraPhoto')).toBe(true);
+});
+
 it('answers a refusal of the phone with the way to its settings', async () => {
   const { services } = await startTestApp({ preferences: { permission_camera_video: true } });
   vi.mocked(permissions.microphone).mockResolvedValue(false);

@@ -22,9 +22,20 @@ const requests = {
 
 type Needed = Pick<Services, 'store'>;
 
-/** Whether the app may use something of the phone. The first time the app explains itself; then the phone asks. */
+const asked = new Set<PermissionNoticeKind>();
+
+/**
+ * Whether the app may use something of the phone. The first time the app explains itself; then the phone asks. That takes
+ * a while: what the user wants to open must not open twice when he taps again.
+ */
 export async function askPermission(services: Needed, kind: keyof typeof requests): Promise<boolean> {
-  return (await explainPermission(services, kind)) && requestPermission(kind);
+  if (asked.has(kind)) return false;
+  asked.add(kind);
+  try {
+    return (await explainPermission(services, kind)) && (await requestPermission(kind));
+  } finally {
+    asked.delete(kind);
+  }
 }
 
 /** The phone asks; a refusal leads to its settings. */
