@@ -38,6 +38,7 @@ export class PublishController implements PageController {
   private readonly made = new Set<LocalPath>();
   /** Sent, kept or thrown away: what is still on the page no longer counts. */
   private settled = false;
+  private isLeft = false;
 
   constructor(
     private readonly services: Services,
@@ -71,6 +72,7 @@ export class PublishController implements PageController {
   }
 
   close(): void {
+    this.isLeft = true;
     if (!this.settled) this.prepared.stop();
     void this.drafts.removeUnneeded([...this.made]);
   }
@@ -127,7 +129,8 @@ export class PublishController implements PageController {
   /** Whoever may not post for a time is told until when, and leaves. */
   private async stopBanned(): Promise<boolean> {
     const ban = await this.services.bans.getPostBan();
-    if (ban.isBan) {
+    // On a slow line he may have gone by himself.
+    if (ban.isBan && !this.isLeft) {
       await showBanNotice(ban);
       this.page.close();
     }

@@ -231,6 +231,14 @@ it('nothing is sent that is empty or holds a blocked word, and nobody who is ban
   navigator.close(navigator.top!);
 
   const banned = await startPhone({ bans: [{ banType: UserBanType.BAN_POST, isBan: true, reason: '广告' }] });
+  const left = new PublishController(banned.services, undefined, {
+    close() {},
+    askToKeep: async () => undefined,
+  });
+  left.ready();
+  left.close();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(navigator.open).toHaveLength(1);
   const visit = await banned.open();
   await vi.waitFor(() => expect(navigator.open).toHaveLength(2));
   navigator.close(navigator.top!);
