@@ -78,6 +78,7 @@ it('runs a Sparkle for Sparks until its result', async () => {
   await page.getByText(/^29:\d\d$/).waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
   await expect.poll(() => page.getByRole('button', { name: 'Sparkle Now' }).count()).toBe(0);
+  await page.getByTestId('near_user').getByText('小满').waitFor();
 
   await control('end', { userId: user.userId, what: 'sparkle' });
   await openLink(page, '/convo_message_call');

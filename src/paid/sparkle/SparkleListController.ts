@@ -9,6 +9,7 @@ import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import { callCountdownOf } from './CallCountdown';
+import { openSparkleSheet } from './openSparkleSheet';
 
 /** Everybody whose Sparkle runs now. */
 export class SparkleListController implements PageController {
@@ -37,6 +38,12 @@ export class SparkleListController implements PageController {
     if (this.callStatus) countdown.applyCallInfo(this.callStatus);
     else void countdown.load();
     void this.callingUsers.start();
+  }
+
+  /** Whoever begins one stands among them. */
+  async openOwn(): Promise<void> {
+    await openSparkleSheet(this.services);
+    if (callCountdownOf(this.services).isRunning) await this.callingUsers.refresh();
   }
 
   confirmRoleFilter(roles: readonly UserRole[]): void {

@@ -16,7 +16,6 @@ import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
 import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 import { useCallCountdown } from './CallCountdown';
-import { openSparkleSheet } from './openSparkleSheet';
 import { SparkleListController } from './SparkleListController';
 import styles from './SparkleListPage.module.css';
 import { SparkleRoleFilterSheet } from './SparkleRoleFilterSheet';
@@ -68,9 +67,7 @@ export default observer(function SparkleListPage({ callStatus }: PageProps<'/con
       </RefreshListView>
       {canStart && (
         <footer className={styles.start}>
-          <GradientActionButton onClick={() => void openSparkleSheet(services)}>
-            {t('sparkleNow')}
-          </GradientActionButton>
+          <GradientActionButton onClick={sparkles.openOwn}>{t('sparkleNow')}</GradientActionButton>
         </footer>
       )}
     </Page>

@@ -126,7 +126,9 @@ const MESSAGES_TAB = 3;
 
 /** Back on the root screen, at the Messages tab, where one's own Sparkle is at home. */
 function continueSparkle(services: Services): void {
-  while (navigator.open.length > 1) navigator.close();
+  void openNamedRoute('/');
+  // Whoever has edited something beneath is asked first.
+  if (navigator.open.length > 1) return;
   services.root?.showTab(MESSAGES_TAB);
   void openSparkleSheet(services);
 }
