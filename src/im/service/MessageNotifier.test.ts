@@ -84,12 +84,12 @@ it('a recalled message takes its notification back, and a teenager hears of none
 
   await app.services.store.setBool('teenage_mode', true);
   const again = world.say(ben, ann, 'oops again');
-  await settled(2);
+  await settled(1);
   recall(again);
   const chat = { channelId: ben.uid, channelType: 1 };
   const newest = async () => (await app.im.conversations.getConversation(chat))?.lastMessage?.extra;
   await eventually(async () => expect(await newest()).toMatchObject({ revoke: true }));
-  await settled(2);
+  await settled(0);
   expect(app.notifications).toHaveLength(2);
 });
 

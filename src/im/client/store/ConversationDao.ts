@@ -85,6 +85,17 @@ export class ConversationDao {
     return this.item(channel);
   }
 
+  /** What somebody took back before the user had read it counts no longer. Gives the conversation then. */
+  countRecalled(message: MessageRecord, uid: string): ConversationItem | undefined {
+    // The newest ones are those that are unread.
+    const sql = `UPDATE conversation SET unread_count = unread_count - 1 WHERE ${IS_CHANNEL}
+      AND unread_count > (SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
+        WHERE message.channel_id = conversation.channel_id AND message.channel_type = conversation.channel_type
+          AND from_uid <> ? AND order_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0)`;
+    const { channelId, channelType, orderSeq } = message;
+    return this.db.run(sql, [channelId, channelType, uid, orderSeq]) > 0 ? this.item(message) : undefined;
+  }
+
   /** Its unread messages count no longer: nobody could open it to read them. */
   delete({ channelId, channelType }: ChannelKey): boolean {
     const sql = `UPDATE conversation SET is_deleted = 1, unread_count = 0 WHERE is_deleted = 0 AND ${IS_CHANNEL}`;

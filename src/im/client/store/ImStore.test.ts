@@ -405,6 +405,19 @@ describe('a page of history', () => {
   });
 });
 
+it('what was taken back before it was read is unread no more', () => {
+  const recall = (...seqs: number[]) =>
+    store.saveMessageExtras(seqs.map((seq) => ({ ...chat, messageId: `${1000 + seq}`, revoke: true })));
+  store.receive([packet(1), packet(2)]);
+  store.clearUnread(chat);
+  store.receive([packet(3), packet(4), packet(5)]);
+  expect(recall(4).conversations).toMatchObject([{ unreadCount: 2 }]);
+  recall(4, 2);
+  expect(unread()).toBe(2);
+  recall(3, 5, 1);
+  expect(unread()).toBe(0);
+});
+
 it('moves the conversation back to the message before a deleted one', () => {
   store.receive([packet(1), packet(2)]);
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: true, conversation: undefined });

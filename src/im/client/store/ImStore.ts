@@ -43,7 +43,7 @@ export class ImStore {
 
   constructor(
     private readonly db: SqlHandle,
-    uid: string,
+    private readonly uid: string,
   ) {
     this.messages = new MessageDao(db);
     this.conversations = new ConversationDao(db, this.messages);
@@ -196,13 +196,20 @@ export class ImStore {
   }
 
   saveMessageExtras(changes: readonly ExtraChange[]): MessageChanges {
+    const ids = changes.map((change) => change.messageId);
+    const before = this.messages.byMessageIds(ids);
+    const standing = new Set(before.flatMap(({ messageId, extra }) => (extra.revoke ? [] : messageId)));
     this.messages.saveExtras(changes);
-    const messages = this.messages.byMessageIds(changes.map((change) => change.messageId));
+    const messages = this.messages.byMessageIds(ids);
+    const recalled = messages.filter(
+      ({ messageId, fromUid, extra }) => extra.revoke && fromUid !== this.uid && standing.has(messageId),
+    );
+    const counted = recalled.flatMap((message) => this.conversations.countRecalled(message, this.uid) ?? []);
     const deleted = messages.filter((message) => message.extra.isMutualDeleted);
     const movedBack = deleted.flatMap(
       (message) => this.deleteMessage(message.clientMsgNo).conversation ?? [],
     );
-    return { messages, conversations: [...movedBack, ...this.conversations.showing(messages)] };
+    return { messages, conversations: [...counted, ...movedBack, ...this.conversations.showing(messages)] };
   }
 
   saveReactions(reactions: readonly ReactionRecord[]): void {
