@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { onceReachable } from '@/api/client/untilReachable';
+import { Backoff, onceReachable } from '@/api/client/untilReachable';
 import type { Ending } from '@/app/navigation/Layer';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
@@ -32,18 +32,21 @@ export class ChatHistory {
   }
 
   /**
-   * What came after a long time away may not follow the newest message here. The messages between them are
-   * fetched until both ends meet.
+   * Messages on either side of a gap, by their places in the chat, are here: those between them are fetched until both
+   * ends meet, however often the line breaks.
    */
-  async closeGap(before: MessageRecord, reached: number): Promise<void> {
+  async closeGap(before: number, reached: number): Promise<void> {
     const { im, channel } = this.context;
-    let { orderSeq } = before;
-    while (orderSeq < reached) {
-      const page = await im.messages.syncChannelMessages(channel, { orderSeq, direction: 'newer' });
-      const last = page.messages.at(-1);
-      if (!last) return;
-      this.messages.add(page.messages);
-      orderSeq = last.orderSeq;
+    const backoff = new Backoff();
+    for (let orderSeq = before; orderSeq < reached && !this.isClosed; ) {
+      const from = { orderSeq, direction: 'newer' as const };
+      const { messages, isWhole } = await im.messages.syncChannelMessages(channel, from);
+      if (isWhole) {
+        this.messages.add(messages);
+        orderSeq = messages.at(-1)?.orderSeq ?? reached;
+      } else {
+        await backoff.wait();
+      }
     }
   }
 
@@ -64,13 +67,17 @@ export class ChatHistory {
   }
 
   private async loadPage(size?: number): Promise<void> {
-    const { im, channel } = this.context;
+    const { im, channel, services } = this.context;
     this.stopWaiting?.();
     if (!(await im.untilStoreOpen())) return;
     const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0, size };
     const show = (messages: readonly MessageRecord[]) => this.messages.add(messages);
-    const { messages, hasMore } = await im.messages.syncChannelMessages(channel, from, show);
+    const { messages, hasMore, isWhole } = await im.messages.syncChannelMessages(channel, from, show);
     show(messages);
+    if (!isWhole) {
+      const [oldest, newest] = [messages[0]!, messages.at(-1)!];
+      this.closeGap(oldest.orderSeq, from.orderSeq || newest.orderSeq).catch(services.reportError);
+    }
     runInAction(() => {
       this.noMore = !hasMore;
     });

@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ImMessage } from '@/api/client/im';
+import { ImChannel, ImMessage } from '@/api/client/im';
 import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
@@ -244,6 +244,27 @@ describe('history', () => {
     app.im.onAppPaused({ keepConnection: false });
     for (let n = 1; n <= 230; n++) world.say(ben, ann, String(n));
     app.im.onAppResumed();
+    const all = Array.from({ length: 231 }, (_, n) => String(n));
+    await eventually(() => expect(texts(chat)).toEqual(all));
+  });
+
+  it('fills a gap that it could only show on a dead line', async () => {
+    const kept = new KeptOnPhone();
+    const before = await world.startApp(ann, { kept });
+    world.say(ben, ann, '0');
+    await eventually(() => expect(before.im.totalUnread).toBe(1));
+    await before.im.connection.disconnect(false);
+    for (let n = 1; n <= 230; n++) world.say(ben, ann, String(n));
+
+    // Away for so long that the server has forgotten the phone.
+    const { stores } = kept;
+    const app = await world.startApp(ann, { kept: Object.assign(new KeptOnPhone(), { stores }) });
+    await eventually(() => expect(app.im.totalUnread).toBe(231));
+    const syncMsg = vi.spyOn(ImChannel, 'syncMsg').mockResolvedValue(undefined);
+    const chat = openChat(app);
+    while (!chat.history.noMore) await chat.history.loadMore();
+    expect(texts(chat).slice(0, 2)).toEqual(['0', '31']);
+    syncMsg.mockRestore();
     const all = Array.from({ length: 231 }, (_, n) => String(n));
     await eventually(() => expect(texts(chat)).toEqual(all));
   });

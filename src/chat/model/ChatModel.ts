@@ -267,7 +267,7 @@ export class ChatModel implements OpenChat, PageController {
     this.messages.add(messages);
     this.reads.onNewMessages(messages);
     if (before && next && next.messageSeq > before.messageSeq + 1) {
-      this.history.closeGap(before, next.orderSeq).catch(this.context.services.reportError);
+      this.history.closeGap(before.orderSeq, next.orderSeq).catch(this.context.services.reportError);
     }
     if (messages.some((message) => message.status === MessageStatus.sending)) this.onOutgoingStored();
   }

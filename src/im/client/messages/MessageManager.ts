@@ -27,6 +27,8 @@ export interface MessagePage {
   messages: MessageRecord[];
   /** False when the chat has no more messages in this direction. */
   hasMore: boolean;
+  /** False when the server couldn't be asked for messages that stand between these, or next to them. */
+  isWhole: boolean;
 }
 
 /** The messages of the signed-in account: sending, receiving, history, and what the user does to them. */
@@ -80,10 +82,16 @@ export class MessageManager {
     for (let syncs = 0; ; syncs++) {
       const page = await this.context.database.ask('getHistoryPage', request);
       const { messages, missing } = page ?? ({ messages: [] } satisfies HistoryPage);
-      if (!missing || isExhausted) return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE) };
+      if (!missing || isExhausted)
+        return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE), isWhole: true };
       if (syncs === 0) showStored?.(messages.filter((message) => liesBefore(message, missing)));
       const fetched = syncs < MAX_SYNCS ? await this.fetch(missing) : undefined;
-      if (fetched === undefined) return { messages, hasMore: true };
+      if (fetched === undefined)
+        return {
+          messages,
+          hasMore: true,
+          isWhole: messages.every((message) => liesBefore(message, missing)),
+        };
       isExhausted = fetched < missing.limit;
     }
   }
