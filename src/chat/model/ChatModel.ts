@@ -308,8 +308,7 @@ export class ChatModel implements OpenChat, PageController {
 
   private async start(): Promise<void> {
     try {
-      await this.reads.clearUnread();
-      if (this.partner) await this.meet(this.partner);
+      await Promise.all([this.reads.clearUnread(), this.partner && this.meet(this.partner)]);
     } catch (error) {
       showToast(`聊天数据出错:${error}`);
       this.options.leave();
