@@ -1,12 +1,14 @@
 import { makeAutoObservable } from 'mobx';
 import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
+import { choicesOf } from '@/app/choices/Choices';
+import { KEPT } from '@/app/choices/logicalClock';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { blockedPeople } from '@/people/blockedPeople';
 import { type People, peopleOf } from '@/people/People';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
-import { PagedList } from '@/ui_kit/lists/PagedList';
+import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 
 /** Whom the user blocks, the newest first. Who is let go anywhere in the app leaves the list at once. */
@@ -16,12 +18,21 @@ export class BlacklistController implements PageController {
 
   constructor(services: Services) {
     this.people = peopleOf(services);
+    const choices = choicesOf(services);
+    // The phone's memory fills this list, and blocks nobody elsewhere: another phone may have let him go.
+    const remembered = new WeakSet<UserBlacklist>();
+    const isBlocked = (user: UserBlacklist) =>
+      this.people.of(user.userId).isBlocking ||
+      (remembered.has(user) && choices.latest('block', user.userId, { isBlocking: true }, KEPT).isBlocking);
     this.list = new PagedList({
-      load: async (cursor = 0) => {
-        const reply = await blockedPeople(this.people, cursor);
-        return reply && { items: reply.list, next: reply.last || undefined };
-      },
-      arrange: (items) => items.filter(({ userId }) => this.people.isBlocking(userId)),
+      ...pagesOf(
+        (cursor = 0) => blockedPeople(this.people, cursor),
+        ({ list, last }, _, asked) => {
+          if (asked === KEPT) for (const user of list) remembered.add(user);
+          return { items: list, next: last || undefined };
+        },
+      ),
+      arrange: (items) => items.filter(isBlocked),
       key: ({ userId }) => userId,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
