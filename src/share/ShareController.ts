@@ -7,6 +7,7 @@ import { t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
 import { compressImageToSize } from '@/device/pictures/pictures';
 import type { MessageContent } from '@/im/contents';
+import { SingleFlight } from '@/im/service/SingleFlight';
 import type { Person } from '@/people/Person';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
@@ -45,6 +46,7 @@ export class ShareController implements PageController {
   /** Who got it from this sheet. */
   private readonly sentTo = new Set<number>();
   private readonly work: ButtonWork;
+  private readonly linking = new SingleFlight(() => this.loadLink());
 
   constructor(
     readonly services: Services,
@@ -57,7 +59,7 @@ export class ShareController implements PageController {
 
   ready(): void {
     void this.findApps().catch(this.services.reportError);
-    void this.loadLink();
+    void this.linking.run();
   }
 
   get mayLeave(): boolean {
@@ -108,8 +110,14 @@ export class ShareController implements PageController {
     return isCopied;
   }
 
+  /** For a tap that comes before the link is there, or once the line is back that had lost it. */
+  async untilLinked(): Promise<void> {
+    if (!this.link) await this.work.run(() => this.linking.run());
+  }
+
   /** For whatever takes it out of the app: goes on only if that may be. */
   async leave(go: (link: SharedLink) => Promise<unknown>): Promise<void> {
+    await this.untilLinked();
     const { link } = this;
     if (link && this.mayLeave) await go(link).catch(this.fail);
     else this.shared.explain?.(link);

@@ -9,7 +9,8 @@ import { SharePostContent } from '@/im/contents';
 import { ShareController, type SharedLink } from '@/share/ShareController';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { isUnderReview } from '../cards/postCover';
 import type { Post } from '../store/Post';
 import type { PostStore } from '../store/PostStore';
@@ -56,13 +57,16 @@ export class PostShare implements PageController {
 
   /** True once it stands among the user's own posts. */
   async forward(): Promise<boolean> {
+    await this.share.untilLinked();
     if (!this.share.mayLeave) {
       this.explain(this.share.link);
       return false;
     }
     if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
-    showLoading();
-    const forwardId = await submissionsOf(this.services).submit(forwarding, this.postId).finally(hideLoading);
+    const { services, postId } = this;
+    const forwardId = await new ButtonWork(services.reportError).run(() =>
+      submissionsOf(services).submit(forwarding, postId),
+    );
     if (forwardId) showToast(t('shareSucceeded'));
     return forwardId !== undefined;
   }
