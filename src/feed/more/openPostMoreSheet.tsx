@@ -1,11 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import type { PostEntry, PostStore } from '../store/PostStore';
 import { usePostStore } from '../store/postStoreOf';
 import { settingSheets } from './settingSheets';
@@ -18,12 +20,14 @@ export function openPostMoreSheet(entry: PostEntry): Promise<{ isDelete: true } 
 /** The author sets up or deletes his post, whoever forwarded it deletes his forward, all others may report it. */
 const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEntry }) {
   const posts = usePostStore();
+  const { reportError } = useServices();
   const close = useClose();
   const { post, forward } = entry;
   const isOwnForward = forward && posts.people.of(forward.forwarderId).isSelf;
   const isAuthor = posts.people.of(post.authorId).isSelf;
   const remove = async () => {
-    if (await deletePost(posts, isOwnForward ? entry.postId : post.postId)) close({ isDelete: true });
+    const { postId } = isOwnForward ? entry : post;
+    if (await deletePost(posts, postId, new ButtonWork(reportError))) close({ isDelete: true });
   };
 
   const report = () => {
@@ -62,11 +66,10 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
 });
 
 /** Asks first. False when the user thought better of it, or the server refused. */
-async function deletePost(posts: PostStore, postId: number): Promise<boolean> {
+async function deletePost(posts: PostStore, postId: number, work: ButtonWork): Promise<boolean> {
   if (!(await showConfirmDialog({ title: t('deletePostQuestion'), content: t('deletePostWarning') })))
     return false;
-  showLoading();
-  const isDeleted = await posts.delete(postId).finally(hideLoading);
+  const isDeleted = await work.run(() => posts.delete(postId));
   if (isDeleted) showToast(t('deleted'));
-  return isDeleted;
+  return isDeleted === true;
 }

@@ -1,14 +1,15 @@
 import { observer } from 'mobx-react-lite';
-import { type Choices, choicesOf } from '@/app/choices/Choices';
+import { choicesOf } from '@/app/choices/Choices';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose } from '@/app/navigation/useLayer';
-import { useServices } from '@/app/services';
+import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { ActionRow, ActionSheet } from '@/ui_kit/dialogs/ActionSheet';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Comment } from './Comment';
 
 /** What can be done about a comment besides answering it. True when it is gone. */
@@ -28,12 +29,12 @@ interface CommentMoreSheetProps {
 const CommentMoreSheet = observer(function CommentMoreSheet(props: CommentMoreSheetProps) {
   const { comment, postId } = props;
   const posts = usePostStore();
-  const choices = choicesOf(useServices());
+  const services = useServices();
   const close = useClose();
   const isOwn = posts.people.of(comment.author?.userId ?? 0).isSelf;
   const isUnderOwnPost = posts.people.of(posts.post(postId)?.authorId ?? 0).isSelf;
   const remove = async () => {
-    if (await deleteComment(choices, comment.id)) close({ isDeleted: true });
+    if (await deleteComment(services, comment.id)) close({ isDeleted: true });
   };
   const report = () => {
     close();
@@ -52,10 +53,11 @@ const CommentMoreSheet = observer(function CommentMoreSheet(props: CommentMoreSh
 });
 
 /** Asks first. False when the user thought better of it, or the server refused. */
-async function deleteComment(choices: Choices, commentId: number): Promise<boolean> {
+async function deleteComment(services: Services, commentId: number): Promise<boolean> {
   if (!(await showConfirmDialog({ title: t('deleteCommentQuestion') }))) return false;
-  showLoading();
-  const isDeleted = await choices.choose('commentDeletion', commentId, true, false).finally(hideLoading);
+  const isDeleted = await new ButtonWork(services.reportError).run(() =>
+    choicesOf(services).choose('commentDeletion', commentId, true, false),
+  );
   if (isDeleted) showToast(t('deleted'));
-  return isDeleted;
+  return isDeleted === true;
 }
