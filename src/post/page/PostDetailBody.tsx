@@ -51,7 +51,7 @@ interface PartProps {
 }
 
 const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } }: PartProps) {
-  const { isSelf, isFollowing } = usePeople().of(authorId);
+  const { isSelf, isFollowing, isBlocking } = usePeople().of(authorId);
   if (!authorId) return null;
   return (
     <header className={styles.author}>
@@ -60,7 +60,7 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releaseTime } 
         <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={228} seal={false} />
         <time className={styles.time}>{releaseTime}</time>
       </div>
-      {!isSelf && !isFollowing && <FollowButton userId={authorId} />}
+      {!isSelf && !isFollowing && !isBlocking && <FollowButton userId={authorId} />}
     </header>
   );
 });

@@ -260,6 +260,16 @@ it('a post for fans shows in full as soon as its reader follows the author', asy
   await vi.waitFor(() => expect([page.post?.content, page.comments.list.items.length]).toEqual(['早', 3]));
 });
 
+it('a post is out of sight while its author is blocked, as when that is done on his page above it', async () => {
+  const { page, services } = await visit();
+  const block = (isBlocking: boolean) => peopleOf(services).note({ userId: author.userId, isBlocking });
+  const seen = [true, false].map((isBlocking) => {
+    block(isBlocking);
+    return page.visibility;
+  });
+  expect(seen).toEqual(['postGone', 'ok']);
+});
+
 it('a post that was taken back leaves the footprints once the phone knows', async () => {
   let answer: () => object = () => ({ sourceId: 10, author, content: '早' });
   const backEnd: Visit['backEnd'] = (router) => {

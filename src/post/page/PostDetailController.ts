@@ -39,8 +39,10 @@ export class PostDetailController {
 
   get visibility(): ReturnType<typeof checkPostVisibility> {
     const { post } = this;
-    if (this.isMissing) return 'postGone';
-    return post ? checkPostVisibility(post, this.posts.people.of(post.authorId)) : 'ok';
+    const author = this.posts.people.of(post?.authorId ?? 0);
+    // Whoever blocks him on his page comes back to this one.
+    if (this.isMissing || author.isBlocking) return 'postGone';
+    return post ? checkPostVisibility(post, author) : 'ok';
   }
 
   ready(): Ending[] {
@@ -56,10 +58,10 @@ export class PostDetailController {
     if (commentId) void this.comments.start(commentId);
   }
 
-  /** Whoever follows the author may read now what was kept from him. */
+  /** Whoever follows or unblocks the author may read now what was kept from him. */
   private async showWhenAllowed(visibility: string): Promise<void> {
     if (visibility !== 'ok') return;
-    await choicesOf(this.services).flush('follow');
+    await choicesOf(this.services).flush('follow', 'block');
     await Promise.all([this.loadDetail(), this.comments.list.refresh()]);
   }
 
