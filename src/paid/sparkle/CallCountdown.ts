@@ -7,6 +7,7 @@ import {
   type GetCallInfoByUserReply,
   GetCallInfoByUserReplySchema,
 } from '@/api/schema/gen/sns/v1/sns_pb';
+import { nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { inSession, ofSession, type SessionPart } from '@/app/session/Session';
 
@@ -23,6 +24,8 @@ export class CallCountdown implements SessionPart {
   hasFailed = false;
   remainingSeconds = 0;
   private timer?: ReturnType<typeof setInterval>;
+  /** When what holds was asked for. */
+  private toldAt = 0;
   private readonly endFollowing: () => void;
 
   constructor({ device }: Pick<Services, 'device'>) {
@@ -49,8 +52,9 @@ export class CallCountdown implements SessionPart {
 
   async load(): Promise<GetCallInfoByUserReply | undefined> {
     this.hasFailed = false;
+    const asked = nextTimestamp();
     const info = await SnsCall.getCallInfoByUser();
-    if (info) this.applyCallInfo(info);
+    if (info) this.applyCallInfo(info, asked);
     runInAction(() => {
       this.hasFailed = !info;
     });
@@ -63,7 +67,10 @@ export class CallCountdown implements SessionPart {
     this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));
   }
 
-  applyCallInfo(info: GetCallInfoByUserReply): void {
+  /** An answer from before a Sparkle was begun says nothing of it. */
+  applyCallInfo(info: GetCallInfoByUserReply, asked = nextTimestamp()): void {
+    if (asked < this.toldAt) return;
+    this.toldAt = asked;
     this.callInfo = info;
     this.tick();
     clearInterval(this.timer);

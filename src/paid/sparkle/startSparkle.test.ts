@@ -26,3 +26,19 @@ it('a Sparkle that was paid runs, though the server can’t tell of it', async (
   expect(await startSparkle(services, CallDuration.TwoHours)).toBe(true);
   expect(callCountdownOf(services).remainingSeconds).toBeCloseTo(7200, -1);
 });
+
+it('an answer from before a Sparkle was begun doesn’t end it', async () => {
+  let answer: (() => void) | undefined;
+  const backEnd = (router: ConnectRouter) =>
+    router.service(Call, {
+      getCallInfoByUser: () => new Promise((resolve) => (answer = () => resolve({ hasCalling: false }))),
+    });
+  const { services } = await startTestApp({ backEnd });
+  const countdown = callCountdownOf(services);
+  const asked = countdown.load();
+  countdown.begin(CallDuration.HalfHour);
+  await expect.poll(() => answer).toBeDefined();
+  answer!();
+  await asked;
+  expect(countdown.isRunning).toBe(true);
+});
