@@ -55,7 +55,7 @@ export const User = {
   getMetaByImUids: (imUids: string[]) => callApi(user.getMetaByImUids, { imUids }),
   getUserContact: () => callApi(user.getUserContact, {}, { cache: userKey('_contact_list') }),
   updateUserContact: (contact: MessageInitShape<typeof schema.UserContactItemSchema>) =>
-    callApi(user.updateUserContact, { contacts: [contact] }),
+    callApi(user.updateUserContact, { contacts: [contact] }, { findOut: true }),
 
   updatePhone: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
     callApi(

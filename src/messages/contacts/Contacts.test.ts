@@ -1,4 +1,5 @@
 import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { UserContactItemWithIconSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { AppWorld } from '@/im/service/testWorld';
@@ -23,4 +24,17 @@ it('a contact that was just changed stays so when an older answer comes late', a
   line.mend();
   await loading;
   expect(known('wechat')).toBe('xiaoman_99');
+});
+
+it('a contact whose first answer got lost is saved', async () => {
+  let isLost = true;
+  const lose: Interceptor = (next) => async (call) => {
+    const answer = await next(call);
+    if (call.method.name !== 'UpdateUserContact' || !isLost) return answer;
+    isLost = false;
+    throw new ConnectError('', Code.DeadlineExceeded);
+  };
+  await world.openApp(world.person('安'), { interceptors: [lose] });
+  const wechat = create(UserContactItemWithIconSchema, { type: 'wechat' });
+  expect(await new Contacts().save(wechat, 'xiaoman_99')).toBe(true);
 });
