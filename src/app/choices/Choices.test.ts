@@ -158,6 +158,15 @@ it('what the server has taken holds against what the phone kept before, for some
   expect(restart().choices.latest('like', POST, false, KEPT)).toBe(false);
 });
 
+it('somebody followed, then blocked and unblocked, is not followed in the next run', async () => {
+  const { choices, restart } = start();
+  await choices.choose('follow', 3, { isFollowing: true }, { isFollowing: false });
+  expect(restart().choices.latest('follow', 3, undefined, KEPT)).toEqual({ isFollowing: true });
+  await choices.choose('block', 3, { isBlocking: true, isFollowing: false }, { isBlocking: false });
+  await choices.choose('block', 3, { isBlocking: false }, { isBlocking: true });
+  expect(restart().choices.latest('follow', 3, undefined, KEPT)).toBeUndefined();
+});
+
 it('what nobody heard for days leaves the word to other phones, except that a block stays one', async () => {
   const { choices, tap, restart, heard, toasts } = start('lost', 'lost', 'lost');
   tap(true);

@@ -2,7 +2,15 @@ import { ConnectError } from '@connectrpc/connect';
 import { Backoff } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
 import { KEPT, nextTimestamp } from './logicalClock';
-import { type ChoiceName, laneOf, mutations, protects, type Subject, type Value } from './mutations';
+import {
+  type ChoiceName,
+  laneOf,
+  mutations,
+  overrules,
+  protects,
+  type Subject,
+  type Value,
+} from './mutations';
 
 interface Choice {
   readonly name: ChoiceName;
@@ -173,6 +181,8 @@ export class Choices {
   private remember({ name, subject, value, chosen }: Choice): void {
     if (typeof subject !== 'number' || this.hasEnded) return;
     const key = keyOf(name, subject);
+    const overruled = overrules[name];
+    if (overruled) this.answered.delete(keyOf(overruled, subject));
     this.answered.delete(key);
     this.answered.set(key, [name, subject, value, chosen]);
     this.answeredNote.keep(JSON.stringify([...this.answered.values()].slice(-MOST_ANSWERED)));

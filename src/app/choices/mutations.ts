@@ -115,6 +115,12 @@ export const nameOfPhoto = (address: string) => address.split('?', 1)[0]!.split(
 /** What changes one and the same thing is told one by one. */
 export const laneOf = (name: ChoiceName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
 
+/** What an earlier choice of another kind says doesn't hold any more after this one, nor in the next run. */
+export const overrules: { readonly [Name in ChoiceName]?: ChoiceName } = {
+  block: 'follow',
+  background: 'profile',
+};
+
 /** What protects somebody waits for nothing, and he relies on it, however old it is. */
 const protections: { [Name in ChoiceName]?: (value: Value<Name>, subject: Subject<Name>) => boolean } = {
   block: ({ isBlocking }) => isBlocking,
