@@ -22,7 +22,7 @@ export class PlaceCreateController implements PageController {
 
   ready(): Ending[] {
     const { form, services } = this;
-    const read = () => (this.isSubmitted ? undefined : form.json);
+    const read = () => (form.isChanged && !this.isSubmitted ? form.json : undefined);
     return [keepDraft(services.cache, placeDraftKey(services), { read, restore: form.restore })];
   }
 

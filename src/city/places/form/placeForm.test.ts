@@ -69,6 +69,8 @@ it('a new place waits with its pictures until the back end has taken it', async 
   first.form.addContact();
   first.form.changeContact(1, { type: '小红书', id: 'moon_cellar' });
   await first.leave();
+  // Gone before the phone has found what he had written.
+  openController(() => new PlaceCreateController(services)).end();
 
   const { page, form } = await openForm(services);
   expect(form.place).toMatchObject({ ...bar, logoUrl, coverUrl });
