@@ -34,6 +34,11 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
   useEffect(() => {
     if (isPartlyKnown) void posts.loadDetail(FeedPost.getDetail(postId));
   }, [posts, postId, isPartlyKnown]);
+  // Its author may have been blocked on his page, which was opened from here.
+  const isHidden = posts.isHidden(postId);
+  useEffect(() => {
+    if (isHidden) void viewer.leave();
+  }, [viewer, isHidden]);
   if (!post) return null;
   const openPost = () => {
     // Among the media of many posts one comes back to where one was. Of one post its own page shows the same, and
