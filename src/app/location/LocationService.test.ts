@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startTestApp } from '@/start/testApp';
+import { phoneKeys } from '../session/phoneKeys';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => void vi.useRealTimers());
@@ -41,6 +42,13 @@ test('without leave or a fix the last known position holds', async () => {
   lost.phone.locate.mockResolvedValue(undefined);
   expect(await lost.location.locate()).toEqual(last);
   expect((await openPhone()).location.position).toBeUndefined();
+});
+
+test('the next account isn’t taken to be where the last one was', async () => {
+  const { location, store, phone } = await openPhone({ preferences: kept });
+  phone.locate.mockResolvedValue(undefined);
+  await store.keepOnly((key) => phoneKeys.has(key));
+  expect(await location.locate()).toBeUndefined();
 });
 
 test('whoever waits for a page waits two seconds for the phone', async () => {

@@ -10,8 +10,6 @@ const PATIENCE = 2000;
 
 /** Where the user is, and whether the app may know. */
 export class LocationService {
-  /** The last known position, kept from one start to the next. */
-  position?: Position;
   /** Whether the app may know where the phone is; unset until somebody has asked. */
   isAllowed?: boolean;
   private checking?: Promise<boolean>;
@@ -21,10 +19,14 @@ export class LocationService {
     private readonly store: KeyValueStore,
     private readonly phone: typeof positioning,
   ) {
-    const latitude = store.getDouble('location_latitude');
-    const longitude = store.getDouble('location_longtitude');
-    if (latitude && longitude) this.position = { latitude, longitude };
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** The last known position, kept from one start to the next, but not from one account to another. */
+  get position(): Position | undefined {
+    const latitude = this.store.getDouble('location_latitude');
+    const longitude = this.store.getDouble('location_longtitude');
+    return latitude && longitude ? { latitude, longitude } : undefined;
   }
 
   /**
@@ -66,16 +68,14 @@ export class LocationService {
   private async find(): Promise<Position | undefined> {
     const found = (await this.check()) && (await this.phone.locate());
     if (!found) return this.position;
-    const [latitude, longitude] = [round(found.latitude), round(found.longitude)];
-    runInAction(() => {
-      this.position = { latitude, longitude };
-    });
     // A phone without room for it knows where it is, all the same.
-    await Promise.allSettled([
-      this.store.setInt('location_time', Math.floor(Date.now() / 1000)),
-      this.store.setDouble('location_longtitude', longitude),
-      this.store.setDouble('location_latitude', latitude),
-    ]);
+    await runInAction(() =>
+      Promise.allSettled([
+        this.store.setInt('location_time', Math.floor(Date.now() / 1000)),
+        this.store.setDouble('location_longtitude', round(found.longitude)),
+        this.store.setDouble('location_latitude', round(found.latitude)),
+      ]),
+    );
     return this.position;
   }
 }

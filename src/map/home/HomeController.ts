@@ -83,7 +83,7 @@ export class HomeController implements PageController {
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
       reaction(
         () => location.position,
-        () => this.hasNear && this.near.refresh(),
+        (position) => position && this.hasNear && this.near.refresh(),
         { equals: isSamePlace },
       ),
       reaction(

@@ -114,11 +114,11 @@ test('whoever leaves the app just after he has moved the map finds people there 
 
 test('a position that comes late doesn’t take the map out of the hands of whoever has moved it', async () => {
   const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
-  services.location.position = undefined;
+  void services.store.remove('location_latitude');
   void map.locateMe();
   await vi.advanceTimersByTimeAsync(500);
   drag(map, 31.5);
-  services.location.position = here;
+  void services.store.setDouble('location_latitude', here.latitude);
   await vi.advanceTimersByTimeAsync(5000);
   expect(map.isLocating).toBe(false);
   expect(map.camera.position.latitude).toBeCloseTo(31.5);
@@ -145,7 +145,7 @@ test('whoever has travelled with the app open sees where he is now, unless he lo
   void map.start();
   await vi.advanceTimersByTimeAsync(3000);
   const travel = async (latitude: number) => {
-    services.location.position = { latitude, longitude: here.longitude };
+    void services.store.setDouble('location_latitude', latitude);
     await vi.advanceTimersByTimeAsync(3000);
     return map.camera.position.latitude;
   };
@@ -230,7 +230,7 @@ test('the map goes on beyond the date line, and ends at the poles', async () => 
 
 test('a position that can’t be had leaves the map where it is, and locating ends', async () => {
   const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
-  services.location.position = undefined;
+  void services.store.remove('location_latitude');
   void map.locateMe();
   await vi.advanceTimersByTimeAsync(4000);
   expect(map.isLocating).toBe(true);

@@ -1,4 +1,3 @@
-import { runInAction } from 'mobx';
 import { expect, it } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
 import { AppWorld, eventually } from '@/im/service/testWorld';
@@ -17,13 +16,12 @@ it('who is near is told once the phone has found its place, and anew after a jou
   ).controller;
   const shown = () => users.items.map(({ userId }) => peopleOf(services).of(userId).distance);
   await eventually(() => expect(shown()).toEqual(['']));
+  void services.store.setDouble('location_longtitude', 121.41);
   for (const [latitude, distance] of [
     [31.21, '1.2km'],
     [31.25, '5.5km'],
   ] as const) {
-    runInAction(() => {
-      services.location.position = { latitude, longitude: 121.41 };
-    });
+    void services.store.setDouble('location_latitude', latitude);
     await eventually(() => expect(shown()).toEqual([distance]));
   }
 

@@ -34,7 +34,7 @@ export class PeopleBrowser implements PageController {
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
       reaction(
         () => this.services.location.position,
-        () => void users.refresh(),
+        (position) => position && users.refresh(),
         { equals: isSamePlace },
       ),
     ];
