@@ -106,6 +106,20 @@ it('asks whoever doesn’t want to be found on this tab, not whenever he comes b
   expect(navigator.top).toBeUndefined();
 });
 
+it('asks anew who is in a region when its user comes back later, though he doesn’t want to be found', async () => {
+  const { city, told, enterState } = await startCity();
+  city.choose(beijing);
+  openController(() => city);
+  await city.arrive();
+  const asked = () => told.filter((name) => name === 'QueryActiveUserByCode').length;
+  expect(asked()).toBe(1);
+  const now = performance.now();
+  vi.spyOn(performance, 'now').mockReturnValue(now + 3 * 60_000);
+  enterState('resumed');
+  await expect.poll(asked).toBe(2);
+  vi.restoreAllMocks();
+});
+
 it('asks twice where the user is, then offers to choose', async () => {
   const { city, told } = await startCity({ preferences: located, region: {} });
   vi.useFakeTimers({ toFake: ['setTimeout'] });

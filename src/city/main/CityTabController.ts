@@ -80,6 +80,7 @@ export class CityTabController implements PageController {
   /** The user may have changed his mind in the phone's settings, or be somewhere else by now. Nobody is asked here. */
   private async comeBack(): Promise<void> {
     if (await this.services.location.check({ mayAsk: false })) await this.arrive();
+    else await this.open();
   }
 
   private async readKept(): Promise<void> {
