@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { useClose, usePageController } from '@/app/navigation/useLayer';
+import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -13,6 +13,8 @@ import styles from './ReportPage.module.css';
 export default observer(function PlaceReportPage(place: PageProps<'/nearby_club_feedback'>) {
   const close = useClose();
   const report = usePageController((services) => new PlaceReportController(services, place, close));
+  // Should it fail, the user still has his words.
+  useBackHandler(report.isSending ? () => {} : undefined);
   return (
     <Page
       title={t('reportPlace')}
