@@ -2,21 +2,17 @@ import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import { t } from '@/app/texts/texts';
-import type { MessageSearchHit } from '@/im/client/store/records';
 import { Page } from '@/ui_kit/layout/Page';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { FoundChat } from './FoundChat';
 import { FoundPerson } from './FoundPerson';
-
-interface FoundChatsPageProps {
-  keyword: string;
-  results: readonly MessageSearchHit[];
-}
+import type { MessageSearch } from './MessageSearch';
 
 /** All chats in which the word was said. */
-export const FoundChatsPage = observer(function FoundChatsPage({ keyword, results }: FoundChatsPageProps) {
+export const FoundChatsPage = observer(function FoundChatsPage({ search }: { search: MessageSearch }) {
+  const { keyword, results } = search.chats!;
   return (
     <Page title={t('chatHistory')} testId="found_chats">
       {results.map((hit) => (

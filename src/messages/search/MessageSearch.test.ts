@@ -2,6 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Search } from '@/api/client/search';
 import { SearchUserByKeywordReplySchema, UserInfoSchema } from '@/api/schema/gen/search/v1/search_pb';
+import { openController } from '@/app/navigation/testPage';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { MessageSearch } from './MessageSearch';
 
@@ -63,10 +64,14 @@ it('finds what was said without the server, and names who said it', async () => 
   world.say(ben, ann, '周六那条山路我走过一次');
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
   vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
-  const page = new MessageSearch(app.services);
+  const { controller: page, end } = openController(() => new MessageSearch(app.services));
   await search(page, '山路');
   expect(page.chats).toMatchObject({
     keyword: '山路',
     results: [{ channel: { channelId: ben.uid }, searchableWord: '周六那条山路我走过一次' }],
   });
+  // The user opens the chat, and thinks better of it.
+  await app.im.messages.deleteWithClientMsgNo(page.chats!.results[0]!.clientMsgNo);
+  await eventually(() => expect(page.chats?.results).toEqual([]));
+  end();
 });

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { Search } from '@/api/client/search';
 import type { UserInfo } from '@/api/schema/gen/search/v1/search_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { ChannelType, type MessageSearchHit } from '@/im/client/store/records';
 import { imOf } from '@/im/service/imOf';
@@ -35,6 +35,19 @@ export class MessageSearch implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
+  /** What was found can be deleted or taken back: in a chat above, too. */
+  ready(): Ending[] {
+    const { messageDeleted, channelCleared, messageRefreshed } = imOf(this.services).events;
+    const lookAgain = () => {
+      if (this.chats) this.searchChats(this.chats.keyword).catch(this.services.reportError);
+    };
+    return [
+      messageDeleted.add('search', lookAgain),
+      channelCleared.add('search', lookAgain),
+      messageRefreshed.add('search', ({ extra }) => extra.revoke && lookAgain()),
+    ];
+  }
+
   close(): void {
     clearTimeout(this.timer);
   }
@@ -49,7 +62,7 @@ export class MessageSearch implements PageController {
   async search(): Promise<void> {
     clearTimeout(this.timer);
     const { text } = this;
-    if (text === '' || text === this.keyword) return;
+    if (text === '' || (text === this.keyword && !this.hasFailed)) return;
     this.keyword = text;
     this.hasFailed = false;
     await Promise.all([this.searchChats(text), this.searchPeople(text)]);
@@ -90,10 +103,9 @@ export class MessageSearch implements PageController {
     });
     const isFound = await results.refresh();
     if (this.keyword !== keyword) return;
-    // The next try may be with the same word. Those found for another one would pass for this one's.
-    if (!isFound) this.keyword = '';
     runInAction(() => {
       this.hasFailed = !isFound;
+      // Those found for another word would pass for this one's.
       this.people = isFound ? { keyword, results } : undefined;
     });
   }

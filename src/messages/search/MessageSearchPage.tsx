@@ -44,7 +44,7 @@ export default observer(function MessageSearchPage() {
     >
       {hasNothing && <EmptyPlaceholder />}
       {chats && chats.results.length > 0 && (
-        <Section title="chatHistory" more={() => <FoundChatsPage {...chats} />}>
+        <Section title="chatHistory" more={() => <FoundChatsPage search={search} />}>
           {chats.results.slice(0, SHOWN).map((hit) => (
             <FoundChat key={hit.clientMsgNo} hit={hit} keyword={chats.keyword} />
           ))}
