@@ -1,3 +1,4 @@
+import { computed, reaction } from 'mobx';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 import type { Position } from '@/device/positioning';
 
@@ -18,6 +19,15 @@ const AWAY = 500;
 /** Also of two that are both unknown. */
 export const isSamePlace = (one: Position | undefined, other: Position | undefined): boolean =>
   one === other || (one !== undefined && other !== undefined && distanceBetween(one, other) <= AWAY);
+
+/** Looks anew whenever the user has come to another place, also by small steps. */
+export function whenElsewhere(location: { readonly position?: Position }, look: () => unknown): () => void {
+  const place = computed(() => location.position, { equals: isSamePlace });
+  return reaction(
+    () => place.get(),
+    (position) => position && void look(),
+  );
+}
 
 /**
  * How far away a place is, such as "2.50km"; nothing beyond 10,000 km unless asked for, and nothing while one of the

@@ -10,7 +10,7 @@ import type { AppState } from '@/device/lifecycle';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
-import { isSamePlace, toMetre } from '../distances';
+import { toMetre, whenElsewhere } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
 import type { Pin, Pins } from '../pins/Pins';
@@ -81,11 +81,7 @@ export class HomeController implements PageController {
         () => this.findOthers(),
       ),
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
-      reaction(
-        () => location.position,
-        (position) => position && this.hasNear && this.near.refresh(),
-        { equals: isSamePlace },
-      ),
+      whenElsewhere(location, () => this.hasNear && this.near.refresh()),
       reaction(
         () => this.access,
         () => this.view === 'near' && this.explain(),

@@ -17,13 +17,14 @@ it('who is near is told once the phone has found its place, and anew after a jou
   const shown = () => users.items.map(({ userId }) => peopleOf(services).of(userId).distance);
   await eventually(() => expect(shown()).toEqual(['']));
   void services.store.setDouble('location_longtitude', 121.41);
-  for (const [latitude, distance] of [
-    [31.21, '1.2km'],
-    [31.25, '5.5km'],
-  ] as const) {
-    void services.store.setDouble('location_latitude', latitude);
-    await eventually(() => expect(shown()).toEqual([distance]));
-  }
+  const go = (latitude: number) => void services.store.setDouble('location_latitude', latitude);
+  go(31.21);
+  await eventually(() => expect(shown()).toEqual(['1.2km']));
+  go(31.25);
+  await eventually(() => expect(shown()).toEqual(['5.5km']));
+  // On foot no step is a journey.
+  for (const latitude of [31.254, 31.258]) go(latitude);
+  await eventually(() => expect(shown()).toEqual(['6.4km']));
 
   line.trouble = 'offline';
   const filter = nearbyFilterOf(services);

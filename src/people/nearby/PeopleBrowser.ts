@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
-import { isSamePlace } from '@/map/distances';
+import { whenElsewhere } from '@/map/distances';
 import type { NearbyFilter } from '@/map/NearbyFilter';
 import { nearbyFilterOf } from '@/map/stores';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
@@ -32,11 +32,7 @@ export class PeopleBrowser implements PageController {
         () => void users.askAnew(),
       ),
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
-      reaction(
-        () => this.services.location.position,
-        (position) => position && users.refresh(),
-        { equals: isSamePlace },
-      ),
+      whenElsewhere(this.services.location, () => users.refresh()),
     ];
   }
 
