@@ -56,9 +56,10 @@ export class CommentThread {
   async findReply(replyId: number): Promise<void> {
     let next = this.hasMore ? this.next : undefined;
     while (next !== undefined) {
+      const asked = nextTimestamp();
       const page = await FeedComment.getCommentSubList(this.comment.id, this.postId, next);
       const found = page?.list.find(({ subCommentId }) => subCommentId === replyId);
-      if (found) return runInAction(() => void this.replies.unshift(replyOf(found)));
+      if (found) return runInAction(() => void this.replies.unshift(this.asLiked(replyOf(found), asked)));
       next = page?.last || undefined;
     }
   }

@@ -190,12 +190,16 @@ describe('comments', () => {
   });
 
   it('can be liked right before their page or another one opens', async () => {
-    const { comments: said, list, page, services } = await visit();
-    said.like(list.items[0]!.comment);
+    const { comments: said, list, page, services } = await visit({ commentId: 201 });
+    await vi.waitFor(() => expect(said.highlightedId).toBe(201));
+    const { comment, replies } = list.items[0]!;
+    for (const liked of [comment, replies[0]!]) said.like(liked);
     page.close();
     const { comments: next } = new PostDetailController(services, { postId: 10 });
-    await next.start();
-    expect(next.list.items[0]!.comment).toMatchObject({ like: true, likeCount: 1 });
+    await next.start(201);
+    const [thread] = next.list.items;
+    for (const liked of [thread!.comment, thread!.replies[0]])
+      expect(liked).toMatchObject({ like: true, likeCount: 1 });
   });
 
   it('can be liked and deleted while a fresh list takes the place of theirs', async () => {
