@@ -15,6 +15,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 
 export type LinkedAccount = 'bindWechat' | 'bindQq' | 'bindApple';
@@ -35,11 +36,15 @@ const noNumber = '*'.repeat(11);
 export class AccountSettingsController implements PageController {
   links = create(GetConnectInfoReplySchema);
   hasFailed = false;
+  /** Until the first answer, of this visit or an earlier one, nobody can say what is linked. */
+  private firstLoad?: Promise<void> = undefined;
+  private readonly waiting: ButtonWork;
   private readonly elsewhere: VendorAccounts;
   private readonly choices: Choices;
 
   constructor(private readonly services: Services) {
     this.choices = choicesOf(services);
+    this.waiting = new ButtonWork(services.reportError);
     this.elsewhere = new VendorAccounts(services, {
       weChat: (code) => this.link('bindWechat', UserConnect.bindWechat(code)),
       qq: (openId) => this.link('bindQq', UserConnect.bindQQ(openId)),
@@ -48,7 +53,7 @@ export class AccountSettingsController implements PageController {
   }
 
   ready(): Ending[] {
-    this.load().catch(this.services.reportError);
+    this.firstLoad = this.load().catch(this.services.reportError);
     const stop = this.choices.follow('linked', (channel, isLinked) => {
       this.links[accounts[channel]!] = isLinked;
     });
@@ -62,10 +67,19 @@ export class AccountSettingsController implements PageController {
   }
 
   async toggle(account: LinkedAccount, name: string): Promise<void> {
+    if (this.firstLoad && !(await this.hasLoaded())) return;
     if (this.links[account]) await this.unlink(account, name);
     else if (account === 'bindWechat') await this.elsewhere.askWeChat();
     else if (account === 'bindQq') await this.elsewhere.askQq();
     else showToast(t('iosOnly'));
+  }
+
+  /** False for a second tap meanwhile. */
+  private hasLoaded(): Promise<boolean | undefined> {
+    return this.waiting.run(async () => {
+      await this.firstLoad;
+      return true;
+    });
   }
 
   async changePhone(): Promise<void> {
@@ -82,11 +96,13 @@ export class AccountSettingsController implements PageController {
     this.show(links, asked);
     runInAction(() => {
       this.hasFailed = !links;
+      this.firstLoad = undefined;
     });
   }
 
   private show(links: GetConnectInfoReply | undefined, asked: number): void {
     if (!links) return;
+    this.firstLoad = undefined;
     for (const account of Object.keys(channels) as LinkedAccount[]) {
       this.links[account] = this.choices.latest('linked', channels[account], links[account], asked);
     }

@@ -65,6 +65,25 @@ it('links what WeChat names once, unlinks after a question, and says where a lin
   end();
 });
 
+it('waits on a slow line until it knows what is linked, and asks then', async () => {
+  let answer = () => {};
+  const getConnectInfo = () =>
+    new Promise<object>((resolve) => {
+      answer = () => resolve({ bindApple: true });
+    });
+  const phone = await signIn({ more: (router) => router.service(UserConnect, { getConnectInfo }) });
+  const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
+  const unlinking = [account.toggle('bindApple', 'Apple'), account.toggle('bindApple', 'Apple')];
+  await vi.advanceTimersByTimeAsync(100);
+  const dialogs = () => navigator.open.filter(({ kind }) => kind === 'dialog').length;
+  expect(dialogs()).toBe(0);
+  answer();
+  await vi.waitFor(() => expect(dialogs()).toBe(1));
+  navigator.close();
+  await Promise.all(unlinking);
+  end();
+});
+
 it('deletes the account after half a minute of reading and a last question, unless a ban holds it', async () => {
   const bans: object[] = [
     { banType: UserBanType.BAN_IM, isBan: true, reason: '刷屏', endTime: '2027-01-09' },
