@@ -1,5 +1,6 @@
 import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
@@ -165,6 +166,20 @@ it('leaves notifications to the phone’s push service once the server can reach
   expect(push.notifiesItself).toBe(false);
 });
 
+it('whoever comes back after his membership has ended is no member any more', async () => {
+  const backEnd = (router: ConnectRouter) =>
+    router.service(Product, { getMemberInfo: () => ({ vipLevel: 1, valid: false }) });
+  const { services, enterState } = await openRoot({
+    backEnd,
+    replies: { profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 } },
+  });
+  const stop = followLifecycle(services);
+  enterState('hidden');
+  enterState('resumed');
+  await vi.waitFor(() => expect(services.currentUser.isVip).toBe(false));
+  stop();
+});
+
 it('goes to the background once and comes back once', async () => {
   const { services, enterState, told } = await openRoot();
   const stop = followLifecycle(services);
@@ -177,6 +192,7 @@ it('goes to the background once and comes back once', async () => {
   expect([paused.mock.calls.length, resumed.mock.calls.length]).toEqual([1, 1]);
   await minutes(0);
   expect(told.filter((what) => what === 'SaveDataWithProvinceCode')).toHaveLength(1);
+  expect(told).not.toContain('GetMemberInfo');
   stop();
   enterState('hidden');
   expect(paused).toHaveBeenCalledTimes(1);

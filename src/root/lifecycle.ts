@@ -5,7 +5,7 @@ import type { AppState } from '@/device/lifecycle';
 
 /** Takes the app to the background and back; answers with the way to stop. */
 export function followLifecycle(services: Services): () => void {
-  const { device, im, location, push, notifications, reportError } = services;
+  const { currentUser, device, im, location, push, notifications, reportError } = services;
   let away = false;
   /** Whoever comes back may be somewhere else by now. */
   const tellWhere = async () => {
@@ -21,6 +21,8 @@ export function followLifecycle(services: Services): () => void {
       away = false;
       im.onAppResumed();
       tellWhere().catch(reportError);
+      // A membership may have ended since, and nobody tells of that.
+      if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
     } else {
       return;
     }
