@@ -82,7 +82,7 @@ export const ImChannel = {
     ),
   /** Opens a photo exchange with a user, or asks how the one with this id stands. */
   prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>
-    callApi(channel.prepareImageExchange, exchange),
+    callApi(channel.prepareImageExchange, exchange, exchange.exchangeId ? { findOut: true } : {}),
 };
 
 export interface MessageRange {

@@ -4,6 +4,7 @@ import { ImChannel, ImMessage } from '@/api/client/im';
 import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
+import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { MessageContent } from '@/im/contents';
@@ -415,6 +416,8 @@ it('a chat that opened in a tunnel gets the rest of its messages and its partner
   const chat = openChat(app);
   await new Promise((resolve) => setTimeout(resolve, 3500));
   expect([chat.history.noMore, chat.partner!.info]).toEqual([false, undefined]);
+  await chat.report();
+  expect([navigator.top, overlay.toast?.text]).toEqual([undefined, t('serviceUnavailable')]);
   app.line.mend();
   network.dispatchEvent(new Event('online'));
   await eventually(() => expect(chat.history.noMore).toBe(true));

@@ -209,7 +209,7 @@ export class ChatModel implements OpenChat, PageController {
 
   async report(): Promise<void> {
     const { partner } = this;
-    if (!partner) return;
+    if (!partner?.isKnown()) return;
     const { userId, isBlocking: isBlocked } = partner.person;
     await openNamedRoute('/user_user_report', { userId, isBlocked });
   }

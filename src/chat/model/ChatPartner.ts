@@ -89,8 +89,8 @@ export class ChatPartner {
     return this.isKnown() && this.people.unblock(this.userId);
   }
 
-  /** Says so while the server hasn't told who he is. */
-  private isKnown(): boolean {
+  /** Says so while the server hasn't told who he is: nothing can be done about him yet. */
+  isKnown(): boolean {
     if (this.userId === 0) showToast(t('serviceUnavailable'));
     return this.userId !== 0;
   }

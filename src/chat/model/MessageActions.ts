@@ -40,8 +40,9 @@ export class MessageActions {
 
   /** The private album opens before the other one is told so. */
   async answerAlbumRequest({ body, clientMsgNo }: MessageRecord, isAgreed: boolean): Promise<void> {
-    const userId = this.chat.partner?.userId;
-    if (!userId || body.type !== AlbumApplyContent.type) return;
+    const { partner } = this.chat;
+    if (body.type !== AlbumApplyContent.type || !partner?.isKnown()) return;
+    const { userId } = partner;
     const isAnswered = await this.answerOnce(async () => {
       const choices = choicesOf(this.context.services);
       if (isAgreed && !(await choices.choose('albumAccess', userId, true, false))) return false;

@@ -44,7 +44,7 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
         <Row
           title={t('setAlias')}
           value={hasAlias ? alias : undefined}
-          onClick={() => void editAlias(person.userId)}
+          onClick={() => partner.isKnown() && void editAlias(person.userId)}
         />
         <SwitchRow
           title={t('keepChatOnTop')}
