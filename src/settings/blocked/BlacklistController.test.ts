@@ -12,6 +12,18 @@ beforeEach(async () => {
 });
 afterEach(() => world.end());
 
+it('knows whom the user has blocked on a page above it', async () => {
+  const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
+  const { services } = await world.openApp(ann);
+  await peopleOf(services).block(ben.id);
+  const { controller, comeBack } = openController(() => new BlacklistController(services));
+  const ids = () => controller.list.items.map(({ userId }) => userId);
+  await eventually(() => expect(ids()).toEqual([ben.id]));
+  await peopleOf(services).block(tom.id);
+  comeBack();
+  await eventually(() => expect(ids()).toEqual([tom.id, ben.id]));
+});
+
 it('shows whom the user blocks also without a network, but nobody whom he has let go, and hides them nowhere else', async () => {
   const [ann, ben, tom] = [world.person('安'), world.person('本'), world.person('汤')];
   const kept = new KeptOnPhone();

@@ -42,6 +42,11 @@ export class BlacklistController implements PageController {
     void this.list.start();
   }
 
+  /** Others may have been blocked on the pages that lay over it. */
+  seen(): undefined {
+    if (this.list.loaded) void this.list.update();
+  }
+
   /** Of somebody whose account has ended nothing is left but his place in this list. */
   async open({ userId }: UserBlacklist): Promise<void> {
     if (!this.people.of(userId).isInvalid) {
