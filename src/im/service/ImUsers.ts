@@ -68,6 +68,12 @@ export class ImUsers {
     await fetched;
   }
 
+  /** What the server tells of them has changed for all. */
+  async refresh(): Promise<void> {
+    for (const uid of this.met) this.batch.add(uid);
+    await this.flushUserRecordBatch();
+  }
+
   /** Somebody else has learnt who this is. */
   meet(uid: string): void {
     this.batch.delete(uid);

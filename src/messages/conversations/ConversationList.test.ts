@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
 import type { TextContent } from '@/im/contents';
@@ -58,6 +59,27 @@ describe('the conversations', () => {
     await app.im.channels.saveChannel({ ...channelOf(ben), top: true });
     expect(shown(list)).toEqual([fromBen, fromCat]);
     await eventually(() => expect(peopleOf(app.services).ofUid(cat.uid).nickname).toBe('猫'));
+  });
+
+  it('tell how far away people are from where the user is by now', async () => {
+    const app = await world.startApp(ann);
+    await listOf(app);
+    const { store } = app.services;
+    const goTo = (latitude: number) =>
+      runInAction(() => {
+        void store.setDouble('location_latitude', latitude);
+        void store.setDouble('location_longtitude', 121.4);
+      });
+    world.backend.users.seen(ben.id, Date.now(), 31.2, 121.4, 'zh');
+    world.say(ben, ann, '到了吗');
+    const distance = () => peopleOf(app.services).ofUid(ben.uid).distance;
+    await eventually(() => expect(peopleOf(app.services).ofUid(ben.uid).nickname).toBe('本'));
+    expect(distance()).toBe('');
+    goTo(31.2);
+    await eventually(() => expect(distance()).not.toBe(''));
+    const near = distance();
+    goTo(39.9);
+    await eventually(() => expect(distance()).not.toBe(near));
   });
 
   it('keep what happens while the database is being read', async () => {

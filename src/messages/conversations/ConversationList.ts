@@ -14,6 +14,7 @@ import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { SingleFlight } from '@/im/service/SingleFlight';
 import { systemChannelOf } from '@/im/service/systemChannels';
+import { isSamePlace } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 
 /** Names a conversation: a group may have the id of a person. */
@@ -66,6 +67,12 @@ export class ConversationList {
         () => im.firstSync === 'done',
         // Without the server there may have been no database to read.
         (isSynced) => isSynced && this.load().catch(services.reportError),
+      ),
+      // Each row tells how far away somebody is.
+      reaction(
+        () => services.location.position,
+        () => void im.users.refresh(),
+        { equals: isSamePlace },
       ),
     ];
   }
