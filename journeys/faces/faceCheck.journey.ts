@@ -23,7 +23,13 @@ it('verifies whoever nods, once the reviewers agree', async () => {
   await page.getByRole('button', { name: 'Submit' }).click();
   await page.getByText('Under Review').waitFor();
 
-  await control('review', { kind: 'face', id: user.userId, approved: true });
+  const review = (approved: boolean) => control('review', { kind: 'face', id: user.userId, approved });
+  await openLink(page, '/me_setting_about');
+  await page.getByTestId('verify_face').waitFor({ state: 'hidden' });
+  await review(false);
+  await page.goBack();
+  await page.getByText('Verification failed. Try again').waitFor();
+  await review(true);
   await page.getByText('Verified', { exact: true }).waitFor();
 });
 
