@@ -30,8 +30,9 @@ export class MediaChoice {
 
   async loadAlbumStrip(): Promise<void> {
     await this.refreshStrip();
+    const { input, media } = this.draft;
     runInAction(() => {
-      this.albumStripOpen = this.recentAssets.length > 0 && this.draft.media.length === 0;
+      this.albumStripOpen = this.recentAssets.length > 0 && media.length === 0 && !input.focused;
     });
   }
 
