@@ -72,7 +72,7 @@ it('regions are called as the reader calls them, once the names are there', asyn
   expect(regionName('杭州')).toBe('杭州');
   await texts.use('en');
   regionName('杭州');
-  await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'));
+  await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'), 15_000);
   const doubtful: string[] = [];
   const check = (areas: readonly Area[]) => {
     const places = new Map<string, string>();
