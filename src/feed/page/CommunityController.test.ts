@@ -52,4 +52,7 @@ it('whom the user follows or leaves on another page comes and goes, once he is b
   community.seen();
   await vi.waitFor(() => expect(followed).toEqual(new Set([3])));
   expect(shown()).toEqual([13]);
+  void people.block(3);
+  void people.unblock(3);
+  expect(shown()).toEqual([]);
 });

@@ -41,12 +41,13 @@ export class CommunityController implements PageController {
     const { root, store } = this.services;
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
     this.start(HOT);
-    return [
-      choicesOf(this.services).follow('follow', (userId, { isFollowing }) => {
+    // Whoever was blocked isn't followed any more, also once he can be seen again.
+    return (['follow', 'block'] as const).map((name) =>
+      choicesOf(this.services).follow(name, (userId, { isFollowing }) => {
         this.hasFollowed = true;
         if (!isFollowing) this.removePostsOf(userId);
       }),
-    ];
+    );
   }
 
   seen(): undefined {
