@@ -14,7 +14,7 @@ import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { SingleFlight } from '@/im/service/SingleFlight';
 import { systemChannelOf } from '@/im/service/systemChannels';
-import { isSamePlace } from '@/map/distances';
+import { whenElsewhere } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 
 /** Names a conversation: a group may have the id of a person. */
@@ -69,11 +69,7 @@ export class ConversationList {
         (isSynced) => isSynced && this.load().catch(services.reportError),
       ),
       // Each row tells how far away somebody is.
-      reaction(
-        () => services.location.position,
-        () => void im.users.refresh(),
-        { equals: isSamePlace },
-      ),
+      whenElsewhere(services.location, () => im.users.refresh()),
     ];
   }
 
