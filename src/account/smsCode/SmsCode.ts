@@ -18,6 +18,8 @@ export interface SmsCodePurpose {
   refusal(): Promise<void>;
   /** How often codes were sent since the app started: the SDK sends the first one, the back end all others. */
   sent: number;
+  /** The number that got the last one. */
+  sentTo?: string;
 }
 
 const unavailable = () => showTipDialog(t('phoneUnavailable'));
@@ -59,7 +61,10 @@ export class SmsCode {
   }
 
   ready(): Ending[] {
-    return [this.countdown.go(), () => this.services.device.smsMessages.dismiss()];
+    const stopCounting = this.countdown.go();
+    // Whoever went back and comes again still has the message.
+    if (this.countdown.left > 0) this.expectMessage();
+    return [stopCounting, () => this.services.device.smsMessages.dismiss()];
   }
 
   /** Each sender's codes have a call of their own that checks them. */
@@ -74,10 +79,16 @@ export class SmsCode {
       const isSent = await (this.purpose.sent === 0 ? this.sendBySdk(phone) : this.sendByBackEnd(phone));
       this.purpose.sent++;
       if (!isSent) return;
+      this.purpose.sentTo = phone;
       this.countdown.start();
-      const { device, reportError } = this.services;
-      device.smsMessages.expect(phone, this.onCode).catch(reportError);
+      this.expectMessage();
     });
+  }
+
+  private expectMessage(): void {
+    const { purpose, services } = this;
+    if (!purpose.sentTo) return;
+    services.device.smsMessages.expect(purpose.sentTo, this.onCode).catch(services.reportError);
   }
 
   private async mayHaveCode(phone: string): Promise<boolean> {

@@ -18,10 +18,9 @@ const open = async (options: Options = {}, purpose: SmsCodePurpose = smsCodePurp
     sms: { sendCodeByTencent: () => ({}) },
     ...options,
   });
+  const own = { ...purpose, sent: 0 };
   const openForm = () => {
-    const page = openController(
-      () => new PhoneAndCode(phone.services, { ...purpose, sent: 0 }, 'invalidPhone'),
-    );
+    const page = openController(() => new PhoneAndCode(phone.services, own, 'invalidPhone'));
     return Object.assign(page.controller, { end: page.end });
   };
   return { ...phone, openForm, toast: () => phone.toast };
@@ -44,8 +43,9 @@ it('has the SDK send the first code and the back end all others, one a minute', 
   form.end();
 });
 
-it('goes on counting while no page is open', async () => {
+it('goes on counting while no page is open, and offers the code again', async () => {
   const { openForm, services } = await open();
+  const expectMessage = vi.spyOn(services.device.smsMessages, 'expect');
   const first = openForm();
   first.setPhone('13900000001');
   await first.sendCode();
@@ -54,6 +54,7 @@ it('goes on counting while no page is open', async () => {
   vi.advanceTimersByTime(10_000);
   const second = openForm();
   expect(second.sms.countdown.left).toBe(32);
+  expect(expectMessage.mock.calls.map(([phone]) => phone)).toEqual(['13900000001', '13900000001']);
   second.end();
   vi.advanceTimersByTime(40_000);
   expect(openForm().sms.countdown.left).toBe(0);

@@ -13,13 +13,16 @@ export interface SmsMessages {
 /** Fetches what was sent to the number, and offers it as keyboards do: at the bottom, where it covers no button. */
 export class FetchedSmsMessages implements SmsMessages {
   private close = () => {};
+  private expected?: (code: string) => void;
 
   async expect(phone: string, onPicked: (code: string) => void): Promise<void> {
+    this.expected = onPicked;
     const { code } = await askStandIn<{ code?: string }>('messages', { phone });
-    if (code) this.show(code, onPicked);
+    if (code && this.expected === onPicked) this.show(code, onPicked);
   }
 
   dismiss(): void {
+    this.expected = undefined;
     this.close();
   }
 
