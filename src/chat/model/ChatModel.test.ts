@@ -408,6 +408,22 @@ it('a banner tells of a chat under another page, until its user is back', async 
   await eventually(() => expect(banners.message).toBeUndefined());
 });
 
+it('whoever follows a banner into an open chat sees what it told of, and who only comes back keeps his place', async () => {
+  const chat = openChat(await world.startApp(ann));
+  const showNewest = vi.fn();
+  chat.scroller = { showNewest, showMessage() {} };
+  chat.reads.onScrolled(false);
+  chat.onPageShown(false);
+  world.say(ben, ann, 'new');
+  await eventually(() => expect(chat.reads.missed).toBe(1));
+  chat.onPageShown(true);
+  expect(showNewest).not.toHaveBeenCalled();
+  chat.onPageShown(false);
+  chat.reopened();
+  chat.onPageShown(true);
+  expect(showNewest).toHaveBeenCalledOnce();
+});
+
 it('a chat that opened in a tunnel gets the rest of its messages and its partner once the line is back', async () => {
   const network = new EventTarget();
   vi.stubGlobal('window', network);

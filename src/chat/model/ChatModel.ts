@@ -86,6 +86,7 @@ export class ChatModel implements OpenChat, PageController {
   /** The answers for which it was asked what they quote. */
   private readonly searchedFor = new Set<string>();
   private isStarted = false;
+  private isSoughtAgain = false;
   private isClosed = false;
 
   constructor(
@@ -142,10 +143,18 @@ export class ChatModel implements OpenChat, PageController {
   /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */
   onPageShown(isShown: boolean): void {
     this.reads.onPageShown(isShown);
-    if (!isShown || this.isStarted) return;
+    if (!isShown) return;
+    if (this.isSoughtAgain && this.reads.missed > 0) this.scroller?.showNewest();
+    this.isSoughtAgain = false;
+    if (this.isStarted) return;
     this.isStarted = true;
     if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
     void this.start();
+  }
+
+  /** Not simply back: a banner, say, leads to what has come since. */
+  reopened(): void {
+    this.isSoughtAgain = true;
   }
 
   close(): void {
