@@ -422,6 +422,9 @@ it('whoever follows a banner into an open chat sees what it told of, and who onl
   chat.reopened();
   chat.onPageShown(true);
   expect(showNewest).toHaveBeenCalledOnce();
+  // From the phone's list, into the chat that was left open.
+  chat.reopened();
+  expect(showNewest).toHaveBeenCalledTimes(2);
 });
 
 it('a chat that opened in a tunnel gets the rest of its messages and its partner once the line is back', async () => {

@@ -152,9 +152,10 @@ export class ChatModel implements OpenChat, PageController {
     void this.start();
   }
 
-  /** Not simply back: a banner, say, leads to what has come since. */
+  /** Not simply back: a banner, say, or the phone's own notification leads to what has come since. */
   reopened(): void {
     this.isSoughtAgain = true;
+    if (this.reads.isPageShown) this.onPageShown(true);
   }
 
   close(): void {
