@@ -444,6 +444,17 @@ it('a chat that opened in a tunnel gets the rest of its messages and its partner
   vi.unstubAllGlobals();
 });
 
+it('a chat that was left open knows its partner as he is when the app comes back', async () => {
+  const app = await world.startApp(ann);
+  const chat = openChat(app);
+  await eventually(() => expect(chat.title).toBe('本'));
+  app.enterState('hidden');
+  const { profile } = world.backend.users.get(ben.id)!;
+  world.backend.users.patch(ben.id, { profile: { ...profile, nickname: '小本' } });
+  app.enterState('resumed');
+  await eventually(() => expect(chat.title).toBe('小本'));
+});
+
 it("somebody's alias stays when the phone has lost its messages", async () => {
   const app = await world.startApp(ann);
   world.backend.relations.setRemark(ann.id, ben.id, '小本');

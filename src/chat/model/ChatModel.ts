@@ -132,8 +132,13 @@ export class ChatModel implements OpenChat, PageController {
     const saveDraft = () => void this.composer.saveDraft();
     const meetMembers =
       kind.channelType === ChannelType.group ? [autorun(() => void im.users.loadSoon(this.senders))] : [];
+    const { lifecycle } = services.device;
     return [
-      services.device.lifecycle.listen(saveDraft),
+      lifecycle.listen(saveDraft),
+      lifecycle.whileSeen(() => {
+        this.meetAgain();
+        return () => {};
+      }),
       reaction(() => this.composer.draft.text, saveDraft, { delay: DRAFT_DELAY }),
       ...meetMembers,
       ...this.reads.start(),
@@ -323,6 +328,12 @@ export class ChatModel implements OpenChat, PageController {
       showToast(`聊天数据出错:${error}`);
       this.options.leave();
     }
+  }
+
+  /** The app is back from the background: meanwhile he may have gone elsewhere, or have another name. */
+  private meetAgain(): void {
+    if (this.partner && this.isStarted && this.reads.isPageShown)
+      this.meet(this.partner).catch(this.context.services.reportError);
   }
 
   private async meet(partner: ChatPartner, backoff = new Backoff()): Promise<void> {
