@@ -33,11 +33,22 @@ it('shows the terms in the app’s language and colours, and lets go when the us
   await page.getByTestId('consent').waitFor();
 });
 
-it('offers to try again what the line has lost', async () => {
+it('lets go while the site is silent, and offers to try again what the line has lost', async () => {
   const { page, errors } = await phone();
+  const [terms, website] = [
+    page.getByRole('link', { name: '《用户协议》' }).first(),
+    page.getByTestId('website'),
+  ];
+  await page.route('**/fetch?url=*terms*', () => {});
+  await terms.click();
+  await website.getByTestId('loading').waitFor();
+  await website.getByRole('button', { name: '返回' }).click();
+  await website.waitFor({ state: 'detached' });
+
+  await page.unrouteAll();
   await page.route('**/fetch?url=*terms*', (request) => request.fulfill({ status: 502 }));
-  await page.getByRole('link', { name: '《用户协议》' }).first().click();
-  const retry = page.getByTestId('website').getByRole('button', { name: '重试' });
+  await terms.click();
+  const retry = website.getByRole('button', { name: '重试' });
   await retry.waitFor();
   await page.unrouteAll();
   await retry.click();

@@ -1,6 +1,5 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
-import { overlay } from '../feedback/overlay';
 import { InAppWebController } from './InAppWebController';
 import { isOutsideLink, isTrusted } from './links';
 
@@ -13,8 +12,6 @@ const load = async (url: string) => {
 };
 const openPage = (url: string, leave = () => {}, loadPage: typeof load = load) =>
   new InAppWebController(services, url, leave, loadPage);
-
-beforeEach(() => void vi.useFakeTimers());
 
 it.each([
   ['https://quon.test/', true],
@@ -75,19 +72,4 @@ it('leaves for a link into the app', async () => {
   void openPage(terms, leave).follow('quonapp://user?id=5');
   expect(open).toHaveBeenCalledWith('quonapp://user?id=5');
   expect(leave).toHaveBeenCalled();
-});
-
-it('blocks the app while the first page loads, and no longer when the user leaves it', async () => {
-  const web = openPage(terms, undefined, () => new Promise(() => {}));
-  void web.ready();
-  expect(overlay.showsLoading).toBe(true);
-  web.close();
-  vi.advanceTimersByTime(800);
-  expect(overlay.showsLoading).toBe(false);
-
-  const other = openPage(terms);
-  await other.ready();
-  vi.advanceTimersByTime(800);
-  void other.follow('https://www.quon.test/');
-  expect(overlay.showsLoading).toBe(false);
 });

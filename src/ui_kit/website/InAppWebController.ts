@@ -1,7 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
 import { isUnreached } from '@/device/http';
-import { hideLoading, showLoading } from '../feedback/overlay';
 import { loadFramedPage } from './framedPage';
 import { isOutsideLink, isTrusted, openExternalUrl } from './links';
 
@@ -20,7 +19,6 @@ interface Visit {
 /** Shows a web page of a trusted site, follows its links, and finds the way back. */
 export class InAppWebController {
   visits: Visit[] = [];
-  private waits = false;
 
   constructor(
     private readonly services: Pick<Services, 'settings' | 'links'>,
@@ -34,10 +32,7 @@ export class InAppWebController {
 
   async ready(): Promise<void> {
     const [first] = this.visits;
-    if (first!.failed) return;
-    this.waits = true;
-    showLoading();
-    await this.visit(first!.url);
+    if (!first!.failed) await this.visit(first!.url);
   }
 
   /** A link that was tapped in the page. */
@@ -67,25 +62,15 @@ export class InAppWebController {
     this.settle(url, { html: undefined, failed: true });
   }
 
-  close(): void {
-    this.endWait();
-  }
-
   async visit(url: string): Promise<void> {
     const outcome = await this.load(url, this.services.settings.isDark).then(
       (html) => ({ html, isLost: false }),
       (error) => (isUnreached(error) ? { isLost: true } : { failed: true, isLost: false }),
     );
     this.settle(url, outcome);
-    this.endWait();
   }
 
   private settle(url: string, outcome: Partial<Visit>): void {
     this.visits = this.visits.map((visit) => (visit.url === url ? { ...visit, ...outcome } : visit));
-  }
-
-  private endWait(): void {
-    if (this.waits) hideLoading();
-    this.waits = false;
   }
 }

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { website } from '@/app/addresses';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
+import { LoadingMark } from '../feedback/LoadingMark';
 import { Page } from '../layout/Page';
 import { FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import { AppText } from '../text/AppText';
@@ -28,6 +29,12 @@ export default observer(function InAppWebPage(props: PageProps<'/other_common_we
       {web.visits.map(({ step, url: address, html, failed, isLost }) => (
         // What lies below keeps its place on the page for the way back.
         <div key={`${step} ${address}`} className={styles.visit} inert={step < web.visits.length - 1}>
+          {!html && !failed && !isLost && (
+            // Here and not over everything: whoever won't wait for a slow site goes back.
+            <div className={styles.coming} data-testid="loading">
+              <LoadingMark size={50} />
+            </div>
+          )}
           {failed && <UnshownPage url={address} />}
           {isLost && <FailedPlaceholder onRetry={() => void web.visit(address)} />}
           {html && (
