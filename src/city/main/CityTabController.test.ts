@@ -7,6 +7,7 @@ import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
+import type { Services } from '@/app/services';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { cityOf } from './CityTabController';
 
@@ -96,8 +97,14 @@ it('shows where the user is when he comes back to the app after a journey', asyn
 });
 
 it('asks whoever doesn’t want to be found on this tab, not whenever he comes back to the app', async () => {
-  const { city, enterState } = await startCity();
+  const { city, services, enterState } = await startCity();
+  const root = { shownTab: 'chat', showGuide() {} };
+  services.root = root as unknown as Services['root'];
   openController(() => city);
+  await city.arrive();
+  expect(navigator.top).toBeUndefined();
+  root.shownTab = 'near';
+  void city.arrive();
   await expect.poll(() => navigator.top?.kind).toBe('dialog');
   navigator.close(navigator.top!, false);
   await city.arrive();

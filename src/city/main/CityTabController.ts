@@ -97,8 +97,11 @@ export class CityTabController implements PageController {
     runInAction(() => {
       this.isLocating = false;
     });
+    // On a slow line the user may have gone on to another tab before this one came.
+    const isLeft = this.services.root && this.services.root.shownTab !== 'near';
     // Whoever doesn't want to be found is asked again only where nothing can be shown otherwise.
-    if (!this.content && (await explainPermission(this.services, 'nearbyUsers'))) await this.locate();
+    if (this.content || isLeft) return;
+    if (await explainPermission(this.services, 'nearbyUsers')) await this.locate();
   }
 
   private async open(): Promise<void> {
