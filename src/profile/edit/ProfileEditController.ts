@@ -127,11 +127,11 @@ export class ProfileEditController {
     if (this.saved) this.saved = create(GetInfoReplySchema, { ...this.saved, ...changes });
   }
 
-  /** Says so when the account may not edit what others read and see. */
+  /** Says so when the account may not edit what others read and see. A second tap while the server is asked gets a no. */
   async mayEdit(): Promise<boolean> {
-    const ban = await this.services.bans.getProfileEditBan();
-    if (ban.isBan) await showBanNotice(ban);
-    return !ban.isBan;
+    const ban = await this.work.run(() => this.services.bans.getProfileEditBan());
+    if (ban?.isBan) await showBanNotice(ban);
+    return ban !== undefined && !ban.isBan;
   }
 
   async mayChangeAvatar(): Promise<boolean> {
