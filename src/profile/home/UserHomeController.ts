@@ -25,6 +25,7 @@ import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { privateAlbumOf } from '../album/PrivateAlbum';
@@ -201,7 +202,8 @@ export class UserHomeController {
     const today = formatDate(new Date(), 'yyyy-M-d');
     if (services.store.getString(key) !== today) {
       const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
-      if (!(await sendOrTell(services, person, request))) return;
+      const work = new ButtonWork(services.reportError);
+      if (!(await work.run(() => sendOrTell(services, person, request)))) return;
       await services.store.setString(key, today);
     }
     showToast(t('albumAccessRequested'));
