@@ -136,7 +136,7 @@ it('to whom the album was closed on his page is no longer among those who may se
 });
 
 it('somebody is asked for his album once a day, and again when the request did not arrive', async () => {
-  const { home } = await openHome(3);
+  const { home, server } = await openHome(3);
   await home.load();
   overlay.closeToast();
   const send = vi.mocked(sendOrTell).mockResolvedValue(true).mockResolvedValueOnce(false);
@@ -149,6 +149,15 @@ it('somebody is asked for his album once a day, and again when the request did n
   expect(await ask()).toEqual([1, undefined]);
   expect(await ask()).toEqual([2, '已申请']);
   expect(await ask()).toEqual([2, '已申请']);
+
+  // He agrees while the user still looks at his page.
+  overlay.closeToast();
+  server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
+  const asking = home.requestAlbum();
+  await expect.poll(() => home.isAlbumOpen).toBe(true);
+  navigator.close(navigator.top!, true);
+  await asking;
+  expect(overlay.toast).toBeUndefined();
 });
 
 it.each([

@@ -33,6 +33,8 @@ import { toggleFollow } from './toggleFollow';
 
 const DEFAULT_TINT = '#003670';
 
+const today = () => formatDate(new Date(), 'yyyy-M-d');
+
 /** What the user decides about somebody, here or on any other page, that changes how many follow whom. */
 const relations = ['follow', 'removeFollower', 'block'] as const;
 
@@ -123,6 +125,11 @@ export class UserHomeController {
         () => this.person.isBlocking,
         (isBlocking) => !isBlocking && void this.loadUnblocked(),
       ),
+      // Whom the user has asked for his album may answer while his page is still open.
+      reaction(
+        () => this.services.im.totalUnread,
+        () => this.wasAskedToday && this.seen(),
+      ),
       // The user comes back from changing what his own page tells.
       reaction(
         () => this.isOwn && this.services.currentUser.profile,
@@ -193,18 +200,27 @@ export class UserHomeController {
     return this.isOwn || openPrivateAlbum || albumPermission;
   }
 
+  private get requestKey() {
+    return this.services.currentUser.userKey(`_album_request_date_${this.userId}`);
+  }
+
+  private get wasAskedToday(): boolean {
+    return this.services.store.getString(this.requestKey) === today();
+  }
+
   /** He hears of it once a day, however often he is asked. */
   async requestAlbum(): Promise<void> {
+    // He may have opened it since his page came, as after an earlier request.
+    void this.askHomepage();
     const confirmText = t('sendAlbumRequest').trim();
-    if (!(await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText }))) return;
-    const { services, userId, person } = this;
-    const key = services.currentUser.userKey(`_album_request_date_${userId}`);
-    const today = formatDate(new Date(), 'yyyy-M-d');
-    if (services.store.getString(key) !== today) {
+    const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
+    if (!isWanted || this.isAlbumOpen) return;
+    const { services, person } = this;
+    if (!this.wasAskedToday) {
       const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
       const work = new ButtonWork(services.reportError);
       if (!(await work.run(() => sendOrTell(services, person, request)))) return;
-      await services.store.setString(key, today);
+      await services.store.setString(this.requestKey, today());
     }
     showToast(t('albumAccessRequested'));
   }
