@@ -126,11 +126,8 @@ async function chooseCard(): Promise<MessageContent[]> {
 
 async function choosePlace(services: Needed): Promise<MessageContent[]> {
   if (!(await explainPermission(services, 'nearbySpots'))) return [];
-  const here = await services.location.locateSoon();
-  const place = await openNamedRoute('/other_common_map_choose', {
-    latCode: here?.latitude,
-    lngCode: here?.longitude,
-  });
+  await services.location.locateSoon();
+  const place = await openNamedRoute('/other_common_map_choose');
   if (!place?.longitude || !place.latitude) return [];
   const { name, address } = place;
   // Who names the shop next door doesn't tell his own.

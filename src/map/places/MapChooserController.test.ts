@@ -1,3 +1,4 @@
+import { observable, runInAction } from 'mobx';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { texts } from '@/app/texts/texts';
 import { toWorld } from '@/ui_kit/map/mercator';
@@ -36,7 +37,7 @@ const poi = (name: string, latitude = shanghai.latitude, longitude = shanghai.lo
 });
 
 async function openChooser(start = shanghai) {
-  const chooser = new MapChooserController(start);
+  const chooser = new MapChooserController(start, {});
   chooser.ready();
   await vi.advanceTimersByTimeAsync(0);
   return chooser;
@@ -71,6 +72,24 @@ test('the tick, the mark and the answer are one place', async () => {
 
   await drag(chooser, paris);
   expect(chooser.result).toMatchObject({ name: '地点', latitude: 48.85, longitude: 2.35 });
+});
+
+test('the map begins where the user is, also when the phone finds that out late', async () => {
+  const location = observable<{ position?: typeof shanghai }>({ position: undefined });
+  const find = (position: typeof shanghai) => runInAction(() => Object.assign(location, { position }));
+  const chooser = new MapChooserController(undefined, location);
+  chooser.ready();
+  find(paris);
+  expect(chooser.result).toMatchObject(paris);
+  expect(questions).toHaveLength(2);
+  expect(JSON.parse(questions[1]!.body).locationBias.circle.center).toEqual(paris);
+
+  const oslo = { latitude: 59.91, longitude: 10.75 };
+  await drag(chooser, oslo);
+  find(shanghai);
+  expect(chooser.result).toMatchObject(oslo);
+  chooser.goBackToStart();
+  expect(chooser.result).toMatchObject({ latitude: 31.23042 });
 });
 
 test('moving on asks once, and an answer that comes late changes nothing', async () => {

@@ -1,5 +1,5 @@
-import { makeAutoObservable } from 'mobx';
-import type { PageController } from '@/app/navigation/Layer';
+import { makeAutoObservable, reaction } from 'mobx';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { ChosenPlace } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
@@ -23,19 +23,24 @@ export class MapChooserController implements PageController {
   chosen?: FoundPlace;
   readonly search = new PlaceSearch();
   readonly camera: MapCamera;
-  private readonly start: Position;
+  private start: Position;
   /** What the page answers with: where the mark stands, or will once the map has arrived. */
   private point: Position;
 
-  constructor(start: Position) {
-    this.start = orShanghai(start);
+  /** Without a place to begin with, the map begins where the user is. */
+  constructor(
+    private readonly given: Position | undefined,
+    private readonly location: { readonly position?: Position },
+  ) {
+    this.start = orShanghai(given ?? location.position);
     this.point = this.start;
     this.camera = new MapCamera(this.start, ZOOM, { turns: true });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     void this.lookAround();
+    return this.given ? [] : [reaction(() => this.location.position, this.learnStart)];
   }
 
   close(): void {
@@ -95,6 +100,13 @@ export class MapChooserController implements PageController {
       ...toMetre(point),
       ...(chosen?.position && { namesake: toMetre(chosen.position) }),
     };
+  }
+
+  /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
+  private learnStart(position: Position | undefined): void {
+    const isThere = this.point === this.start && !this.text;
+    this.start = orShanghai(position);
+    if (isThere) this.goBackToStart();
   }
 
   private async lookAround(): Promise<void> {

@@ -17,10 +17,11 @@ import { MapData, ResetButton } from './mapOverlays';
 import { PlaceList } from './PlaceList';
 
 export default observer(function MapChooserPage(props: PageProps<'/other_common_map_choose'>) {
-  const { latCode, lngCode } = props;
-  const chooser = usePageController(
-    () => new MapChooserController({ latitude: latCode, longitude: lngCode }),
-  );
+  const { latCode: latitude, lngCode: longitude } = props;
+  const chooser = usePageController(({ location }) => {
+    const given = latitude && longitude ? { latitude, longitude } : undefined;
+    return new MapChooserController(given, location);
+  });
   const { settings } = useServices();
   const close = useClose();
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
