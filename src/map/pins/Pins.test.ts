@@ -53,9 +53,9 @@ test('a spare pin is placed and seen, a removed one can be placed again', async 
   expect(placed).toMatchObject({ position: undefined, isOn: false });
 });
 
-test('a spare pin is placed also when the phone hasn’t heard of it yet', async () => {
+test.each([0, 1])('a spare pin is placed also when the phone only knows %i yet', async (known) => {
   const { pins, spare } = await openPins();
-  pins.list = [];
+  pins.list = pins.list.slice(0, known);
   const placePin = vi.fn();
   const offered = offerPin({ pins, pinCount: 2, placePin } as unknown as HomeController);
   // A second tap meanwhile does nothing.

@@ -53,7 +53,7 @@ export class Pins {
   /** For a tap that may come before they do: the app waits for them then, and a second tap does nothing. */
   async untilKnown(): Promise<void> {
     const loading = this.load();
-    if (this.list.length > 0 || this.services.currentUser.profile.shadowCount === 0) return;
+    if (this.list.length >= this.services.currentUser.profile.shadowCount) return;
     showLoading();
     await loading.finally(hideLoading);
   }

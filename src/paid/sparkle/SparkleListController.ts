@@ -34,9 +34,8 @@ export class SparkleListController implements PageController {
   }
 
   ready(): void {
-    const countdown = callCountdownOf(this.services);
-    if (this.callStatus) countdown.applyCallInfo(this.callStatus);
-    else void countdown.load();
+    // Whoever led here has asked already.
+    if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();
   }
 
