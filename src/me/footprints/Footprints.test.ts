@@ -12,7 +12,8 @@ it('know after a new start whom the user blocks', async () => {
   });
   const footprints = new Footprints(services);
   await footprints.ready();
-  const people = peopleOf(services);
-  const shown = () => footprints.users?.filter(({ user_id }) => !people.isBlocking(user_id));
-  await expect.poll(() => shown()?.map(({ user_id }) => user_id)).toEqual([5]);
+  await expect.poll(() => footprints.users?.map(({ user_id }) => user_id)).toEqual([5]);
+  // With the last of them the list is empty, and says so.
+  peopleOf(services).note({ userId: 5, isBlocking: true });
+  expect(footprints.users).toEqual([]);
 });

@@ -2,26 +2,38 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
-import { readVisitedPeople } from './VisitedPeople';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { readVisitedPeople, withoutBlocked } from './VisitedPeople';
 
 /** Everything that the user has opened lately, as the phone keeps it. Each list is missing until it has been read. */
 export class Footprints implements PageController {
   tab = 0;
-  users?: readonly Footprint<'user'>[] = undefined;
-  posts?: readonly Footprint<'post'>[] = undefined;
   places?: readonly Footprint<'club'>[] = undefined;
+  private visited?: readonly Footprint<'user'>[] = undefined;
+  private opened?: readonly Footprint<'post'>[] = undefined;
 
   constructor(private readonly services: Services) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   async ready(): Promise<void> {
-    const [users, posts, places] = await Promise.all([
+    const [visited, opened, places] = await Promise.all([
       readVisitedPeople(this.services),
       readFootprints(this.services, 'post'),
       readFootprints(this.services, 'club'),
     ]);
-    runInAction(() => Object.assign(this, { users, posts, places }));
+    runInAction(() => Object.assign(this, { visited, opened, places }));
+  }
+
+  get users(): readonly Footprint<'user'>[] | undefined {
+    return withoutBlocked(this.services, this.visited);
+  }
+
+  get posts(): readonly Footprint<'post'>[] | undefined {
+    const store = postStoreOf(this.services);
+    return this.opened?.filter(
+      ({ post_id, user_id }) => !store.isHidden(post_id) && !store.people.isBlocking(user_id),
+    );
   }
 
   select(tab: number): void {

@@ -6,7 +6,6 @@ import { useServices } from '@/app/services';
 import type { Footprint } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
-import { usePostStore } from '@/feed/store/postStoreOf';
 import { formatDistanceFromMe } from '@/map/distances';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -67,14 +66,10 @@ interface OpenedPostsProps {
   scroller: RefObject<HTMLElement | null>;
 }
 
-const OpenedPosts = observer(function OpenedPosts({ opened, scroller }: OpenedPostsProps) {
-  const store = usePostStore();
+function OpenedPosts({ opened, scroller }: OpenedPostsProps) {
   const posts = new Map(opened.map((post) => [post.post_id, post]));
-  const isShown = (postId: number) =>
-    !store.isHidden(postId) && !store.people.isBlocking(posts.get(postId)!.user_id);
-  const shown = [...posts.keys()].filter(isShown);
   return (
-    <PostGrid postIds={shown} scroller={scroller}>
+    <PostGrid postIds={[...posts.keys()]} scroller={scroller}>
       {(postId) => {
         const { type, image, content, like_count } = posts.get(postId)!;
         return (
@@ -83,7 +78,7 @@ const OpenedPosts = observer(function OpenedPosts({ opened, scroller }: OpenedPo
       }}
     </PostGrid>
   );
-});
+}
 
 const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprint<'club'> }) {
   const { store } = useServices();

@@ -25,19 +25,22 @@ export async function readVisitedPeople(services: Services): Promise<Visited[]> 
   return visited;
 }
 
+/** Without those whom the user has blocked since. */
+export const withoutBlocked = (services: Services, visited?: readonly Visited[]) =>
+  visited?.filter(({ user_id }) => !peopleOf(services).isBlocking(user_id));
+
 interface VisitedPeopleProps {
   visited: readonly Visited[];
   scroller: RefObject<HTMLElement | null>;
 }
 
-export const VisitedPeople = observer(function VisitedPeople({ visited, scroller }: VisitedPeopleProps) {
-  const people = usePeople();
+export function VisitedPeople({ visited, scroller }: VisitedPeopleProps) {
   return (
-    <VirtualList rows={visited.filter(({ user_id }) => !people.isBlocking(user_id))} scroller={scroller}>
+    <VirtualList rows={visited} scroller={scroller}>
       {(visit) => <VisitedRow key={visit.user_id} visit={visit} />}
     </VirtualList>
   );
-});
+}
 
 const VisitedRow = observer(function VisitedRow({ visit }: { visit: Visited }) {
   const person = usePeople().of(visit.user_id);

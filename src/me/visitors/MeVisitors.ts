@@ -5,14 +5,13 @@ import type { Services } from '@/app/services';
 import type { Footprint } from '@/app/stores/footprints';
 import { visitorList } from '@/people/visitors/visitorList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
-import { readVisitedPeople } from '../footprints/VisitedPeople';
+import { readVisitedPeople, withoutBlocked } from '../footprints/VisitedPeople';
 
 /** Who has looked at the user's page, and at whose he has looked. */
 export class MeVisitors implements PageController {
   tab = 0;
   readonly recent: PagedList<SdVisit>;
-  /** Missing until the phone has told. */
-  visited?: readonly Footprint<'user'>[] = undefined;
+  private history?: readonly Footprint<'user'>[] = undefined;
 
   constructor(private readonly services: Services) {
     this.recent = visitorList(services);
@@ -21,10 +20,15 @@ export class MeVisitors implements PageController {
 
   async ready(): Promise<void> {
     void this.recent.start();
-    const visited = await readVisitedPeople(this.services);
+    const history = await readVisitedPeople(this.services);
     runInAction(() => {
-      this.visited = visited;
+      this.history = history;
     });
+  }
+
+  /** Missing until the phone has told. */
+  get visited(): readonly Footprint<'user'>[] | undefined {
+    return withoutBlocked(this.services, this.history);
   }
 
   select(tab: number): void {
