@@ -122,6 +122,12 @@ test('a search leads to what it finds; one that fails offers to try again', asyn
   expect(chooser.search).toMatchObject({ failed: true, places: [], isSearching: false });
   chooser.retry();
   expect(questions).toHaveLength(4);
+
+  // Whoever gives up his search is where he was, and that has a name.
+  chooser.type('');
+  await vi.advanceTimersByTimeAsync(2000);
+  await questions.at(-1)!.answer({ pois: [poi('门口', 39.9, 116.4)] });
+  expect(chooser.result.name).toBe('门口');
 });
 
 test('the world has another search, and some of its places lie nowhere', async () => {

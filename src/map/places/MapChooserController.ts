@@ -49,8 +49,7 @@ export class MapChooserController implements PageController {
 
   type(text: string): void {
     this.text = text;
-    this.chosen = undefined;
-    void this.search.searchSoon(text, this.point);
+    void this.lookAroundSoon();
   }
 
   setTyping(isTyping: boolean): void {
@@ -77,10 +76,9 @@ export class MapChooserController implements PageController {
   }
 
   /** The user has moved the map. */
-  async onRest(): Promise<void> {
+  onRest(): Promise<void> {
     this.point = this.camera.position;
-    this.chosen = undefined;
-    if (await this.search.searchSoon(this.text, this.point)) this.tickNeighbour();
+    return this.lookAroundSoon();
   }
 
   goBackToStart(): void {
@@ -112,6 +110,11 @@ export class MapChooserController implements PageController {
   private async lookAround(): Promise<void> {
     this.chosen = undefined;
     if (await this.search.search(this.text, this.point)) this.tickNeighbour();
+  }
+
+  private async lookAroundSoon(): Promise<void> {
+    this.chosen = undefined;
+    if (await this.search.searchSoon(this.text, this.point)) this.tickNeighbour();
   }
 
   private tickNeighbour(): void {
