@@ -40,7 +40,13 @@ export class MapChooserController implements PageController {
 
   ready(): Ending[] {
     void this.lookAround();
-    return this.given ? [] : [reaction(() => this.location.position, this.learnStart)];
+    if (this.given) return [];
+    return [
+      reaction(
+        () => this.location.position,
+        (position) => position && this.learnStart(position),
+      ),
+    ];
   }
 
   close(): void {
@@ -101,9 +107,9 @@ export class MapChooserController implements PageController {
   }
 
   /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
-  private learnStart(position: Position | undefined): void {
+  private learnStart(position: Position): void {
     const isThere = this.point === this.start && !this.text;
-    this.start = orShanghai(position);
+    this.start = position;
     if (isThere) this.goBackToStart();
   }
 
