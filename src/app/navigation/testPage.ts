@@ -1,13 +1,14 @@
 import { Layer, type PageController } from './Layer';
 
-/** For tests: a controller as its page keeps it, from the first drawing until `end`. With `comeBack` another page lay over it meanwhile. */
+/** For tests: a controller as its page keeps it, from the first drawing until `end`. Another page lies over it from `cover` to `comeBack`. */
 export function openController<C extends PageController>(create: () => C) {
   const page = new Layer({ kind: 'page' }, () => {});
   const controller = page.controller('', create);
-  let cover = page.show('');
+  let hide = page.show('');
+  const cover = () => hide();
   const comeBack = () => {
     cover();
-    cover = page.show('');
+    hide = page.show('');
   };
-  return { controller, comeBack, end: () => page.finish(undefined) };
+  return { controller, cover, comeBack, end: () => page.finish(undefined) };
 }

@@ -1,4 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
+import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
@@ -73,10 +74,13 @@ async function openHome(userId: number, distance?: string) {
       });
     },
   });
-  const { controller: home, comeBack } = openController(
+  const unread = observable.box(0);
+  Object.defineProperty(services.im, 'totalUnread', { get: () => unread.get() });
+  const receive = () => runInAction(() => unread.set(unread.get() + 1));
+  const { controller: home, ...page } = openController(
     () => new UserHomeController(services, { userId, distance }),
   );
-  return { services, home, comeBack, server, people: peopleOf(services) };
+  return { services, home, ...page, server, receive, people: peopleOf(services) };
 }
 
 beforeEach(() => {
@@ -158,6 +162,28 @@ it('somebody is asked for his album once a day, and again when the request did n
   navigator.close(navigator.top!, true);
   await asking;
   expect(overlay.toast).toBeUndefined();
+});
+
+it('whoever waits for an album visits its owner only while he looks at his page, whoever writes', async () => {
+  const { home, server, receive, cover, comeBack } = await openHome(3);
+  server.album = { privateAlbum: ['one.jpg'] };
+  await home.load();
+  vi.mocked(sendOrTell).mockResolvedValue(true);
+  const asking = home.requestAlbum();
+  navigator.close(navigator.top!, true);
+  await asking;
+
+  cover();
+  await home.load();
+  server.heard.length = 0;
+  receive();
+  await home.load();
+  expect(server.heard.filter((what) => what === 'homepage')).toHaveLength(1);
+  comeBack();
+  await home.load();
+  server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
+  receive();
+  await expect.poll(() => home.isAlbumOpen).toBe(true);
 });
 
 it.each([

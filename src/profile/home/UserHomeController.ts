@@ -125,11 +125,6 @@ export class UserHomeController {
         () => this.person.isBlocking,
         (isBlocking) => !isBlocking && void this.loadUnblocked(),
       ),
-      // Whom the user has asked for his album may answer while his page is still open.
-      reaction(
-        () => this.services.im.totalUnread,
-        () => this.wasAskedToday && this.seen(),
-      ),
       // The user comes back from changing what his own page tells.
       reaction(
         () => this.isOwn && this.services.currentUser.profile,
@@ -138,8 +133,22 @@ export class UserHomeController {
     ];
   }
 
-  /** He may have opened his album meanwhile, as when he was asked for it in the chat. */
-  seen(): undefined {
+  /**
+   * He may have opened his album meanwhile, as when he was asked for it in the chat, or open it now. Each question is a
+   * visit of which he hears: only who looks at his page asks.
+   */
+  seen(): Ending {
+    const { device, im } = this.services;
+    return device.lifecycle.whileSeen(() => {
+      this.lookForAlbum();
+      return reaction(
+        () => im.totalUnread,
+        () => this.wasAskedToday && this.lookForAlbum(),
+      );
+    });
+  }
+
+  private lookForAlbum(): void {
     if (this.homepage?.privateAlbum.length && !this.isAlbumOpen) void this.askHomepage();
   }
 
