@@ -186,7 +186,14 @@ it('two photos are swapped: each opens when both are there', async () => {
   await choose(anns.page, offer, [await picture('a.jpg', '#18b590')]);
   await anns.page.getByTestId('image_preview').getByText('发送').tap();
   await annsList.getByText('等待交换').waitFor();
-  await choose(bens.page, () => bensList.getByText('点击交换').tap(), [await picture('b.jpg', '#b51890')]);
+  await bensList.getByText('点击交换').waitFor();
+  // Nobody gets away while the server is asked: the album would open over another page.
+  await control('fault', { path: '/im.v1.Channel/PrepareImageExchange', delay: 1500, count: 1 });
+  const answer = async () => {
+    await bensList.getByText('点击交换').tap();
+    await bens.page.goBack();
+  };
+  await choose(bens.page, answer, [await picture('b.jpg', '#b51890')]);
   await bens.page.getByTestId('image_preview').getByText('发送').tap();
   for (const list of [annsList, bensList]) {
     await list

@@ -15,6 +15,7 @@ import { captureWithCamera } from '@/media/captureWithCamera';
 import { pickImages } from '@/media/pickImages';
 import { previewImage } from '@/media/previewImage';
 import { chooseContact } from '@/messages/contacts/chooseContact';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import type { ChatFunction } from './ChatInputTarget';
 
@@ -24,7 +25,7 @@ interface Sender {
   sendContent(content: MessageContent): Promise<unknown>;
 }
 
-type Needed = Pick<Services, 'store' | 'location'>;
+type Needed = Pick<Services, 'store' | 'location' | 'reportError'>;
 
 /** So many photos go at once. */
 const MAX_PICTURES = 9;
@@ -126,7 +127,7 @@ async function chooseCard(): Promise<MessageContent[]> {
 
 async function choosePlace(services: Needed): Promise<MessageContent[]> {
   if (!(await explainPermission(services, 'nearbySpots'))) return [];
-  await services.location.locateSoon();
+  await new ButtonWork(services.reportError).run(() => services.location.locateSoon());
   const place = await openNamedRoute('/other_common_map_choose');
   if (!place?.longitude || !place.latitude) return [];
   const { name, address } = place;

@@ -5,6 +5,7 @@ import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { choosePhotoToSwap } from '../input/chatFunctions';
 import type { ChatContext } from './ChatContext';
@@ -69,8 +70,10 @@ export class MessageActions {
   /** A photo for the one that was offered; nothing when the offer doesn't hold any more. */
   async answerSwap(id: string): Promise<void> {
     const photos = await this.answerOnce(async () => {
-      const offer = await ImChannel.prepareImageExchange({ exchangeId: id });
-      if (offer?.canSend) return choosePhotoToSwap(this.context.services, id);
+      const { services } = this.context;
+      const ask = () => ImChannel.prepareImageExchange({ exchangeId: id });
+      const offer = await new ButtonWork(services.reportError).run(ask);
+      if (offer?.canSend) return choosePhotoToSwap(services, id);
       if (offer) showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
     });
     for (const photo of photos ?? []) await this.chat.composer.sendContent(photo);
