@@ -65,6 +65,12 @@ it('tries a page again that the line has lost', async () => {
   isOnline.mockReturnValue(true);
   await web.visit(terms);
   expect(web.visits).toMatchObject([{ html: 'terms', failed: false, isLost: false }]);
+
+  // What a link back to it doesn't find again still stands there for the way back.
+  await web.follow('https://www.quon.test/terms/post.html');
+  isOnline.mockReturnValue(false);
+  await web.follow(terms);
+  expect(web.visits).toMatchObject([{ html: 'terms', isLost: false }, { isLost: false }, { isLost: true }]);
 });
 
 it('leaves for a link into the app', async () => {

@@ -44,8 +44,9 @@ export class InAppWebController {
       openExternalUrl(url);
     } else if (url !== this.visits.at(-1)!.url) {
       const failed = !isTrusted(url);
-      this.visits = [...this.visits, { step: this.visits.length, url, failed }];
-      if (!failed) await this.visit(url);
+      const step = this.visits.length;
+      this.visits = [...this.visits, { step, url, failed }];
+      if (!failed) await this.visit(url, step);
     }
   }
 
@@ -58,19 +59,22 @@ export class InAppWebController {
   }
 
   /** A script of the page tried to lead elsewhere, past its links: nothing is left to see. */
-  lose(url: string): void {
-    this.settle(url, { html: undefined, failed: true });
+  lose(url: string, step: number): void {
+    this.settle(url, step, { html: undefined, failed: true });
   }
 
-  async visit(url: string): Promise<void> {
+  async visit(url: string, step = 0): Promise<void> {
     const outcome = await this.load(url, this.services.settings.isDark).then(
       (html) => ({ html, isLost: false }),
       (error) => (isUnreached(error) ? { isLost: true } : { failed: true, isLost: false }),
     );
-    this.settle(url, outcome);
+    this.settle(url, step, outcome);
   }
 
-  private settle(url: string, outcome: Partial<Visit>): void {
-    this.visits = this.visits.map((visit) => (visit.url === url ? { ...visit, ...outcome } : visit));
+  /** The way may lead to the same page twice. */
+  private settle(url: string, step: number, outcome: Partial<Visit>): void {
+    this.visits = this.visits.map((visit) =>
+      visit.url === url && visit.step === step ? { ...visit, ...outcome } : visit,
+    );
   }
 }

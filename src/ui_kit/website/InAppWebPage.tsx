@@ -36,13 +36,13 @@ export default observer(function InAppWebPage(props: PageProps<'/other_common_we
             </div>
           )}
           {failed && <UnshownPage url={address} />}
-          {isLost && <FailedPlaceholder onRetry={() => void web.visit(address)} />}
+          {isLost && <FailedPlaceholder onRetry={() => void web.visit(address, step)} />}
           {html && (
             <WebFrame
               html={html}
               title={title}
               onLink={(link) => web.follow(link)}
-              onLost={() => web.lose(address)}
+              onLost={() => web.lose(address, step)}
             />
           )}
         </div>
