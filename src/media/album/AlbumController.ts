@@ -71,7 +71,8 @@ export class AlbumController {
       const isFull = entry.kind === 'image' && this.selection[0]?.kind === 'image';
       return showToast(t(isFull ? 'selectionLimit' : 'oneVideoOnly'));
     }
-    this.selection = toggled(this.selection, entry, this.options.max);
+    // The second half of a double tap doesn't put back the one that is wanted.
+    this.selection = this.picksOne ? [entry] : toggled(this.selection, entry, this.options.max);
     if (this.picksOne) await this.confirm();
   }
 

@@ -27,7 +27,8 @@ async function openAlbum(options: AlbumOptions) {
   };
   let result: GalleryAsset[] | undefined;
   const album = new AlbumController(gallery as unknown as Gallery, options, (chosen) => {
-    result = chosen;
+    // It closes with the first.
+    result ??= chosen;
   });
   await album.ready();
   const names = (entries: readonly GalleryEntry[] = []) =>
@@ -58,10 +59,10 @@ it('takes photos or one video', async () => {
   expect(await choose('film', 'a', 'film')).toBe('a');
 });
 
-it('is done with the first photo where one is wanted', async () => {
+it('is done with the first photo where one is wanted, also when it is tapped twice', async () => {
   const { choose, result, shown } = await openAlbum({ max: 1 });
   expect(shown()).toBe('a,b,c');
-  await choose('b');
+  await Promise.all([choose('b'), choose('b')]);
   expect(result()).toBe('b');
 });
 
