@@ -93,8 +93,31 @@ describe('PagedList', () => {
     expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b'], more: 'loading' });
     await answer(more, { items: ['a'] });
     expect(list).toMatchObject({ items: ['c', 'f', 'd', 'b', 'a'], more: 'ended' });
-    await answer(list.update(), { items: ['i', 'h'], next: 8 });
-    expect(list).toMatchObject({ items: ['i', 'h'], more: 'idle' });
+    await answer(list.update(), { items: ['c', 'f', 'd', 'b', 'a'], next: 1 });
+    expect(list.more).toBe('idle');
+    const news = list.update();
+    for (const page of ['ml', 'kj', 'ih']) {
+      await settled();
+      asked.pop()!.answer({ items: [...page], next: 8 });
+    }
+    await news;
+    expect(list).toMatchObject({ items: ['m', 'l', 'k', 'j', 'i', 'h'], more: 'idle' });
+  });
+
+  it('keeps what is loaded also when new items stand among the old ones, as of somebody followed since', async () => {
+    const written = ['9', '7', '5', '3', '1'];
+    const load = async (from = 0) => ({
+      items: written.slice(from, from + 2),
+      next: from + 2 < written.length ? from + 2 : undefined,
+    });
+    const list = new PagedList({ load, key: (item) => item });
+    await list.refresh();
+    await list.loadMore();
+    written.splice(1, 0, '8');
+    await list.update();
+    expect(list.items).toEqual(['9', '8', '7', '5', '3']);
+    await list.loadMore();
+    expect(list).toMatchObject({ items: ['9', '8', '7', '5', '3', '1'], more: 'ended' });
   });
 
   it('shows what is new, and what follows, also while news comes faster than answers', async () => {

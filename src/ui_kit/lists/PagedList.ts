@@ -41,6 +41,9 @@ export function pagesOf<Reply, Item, Cursor = number>(
   };
 }
 
+/** So many pages of news are asked for until they meet what is loaded. */
+const PAGES_OF_NEWS = 3;
+
 export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
 /** A list that arrives page by page. A reply that was asked for before the latest refresh changes nothing. */
@@ -130,7 +133,7 @@ export class PagedList<Item, Cursor = number> {
       if (round !== this.round) return false;
       if (page) this.putOnTop(page);
       return true;
-    });
+    }, this.askNews());
   }
 
   async loadMore(): Promise<void> {
@@ -155,9 +158,12 @@ export class PagedList<Item, Cursor = number> {
   }
 
   /** `show` tells whether the page is still wanted. */
-  private askFirst(show: (page: Page<Item, Cursor> | undefined) => boolean): Promise<boolean> {
+  private askFirst(
+    show: (page: Page<Item, Cursor> | undefined) => boolean,
+    answer = this.ask(undefined),
+  ): Promise<boolean> {
     this.failed = false;
-    const asked = this.ask(undefined).then((page) =>
+    const asked = answer.then((page) =>
       runInAction(() => {
         if (this.first === asked) this.first = undefined;
         if (!show(page)) return false;
@@ -169,14 +175,33 @@ export class PagedList<Item, Cursor = number> {
     return asked;
   }
 
+  /** What is new may fill more than a page, or stand among the rest: the posts of somebody followed since. */
+  private async askNews(): Promise<Page<Item, Cursor> | undefined> {
+    let news = await this.ask(undefined);
+    for (let pages = 1; pages < PAGES_OF_NEWS; pages++) {
+      if (news?.next === undefined || this.endOf(news) >= 0) break;
+      const further = await this.ask(news.next);
+      if (!further) break;
+      news = { ...further, items: [...news.items, ...this.unknown(further.items, news.items)] };
+    }
+    return news;
+  }
+
+  /** Where a page ends among what is loaded. */
+  private endOf({ items }: Page<Item, Cursor>): number {
+    return this.received.map(this.keyOf).indexOf(items.map(this.keyOf).at(-1));
+  }
+
   private putOnTop(page: Page<Item, Cursor>): void {
-    const end = this.received.map(this.keyOf).indexOf(page.items.map(this.keyOf).at(-1));
-    if (end >= 0) {
-      const older = this.unknown(this.received.slice(end + 1), page.items);
+    const end = this.endOf(page);
+    const older = this.unknown(this.received.slice(end + 1), page.items);
+    // What had ended may go on now: with older posts of somebody followed since.
+    const isKnownBeyond = older.length > 0 || this.more !== 'ended';
+    if (end >= 0 && isKnownBeyond) {
       this.received = [...page.items, ...older];
       return;
     }
-    // More is new than one page holds: what follows is another page, too.
+    // More is new than these pages hold: what follows is another page, too.
     this.round++;
     this.take(page);
   }
