@@ -1,7 +1,7 @@
 import { autorun } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { texts } from './texts/texts';
-import { conversationTimeLabel, formatChatTime, relativeTimeText } from './timeLabels';
+import { conversationTimeLabel, formatChatTime, relativeTimeText, renewDayLabels } from './timeLabels';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 6, 15, 20, 26) }); // a Wednesday
@@ -36,6 +36,16 @@ it('changes what is shown at midnight', async () => {
   const shown: string[] = [];
   const stop = autorun(() => shown.push(conversationTimeLabel(new Date(2026, 6, 15, 9, 5).getTime() / 1000)));
   vi.advanceTimersByTime(24 * 60 * 60 * 1000);
+  stop();
+  expect(shown).toEqual(['09:05', 'Yesterday']);
+});
+
+it('changes it also after a night in which the phone’s timers slept, once its user is back', async () => {
+  await texts.use('en');
+  const shown: string[] = [];
+  const stop = autorun(() => shown.push(conversationTimeLabel(new Date(2026, 6, 15, 9, 5).getTime() / 1000)));
+  vi.setSystemTime(new Date(2026, 6, 16, 7, 30));
+  renewDayLabels();
   stop();
   expect(shown).toEqual(['09:05', 'Yesterday']);
 });

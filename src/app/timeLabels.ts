@@ -79,3 +79,6 @@ function awaitMidnight(): void {
     awaitMidnight();
   }, startOfDay(1) - Date.now());
 }
+
+/** Timers rest while the phone sleeps: whoever comes back to the app may do so on another day. */
+export const renewDayLabels = (): void => midnight.reportChanged();

@@ -1,6 +1,7 @@
 import { TrackOnline } from '@/api/client/track';
 import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
+import { renewDayLabels } from '@/app/timeLabels';
 import type { AppState } from '@/device/lifecycle';
 
 /** Takes the app to the background and back; answers with the way to stop. */
@@ -19,6 +20,7 @@ export function followLifecycle(services: Services): () => void {
       im.onAppPaused({ keepConnection: push.notifiesItself });
     } else if (state === 'resumed' && away) {
       away = false;
+      renewDayLabels();
       im.onAppResumed();
       tellWhere().catch(reportError);
       // A membership may have ended since, and nobody tells of that.
