@@ -98,6 +98,18 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await page.getByRole('menuitem', { name: '撤回' }).tap();
   await viewer.waitFor({ state: 'detached' });
   await annsList.getByText('已读').waitFor();
+
+  // Whoever taps a banner over a picture that he has just taken still has it.
+  await page.getByRole('button', { name: '拍照' }).tap();
+  await notice.tap();
+  await page.getByTestId('shutter').click();
+  const taken = page.getByTestId('taken');
+  await taken.waitFor();
+  await control('say', { from: ben.userId, to: ann.userId, text: '发来看看' });
+  await page.getByTestId('message_banner').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
+  await taken.getByText('确认').tap();
+  await photos.nth(1).locator(arrived).first().waitFor();
 });
 
 it('a photo that would hold up the phone, or has expired, stays closed', async () => {

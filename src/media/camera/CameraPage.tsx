@@ -25,6 +25,7 @@ export default observer(function CameraPage({ options }: { options: CameraOption
   const close = useClose<GalleryAsset>();
   const camera = usePageController((services) => new CameraController(services, allowVideo, close));
   const { taken, lens, hasBothLenses, look, shutter } = camera;
+  useBackHandler(taken && camera.askToLeave, true);
   useBackHandler(taken && camera.retake);
   const other = t(lens === 'back' ? 'lensFront' : 'lensBack');
   const flash = t(flashNames[look.flash]);
