@@ -22,7 +22,7 @@ export class PlaceCreateController implements PageController {
 
   ready(): Ending[] {
     const { form, services } = this;
-    const read = () => (form.isChanged && !this.isSubmitted ? form.json : undefined);
+    const read = () => (this.isSubmitted ? undefined : form.draft);
     return [keepDraft(services.cache, placeDraftKey(services), { read, restore: form.restore })];
   }
 

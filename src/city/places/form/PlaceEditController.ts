@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, runInAction } from 'mobx';
 import { ClubClub } from '@/api/client/club';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
 import type { Ending } from '@/app/navigation/Layer';
@@ -28,7 +28,7 @@ export class PlaceEditController {
   ready(): Ending[] {
     const { form, services, place } = this;
     const { cache, currentUser } = services;
-    const read = () => (form.isChanged && !this.isSaved ? form.json : undefined);
+    const read = () => (this.isSaved ? undefined : form.draft);
     return [
       keepDraft(cache, currentUser.userKey(`_place_draft_${place.clubId}`), { read, restore: form.restore }),
     ];
@@ -47,7 +47,9 @@ export class PlaceEditController {
     if (!this.form.isChanged) return;
     await this.form.submit(async ({ $typeName, ...place }) => {
       if (!(await ClubClub.updateClub({ ...place, clubId: this.place.clubId }))) return;
-      this.isSaved = true;
+      runInAction(() => {
+        this.isSaved = true;
+      });
       this.form.removeFiles();
       this.leave({ edit: true });
       showToast(t('reportPlaceSubmitted'));

@@ -61,9 +61,13 @@ export class PlaceForm {
     return { ...this.place, contactExtra };
   }
 
-  /** To keep it, and to see whether it has changed. */
-  get json() {
+  private get json(): JsonObject {
     return messageToJsonMap(ApplyClubReqSchema, this.filled);
+  }
+
+  /** What another visit goes on with; nothing as long as all is as it was. */
+  get draft(): JsonObject | undefined {
+    return this.isChanged ? { ...this.json, foundAddress: this.foundAddress } : undefined;
   }
 
   get hasPosition(): boolean {
@@ -90,6 +94,7 @@ export class PlaceForm {
    */
   async restore(draft: JsonObject): Promise<void> {
     if (this.isChanged) return;
+    this.foundAddress = String(draft.foundAddress ?? '');
     this.place = withRow(
       mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), draft, { ignoreUnknownFields: true }),
     );

@@ -95,7 +95,7 @@ it('a new place waits with its pictures until the back end has taken it', async 
   ]);
   // What had arrived didn't go again.
   expect(uploadImage).toHaveBeenCalledTimes(3);
-  expect(Object.keys((await openForm(services)).form.json)).toEqual([]);
+  expect((await openForm(services)).form.draft).toBeUndefined();
   expect(await services.device.files.find(logoUrl)).toBeUndefined();
 });
 
@@ -153,15 +153,18 @@ it('a correction waits for its user, sends new pictures only, and can take back 
 });
 
 it('another point brings its own address, unless the user has written one', async () => {
-  const { form } = await openForm((await startPhone()).services);
-  form.change({ lat: 30.2, lng: 120.1 });
+  const { services } = await startPhone();
   const addresses: string[] = [];
   for (const address of ['梧桐里23号', '河边路5号', '南山路1号']) {
+    // Each time on another visit to the page.
+    const { form, leave } = await openForm(services);
+    if (!form.hasPosition) form.change({ lat: 30.2, lng: 120.1 });
     const chosen = { latitude: 30.3, longitude: 120.2, name: '酒窖', address };
     vi.mocked(openNamedRoute).mockResolvedValueOnce(chosen);
     await form.pickLocation();
     addresses.push(form.place.locationAddress);
     if (addresses.length === 2) form.change({ locationAddress: '河边路5号，二楼' });
+    await leave();
   }
   expect(addresses).toEqual(['梧桐里23号', '河边路5号', '河边路5号，二楼']);
 });
