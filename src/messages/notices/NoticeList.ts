@@ -11,7 +11,7 @@ import {
   switchesOf,
 } from '@/settings/switches/AccountSwitches';
 import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
-import { followNotices } from './followNotices';
+import { followNotices, isListSeen } from './followNotices';
 
 type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
   key: (item: Item) => string | number;
@@ -70,7 +70,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
 
   private async load(last?: number): Promise<Page<Item, number> | undefined> {
     const page = await this.pages.load(last);
-    if (page && last === undefined) void this.markRead();
+    if (page && last === undefined && isListSeen(this.services, this.channel)) void this.markRead();
     runInAction(() => {
       for (const item of page?.items ?? []) if (item.isUnread) this.unread.add(this.pages.key(item));
     });

@@ -4,7 +4,7 @@ import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/st
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { PagedList } from '@/ui_kit/lists/PagedList';
-import { followNotices } from './followNotices';
+import { followNotices, isListSeen } from './followNotices';
 
 /** What the house has written to the user in one of its channels, newest first. */
 export class SystemNotices implements PageController {
@@ -30,7 +30,8 @@ export class SystemNotices implements PageController {
     const { messages, hasMore } = await this.im.messages.syncChannelMessages(this.channel, { orderSeq });
     // There are more, and neither the phone nor the server had them to give.
     if (hasMore && messages.length === 0) return undefined;
-    if (!orderSeq) void this.im.markRead(this.channel, messages.at(-1)?.messageSeq);
+    if (!orderSeq && isListSeen(this.services, this.channel))
+      void this.im.markRead(this.channel, messages.at(-1)?.messageSeq);
     return { items: messages.toReversed(), next: hasMore ? messages[0]!.orderSeq : undefined };
   }
 }

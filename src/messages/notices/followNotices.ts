@@ -13,3 +13,7 @@ export function followNotices(services: Services, channel: ChannelKey, update: (
     return imOf(services).openChats.add(channel, { onNewMessages: update, onMessageRefreshed: update });
   });
 }
+
+/** Who has gone on before the list came has read nothing of it. */
+export const isListSeen = (services: Services, channel: ChannelKey): boolean =>
+  imOf(services).openChats.of(channel).length > 0;

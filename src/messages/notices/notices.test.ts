@@ -107,6 +107,18 @@ it('what comes while another page lies over the list is news until its user is b
   expect(fans.list.items).toHaveLength(1);
 });
 
+it('who goes back before the list has come has read nothing of it', async () => {
+  follow(world.backend, world.person('本').id, ann.id);
+  world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
+  const unread = () => Promise.all([systemAccounts.followers, systemAccounts.house].map(unreadIn));
+  await eventually(async () => expect(await unread()).toEqual([1, 1]));
+  const pages = [newFans(app.services), new SystemNotices(app.services, systemAccounts.house)];
+  for (const page of pages) page.seen()();
+  await eventually(() => expect(pages.map(({ list }) => list.items.length)).toEqual([1, 1]));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await unread()).toEqual([1, 1]);
+});
+
 it('what the house has written changes its language with the app', async () => {
   world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   const { list } = open(new SystemNotices(app.services, systemAccounts.house));
