@@ -58,6 +58,11 @@ export default observer(function VideoPostPage(opened: PageProps<'/community_pos
           />
         </div>
         {!post && detail.failed && <FailedPlaceholder onRetry={() => void detail.loadDetail()} />}
+        {!post && !detail.failed && visibility === 'ok' && (
+          <span className={styles.mark}>
+            <LoadingMark size={30} />
+          </span>
+        )}
         {visibility !== 'ok' && <p className={styles.hidden}>{t(visibility)}</p>}
         {isShown && (
           <>
