@@ -19,18 +19,19 @@ it('holds a file once, where it was chosen last, and no more than fit', async ()
   vi.useFakeTimers();
   const { files, gallery } = openGallery();
   const first = await gallery.add(photo('first'));
-  for (let other = 0; other < 499; other++) {
+  for (let other = 0; other < 501; other++) {
     vi.advanceTimersByTime(1);
     await gallery.add(photo(`${other}`));
   }
   vi.advanceTimersByTime(1);
   expect((await gallery.add(photo('first'))).path).toBe(first.path);
   expect((await gallery.list())[0]).toMatchObject({ path: first.path, width: 4, height: 3, kind: 'image' });
-  expect(files.size).toBe(1500);
-  const last = (await gallery.list()).at(-1)!;
-  await gallery.add(photo('one more'));
-  expect(files.size).toBe(1500);
-  expect(await gallery.find(last.path)).toBeUndefined();
+  const [inDraft, last] = (await gallery.list()).slice(-2);
+  vi.advanceTimersByTime(2 * 24 * 60 * 60 * 1000);
+  await gallery.tidy([inDraft!.path]);
+  expect(files.size).toBe(3 * 501);
+  expect(await gallery.find(inDraft!.path)).toBeDefined();
+  expect(await gallery.find(last!.path)).toBeUndefined();
   vi.useRealTimers();
 });
 

@@ -61,7 +61,6 @@ export class Gallery {
     const known = source ? (await this.list()).find((entry) => entry.source === source) : undefined;
     const entry = { ...(known ?? (await this.keep(file))), source, time };
     await this.entries.write(new Map([[entry.path, entry]]));
-    await this.remove((await this.list()).slice(MAX_FILES));
     return { ...entry, file };
   }
 
@@ -100,10 +99,10 @@ export class Gallery {
 
   private async shrink(most: number, needed: readonly LocalPath[]): Promise<void> {
     let size = 0;
-    const surplus = (await this.list()).filter((entry) => {
+    const surplus = (await this.list()).filter((entry, index) => {
       size += entry.size ?? 0;
       const isNeeded = Date.now() - entry.time < DAY || filesOf(entry).some((path) => needed.includes(path));
-      return size > most && !isNeeded;
+      return (size > most || index >= MAX_FILES) && !isNeeded;
     });
     await this.remove(surplus);
   }
