@@ -78,18 +78,24 @@ it('a reply leads to its post, and is answered where it is listed', async () => 
   const { author, postId, comments } = await newPost('有人周末去看海吗');
   const bob = await newUser({ nickname: '阿泽' });
   const headers = { Authorization: `Bearer ${bob.token}` };
-  await createClient(Comment, gateway()).publish({ postId, content: '我去' }, { headers });
+  const say = (content: string) => createClient(Comment, gateway()).publish({ postId, content }, { headers });
+  await say('我去');
   const { page } = await signedInPhone({}, author);
   await page.getByTestId('tab_chat').tap();
   await page.getByTestId('convo_item_QUON_PUSH_REPLY').tap(soon);
-  const reply = page.getByTestId(new RegExp(`^reply_${postId}_`));
+  const reply = page.getByTestId(new RegExp(`^reply_${postId}_`)).filter({ hasText: '我去' });
   await reply.getByText('回复', { exact: true }).tap();
   await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
+  // Whoever taps the banner of the next one is asked before his words are gone.
+  const banner = page.getByTestId('message_banner');
+  const isTold = () => say('带上帐篷').then(() => banner.isVisible());
+  await expect.poll(isTold, { ...soon, interval: 1000 }).toBe(true);
+  await banner.tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
   await page.getByTestId('fast_reply').getByText('完成').tap();
   await reply.waitFor();
-  await expect
-    .poll(async () => (await comments())[0]?.subList.map(({ content }) => content))
-    .toEqual(['几点出发']);
+  const answers = async () => (await comments()).find(({ content }) => content === '我去')?.subList;
+  await expect.poll(async () => (await answers())?.map(({ content }) => content)).toEqual(['几点出发']);
   await reply.getByRole('button', { name: '阿泽' }).tap();
   await page.getByTestId('post_image').getByText('我去').waitFor();
 });

@@ -45,6 +45,12 @@ export class ReportController {
     return this.about.kind === 'user' && !this.about.isBlocked;
   }
 
+  /** Something of it would be lost with the page. */
+  get isFilled(): boolean {
+    const isBegun = this.description !== '' || this.evidence.pictures.length > 0;
+    return isBegun && this.reason !== undefined && !this.isSubmitted;
+  }
+
   /** The server may have refused that. */
   get hasBlocked(): boolean {
     return this.blocksToo && peopleOf(this.services).of(this.about.id).isBlocking;

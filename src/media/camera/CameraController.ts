@@ -4,7 +4,6 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { camera, type Lens } from '@/device/camera';
 import type { GalleryAsset } from '@/device/gallery';
-import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
@@ -85,11 +84,6 @@ export class CameraController implements PageController {
   retake(): void {
     this.taken = undefined;
     void this.open();
-  }
-
-  /** Nobody else has what was taken: a banner, say, leads away from it only when the user gives it up. */
-  async askToLeave(): Promise<void> {
-    if (await mayLeave()) this.finish();
   }
 
   confirm(): Promise<void> {

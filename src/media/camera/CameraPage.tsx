@@ -4,6 +4,7 @@ import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import type { CameraOptions } from '../captureWithCamera';
@@ -25,7 +26,7 @@ export default observer(function CameraPage({ options }: { options: CameraOption
   const close = useClose<GalleryAsset>();
   const camera = usePageController((services) => new CameraController(services, allowVideo, close));
   const { taken, lens, hasBothLenses, look, shutter } = camera;
-  useBackHandler(taken && camera.askToLeave, true);
+  useLeaveQuestion(taken !== undefined);
   useBackHandler(taken && camera.retake);
   const other = t(lens === 'back' ? 'lensFront' : 'lensBack');
   const flash = t(flashNames[look.flash]);

@@ -1,6 +1,18 @@
+import { useCallback } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
+import { useBackHandler, useLayer } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
 /** Asks before what the user has edited is lost. */
 export const mayLeave = () =>
   showConfirmDialog({ title: t('leaveUnsavedQuestion'), confirmText: t('leave') });
+
+/** As long as something made on this page would be lost, whatever leads away from it asks first: a banner, say. */
+export function useLeaveQuestion(wouldLose: boolean): void {
+  const layer = useLayer();
+  const ask = useCallback(async () => {
+    if (await mayLeave()) navigator.close(layer);
+  }, [layer]);
+  useBackHandler(wouldLose ? ask : undefined, true);
+}

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { useBackHandler, useClose } from '@/app/navigation/useLayer';
+import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { mayLeave } from '@/ui_kit/dialogs/mayLeave';
+import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Page } from '@/ui_kit/layout/Page';
 import { RichInput } from '@/ui_kit/richtext/RichInput';
@@ -32,10 +32,7 @@ export default observer(function BioPage({ options }: { options: { text: string 
     if (isSame) return showToast(t('noChanges'));
     if (await mayBeSaid(said)) close(said);
   };
-  const askToLeave = async () => {
-    if (await mayLeave()) close();
-  };
-  useBackHandler(isSame ? undefined : askToLeave, true);
+  useLeaveQuestion(!isSame);
   return (
     <Page
       title={t('editBio')}
