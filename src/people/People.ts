@@ -88,6 +88,9 @@ export class People {
     const key = this.keyOf(facts);
     if (!key) return;
     if (asked === KEPT) for (const field of decisive) delete facts[field];
+    // The user may just have turned his own badge on or off.
+    const { profile } = this.self;
+    if (profile && key === profile.userId) Object.assign(facts, { showVip: profile.showVip });
     for (const name of relations) Object.assign(facts, this.choices.latest(name, key as number, {}, asked));
     const before = this.known.get(key) ?? {};
     for (const field of Object.keys(facts) as (keyof Known)[]) {

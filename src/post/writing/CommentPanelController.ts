@@ -11,7 +11,6 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
-import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
@@ -133,8 +132,7 @@ export class CommentPanelController {
 
   private get self() {
     const { profile } = this.services.currentUser;
-    const { userId, avatar, nickname, vipLevel, isVerified: verified } = profile;
-    const showVip = switchesOf(this.services).isOn('showVip') ?? profile.showVip;
+    const { userId, avatar, nickname, vipLevel, isVerified: verified, showVip } = profile;
     return { userId, avatar, nickname, vipLevel, verified, showVip };
   }
 

@@ -4,6 +4,7 @@ import { ImUser } from '@/api/client/im';
 import { UserSetting } from '@/api/client/user';
 import { choicesOf } from '@/app/choices/Choices';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { peopleOf } from '@/people/People';
 import { switchesOf } from './AccountSwitches';
 
 let world: AppWorld;
@@ -72,6 +73,26 @@ it('show what a membership that begins or ends has changed', async () => {
   memberships.extend(ann.id, 1, 1, '');
   await app.services.currentUser.refreshMemberInfo();
   await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(true));
+});
+
+it('take a member’s badge from his own page at once, also while the server still shows it', async () => {
+  const people = peopleOf(app.services);
+  const { currentUser } = app.services;
+  await currentUser.refreshCurrentUserIfSet();
+  const switches = switchesOf(app.services);
+  await switches.refresh();
+  runInAction(() => {
+    currentUser.profile.vipLevel = 1;
+  });
+  const badge = () => people.of(ann.id).vipLevel;
+  expect(badge()).toBe(1);
+  switches.turn('showVip', false);
+  expect(badge()).toBe(0);
+  people.learn({ userId: ann.id, showVip: true });
+  expect(badge()).toBe(0);
+  world.backend.faults.add({ path: '/user.v1.UserSetting/UpdateUserSetting', code: 9, count: 1 });
+  await choicesOf(app.services).flush();
+  expect(badge()).toBe(1);
 });
 
 it('stay as the user turned them when an older answer comes', async () => {

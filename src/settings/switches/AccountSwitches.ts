@@ -166,6 +166,8 @@ export class AccountSwitches {
   private show(group: Group, states: States): void {
     runInAction(() => {
       for (const [name, isOn] of Object.entries(states)) this.states.set(name as SwitchName, isOn);
+      // The user sees himself as others do.
+      if (states.showVip !== undefined) this.services.currentUser.profile.showVip = states.showVip;
     });
     const known = groups[group].names.map((name) => [name, this.isOn(name)]);
     if (known.some(([, isOn]) => isOn === undefined)) return;
