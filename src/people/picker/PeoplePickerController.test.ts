@@ -99,7 +99,11 @@ it('offers to search again when nobody answered', async () => {
   const { picker } = await openPicker({}, { fails: 'a' });
   picker.search('a');
   await vi.advanceTimersByTimeAsync(1000);
-  await vi.waitFor(() => expect(picker.list).toMatchObject({ loaded: false, failed: true }));
+  const hasFailed = () => expect(picker.list).toMatchObject({ loaded: false, failed: true });
+  await vi.waitFor(hasFailed);
+  void picker.list.refresh!();
+  expect(picker.list.failed).toBe(false);
+  await vi.waitFor(hasFailed);
   picker.search('b');
   expect(picker.list.failed).toBe(false);
 });

@@ -75,6 +75,7 @@ export class PeoplePickerController {
 
   private async searchKeyword(keyword: string): Promise<void> {
     if (this.found?.keyword === keyword) return;
+    this.hasSearchFailed = false;
     const list = this.listOf(keyword);
     const isFound = await list.refresh();
     if (this.searchText !== keyword) return;

@@ -63,7 +63,9 @@ it('tries a page again that the line has lost', async () => {
   await web.ready();
   expect(web.visits).toMatchObject([{ failed: false, isLost: true }]);
   isOnline.mockReturnValue(true);
-  await web.visit(terms);
+  const again = web.visit(terms);
+  expect(web.visits).toMatchObject([{ isLost: false }]);
+  await again;
   expect(web.visits).toMatchObject([{ html: 'terms', failed: false, isLost: false }]);
 
   // What a link back to it doesn't find again still stands there for the way back.

@@ -64,9 +64,10 @@ export class InAppWebController {
   }
 
   async visit(url: string, step = 0): Promise<void> {
+    this.settle(url, step, { isLost: false });
     const outcome = await this.load(url, this.services.settings.isDark).then(
-      (html) => ({ html, isLost: false }),
-      (error) => (isUnreached(error) ? { isLost: true } : { failed: true, isLost: false }),
+      (html) => ({ html }),
+      (error) => (isUnreached(error) ? { isLost: true } : { failed: true }),
     );
     this.settle(url, step, outcome);
   }
