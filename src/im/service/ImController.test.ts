@@ -94,7 +94,7 @@ describe('a session', () => {
     const app = await world.startApp(ann);
     const other = await world.join(ann);
     await eventually(() => expect(navigator.top?.props.title).toBe('您的账号已在其他设备登录'));
-    expect(app.im.isStoreOpen()).toBe(false);
+    await eventually(() => expect(app.im.isStoreOpen()).toBe(true));
     // The user leaves the account there. Nothing that happens here brings it back, not even a text.
     navigator.close(navigator.top);
     app.im.onAppPaused({ keepConnection: true });

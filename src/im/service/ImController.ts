@@ -280,6 +280,8 @@ export class ImController implements ImSession {
     if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.login.onTokenRefused();
     if (status === ConnectionStatus.kicked) {
       this.login.onTakenAway();
+      // What its user reads, deletes or half writes here doesn't wait for his answer.
+      void this.openLocalStore();
       void this.askToReturn();
     }
   }
