@@ -16,16 +16,17 @@ import styles from './SwapBubble.module.css';
 export const SwapBubble = observer(function SwapBubble({ chat, message, content, isMine }: BubbleProps<26>) {
   const services = useServices();
   const isOpen = isSwapped(message);
+  const isPending = isMine || (!isOpen && chat.actions.hasAnsweredSwap(content.id));
   const onTap = () => {
     if (isOpen) void openChatViewer(services, chat, message);
-    else if (!isMine) void chat.actions.answerSwap(content.id);
+    else if (!isPending) void chat.actions.answerSwap(content.id);
   };
   const media = { local: content.localPath, url: content.url, isExpired: isOpen && isPhotoExpired(message) };
   return (
     <PictureFrame media={media} label={isOpen ? t('image') : undefined} onTap={onTap}>
       <SwapPicture message={message} content={content} isMine={isMine} size={145}>
         <Icon name="assets/svgs/convo_func_exchange.svg" width={34} color="#ffffff" />
-        {t(isMine ? 'photoSwapPending' : 'photoSwapTap')}
+        {t(isPending ? 'photoSwapPending' : 'photoSwapTap')}
       </SwapPicture>
     </PictureFrame>
   );

@@ -7,7 +7,7 @@ import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import type { MessageContent } from '@/im/contents';
+import { ExchangeContent, type MessageContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -453,6 +453,20 @@ it('a chat that was left open knows its partner as he is when the app comes back
   world.backend.users.patch(ben.id, { profile: { ...profile, nickname: '小本' } });
   app.enterState('resumed');
   await eventually(() => expect(chat.title).toBe('小本'));
+});
+
+it('a photo for one that was offered is asked for once, and again when it did not get there', async () => {
+  const app = await world.startApp(ann);
+  const chat = openChat(app);
+  app.phone.network = ['none'];
+  void chat.composer.sendContent(ExchangeContent.create({ id: 'offer', localPath: 'local:photo' }));
+  await eventually(() => expect(chat.messages.newest?.type).toBe(ExchangeContent.type));
+  expect([chat.actions.hasAnsweredSwap('offer'), chat.actions.hasAnsweredSwap('other')]).toEqual([
+    true,
+    false,
+  ]);
+  chat.onMessageRefreshed({ ...chat.messages.newest!, status: MessageStatus.failed });
+  expect(chat.actions.hasAnsweredSwap('offer')).toBe(false);
 });
 
 it("somebody's alias stays when the phone has lost its messages", async () => {

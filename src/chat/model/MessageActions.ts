@@ -2,7 +2,7 @@ import { ImChannel } from '@/api/client/im';
 import { choicesOf } from '@/app/choices/Choices';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
-import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
+import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
@@ -56,10 +56,16 @@ export class MessageActions {
 
   /** Also when he did so on another phone, which alone knows that he answered. */
   hasOpenedAlbumSince({ orderSeq }: MessageRecord): boolean {
-    const { imUid } = this.context.services.currentUser.profile;
-    const isOpening = ({ body, fromUid }: MessageRecord) =>
-      body.type === AlbumUnlockedContent.type && fromUid === imUid;
-    return (this.chat.messages.findLast(isOpening)?.orderSeq ?? 0) > orderSeq;
+    const opening = this.findOwn(({ body }) => body.type === AlbumUnlockedContent.type);
+    return (opening?.orderSeq ?? 0) > orderSeq;
+  }
+
+  /** A photo for the one that was offered is on its way: another one would come too late. */
+  hasAnsweredSwap(id: string): boolean {
+    const isOnItsWay = ({ status }: MessageRecord) =>
+      status === MessageStatus.sending || status === MessageStatus.sent;
+    const isAnswer = ({ body }: MessageRecord) => body.type === ExchangeContent.type && body.id === id;
+    return this.findOwn((message) => isAnswer(message) && isOnItsWay(message)) !== undefined;
   }
 
   /** The user is about to look at a picture that is seen once. False when he can't. */
@@ -89,6 +95,11 @@ export class MessageActions {
     const message = failed();
     if (!message) return;
     await this.context.im.messages.resend(message);
+  }
+
+  private findOwn(test: (message: MessageRecord) => boolean): MessageRecord | undefined {
+    const { imUid } = this.context.services.currentUser.profile;
+    return this.chat.messages.findLast((message) => message.fromUid === imUid && test(message));
   }
 
   /** A second tap, while the server thinks about the first, does nothing. */
