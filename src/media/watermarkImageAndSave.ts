@@ -12,14 +12,18 @@ const LINE = 13;
 const RIGHT = 15;
 const BOTTOM = 12;
 
-/** Saves a picture with the app's mark and the name of whoever it shows, and says how that went. */
+/**
+ * Saves a picture with the app's mark and the name of whoever it shows, and says how that went. What has left the phone
+ * comes from `origin`.
+ */
 export const watermarkImageAndSave = (
   services: Pick<Services, 'device' | 'openMedia' | 'reportError'>,
   picture: string,
   nickname: string,
+  origin = picture,
 ): Promise<void> =>
   saveToAlbum(services, async () => {
-    const file = await services.openMedia(picture);
+    const file = await services.openMedia(picture).catch(() => services.openMedia(origin));
     const unit = (await widthOf(file)) / 375;
     const mark = await drawMark(`@${nickname}`, unit);
     const marked = await stampImage({ file, mark, right: RIGHT * unit, bottom: BOTTOM * unit });

@@ -82,10 +82,10 @@ function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   if (body.type !== ImageContent.type && (body.type !== ExchangeContent.type || extra.revoker === ''))
     return undefined;
   const { localPath, url } = body;
-  const small = sentPicture(url, 'small');
+  const [small, large] = [sentPicture(url, 'small'), sentPicture(url, 'large')];
   const cover = 'coverLocalPath' in body ? body.coverLocalPath : '';
-  // What the chat shows is there at once.
-  return { ...known, url: cover || small, full: localPath || sentPicture(url, 'large'), origin: small };
+  // What the chat shows is there at once, and may be all that is left of an old one.
+  return { ...known, url: cover || small, full: localPath || large, origin: known.onlyKept ? small : large };
 }
 
 const ChatBars = observer(function ChatBars({ viewer }: { viewer: Viewer<ChatItem> }) {
@@ -99,14 +99,15 @@ const ChatBars = observer(function ChatBars({ viewer }: { viewer: Viewer<ChatIte
 
 const SaveButton = observer(function SaveButton({ viewer }: { viewer: Viewer<ChatItem> }) {
   const services = useServices();
-  const { url, full = url, name, isVideo } = viewer.item;
+  const { url, full = url, origin, name, isVideo } = viewer.item;
   const [isOffered, setOffered] = useState(true);
   useEffect(() => {
     const timer = setTimeout(() => setOffered(false), OFFERED);
     return () => clearTimeout(timer);
   }, []);
   if (!isOffered && !isVideo) return null;
-  const save = () => (isVideo ? saveVideo(services, url) : watermarkImageAndSave(services, full, name));
+  const save = () =>
+    isVideo ? saveVideo(services, url, origin) : watermarkImageAndSave(services, full, name, origin);
   return (
     <Pressable className={styles.save} label={t(isVideo ? 'save' : 'saveImage')} onClick={save}>
       <Icon name="assets/svgs/download.svg" width={18} color="#ffffff" />
