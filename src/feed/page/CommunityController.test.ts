@@ -49,6 +49,10 @@ it('whom the user follows or leaves on another page comes and goes, once he is b
   await vi.waitFor(() => expect(shown()).toEqual([13, 12, 11]));
   void people.unfollow(2);
   expect(shown()).toEqual([13]);
+  // That was a mistake.
+  void people.follow(2);
+  expect(shown()).toEqual([13, 12, 11]);
+  void people.unfollow(2);
   community.seen();
   await vi.waitFor(() => expect(followed).toEqual(new Set([3])));
   expect(shown()).toEqual([13]);

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, observable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import { choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
@@ -21,6 +21,8 @@ export class CommunityController implements PageController {
   readonly follow: PagedList<number>;
   /** The user has begun or ceased to follow somebody since the server was asked whose posts he follows. */
   private hasFollowed = false;
+  /** Whom he has ceased to follow in this run of the app. */
+  private readonly left = new Set<number>();
   private readonly posts: PostStore;
   private readonly started = new Set<number>();
 
@@ -32,9 +34,10 @@ export class CommunityController implements PageController {
     this.hot = new HotFeed(posts, cache);
     this.follow = makePostList(posts, {
       load: FeedPost.getListByFollow,
+      keeps: (postId) => this.isFollowed(postId),
       takes: ({ clubId }) => clubId === 0,
     });
-    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    makeAutoObservable<this, 'left'>(this, { left: observable }, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {
@@ -45,7 +48,7 @@ export class CommunityController implements PageController {
     return (['follow', 'block'] as const).map((name) =>
       choicesOf(this.services).follow(name, (userId, { isFollowing }) => {
         this.hasFollowed = true;
-        if (!isFollowing) this.removePostsOf(userId);
+        if (!isFollowing) this.left.add(userId);
       }),
     );
   }
@@ -67,20 +70,19 @@ export class CommunityController implements PageController {
 
   /** Nothing moves for whoever reads there and follows somebody: his posts come with the next visit. */
   private async updateFollow(): Promise<void> {
-    const { follow } = this;
-    if (!follow.loaded || !(this.hasFollowed || follow.empty)) return;
-    this.hasFollowed = false;
+    const { currentTab, follow } = this;
+    if (currentTab !== FOLLOW || !follow.loaded || !(this.hasFollowed || follow.empty)) return;
     // The server must have heard of it.
-    await choicesOf(this.services).flush('follow');
+    await choicesOf(this.services).flush('follow', 'block');
+    this.hasFollowed = false;
     if (!(await follow.update())) this.hasFollowed = true;
   }
 
-  /** With what he has forwarded. */
-  private removePostsOf(userId: number): void {
-    for (const postId of this.follow.items) {
-      const { forward, post } = this.posts.entry(postId) ?? {};
-      if ((forward?.forwarderId ?? post?.authorId) === userId) this.follow.remove(postId);
-    }
+  /** Whom the user has left goes with what he has forwarded, and is back in his place when that was a mistake. */
+  private isFollowed(postId: number): boolean {
+    const { forward, post } = this.posts.entry(postId) ?? {};
+    const userId = forward?.forwarderId ?? post?.authorId ?? 0;
+    return !this.left.has(userId) || this.posts.people.of(userId).isFollowing;
   }
 
   /** Each tab loads when it is first shown. */

@@ -106,10 +106,10 @@ describe('PagedList', () => {
 
   it('keeps what is loaded also when new items stand among the old ones, as of somebody followed since', async () => {
     const written = ['9', '7', '5', '3', '1'];
-    const load = async (from = 0) => ({
+    const load = vi.fn(async (from = 0) => ({
       items: written.slice(from, from + 2),
       next: from + 2 < written.length ? from + 2 : undefined,
-    });
+    }));
     const list = new PagedList({ load, key: (item) => item });
     await list.refresh();
     await list.loadMore();
@@ -118,6 +118,14 @@ describe('PagedList', () => {
     expect(list.items).toEqual(['9', '8', '7', '5', '3']);
     await list.loadMore();
     expect(list).toMatchObject({ items: ['9', '8', '7', '5', '3', '1'], more: 'ended' });
+
+    // Where some are gone the first page goes on beyond what was loaded: one is enough.
+    await list.refresh();
+    written.shift();
+    load.mockClear();
+    await list.update();
+    expect(list.items).toEqual(['8', '7']);
+    expect(load).toHaveBeenCalledOnce();
   });
 
   it('shows what is new, and what follows, also while news comes faster than answers', async () => {

@@ -179,12 +179,17 @@ export class PagedList<Item, Cursor = number> {
   private async askNews(): Promise<Page<Item, Cursor> | undefined> {
     let news = await this.ask(undefined);
     for (let pages = 1; pages < PAGES_OF_NEWS; pages++) {
-      if (news?.next === undefined || this.endOf(news) >= 0) break;
+      if (news?.next === undefined || this.meets(news)) break;
       const further = await this.ask(news.next);
       if (!further) break;
       news = { ...further, items: [...news.items, ...this.unknown(further.items, news.items)] };
     }
     return news;
+  }
+
+  /** Whether a page reaches what is loaded, or goes on beyond all of it: where some of that is gone, or there was none. */
+  private meets(page: Page<Item, Cursor>): boolean {
+    return this.endOf(page) >= 0 || this.unknown(this.received.slice(-1), page.items).length === 0;
   }
 
   /** Where a page ends among what is loaded. */
