@@ -1,5 +1,4 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
@@ -10,6 +9,9 @@ import { nextTimestamp } from '@/app/choices/logicalClock';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { readFootprints } from '@/app/stores/footprints';
+import type { MessageRecord } from '@/im/client/store/records';
+import { AlbumUnlockedContent, type MessageContent, TextContent } from '@/im/contents';
+import { imOf } from '@/im/service/imOf';
 import { sendOrTell } from '@/im/service/sendOrTell';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
@@ -74,9 +76,8 @@ async function openHome(userId: number, distance?: string) {
       });
     },
   });
-  const unread = observable.box(0);
-  Object.defineProperty(services.im, 'totalUnread', { get: () => unread.get() });
-  const receive = () => runInAction(() => unread.set(unread.get() + 1));
+  const receive = (body: MessageContent) =>
+    imOf(services).events.newMessages.notify([{ fromUid: 'quon-3', body } as MessageRecord], false);
   const { controller: home, ...page } = openController(
     () => new UserHomeController(services, { userId, distance }),
   );
@@ -173,16 +174,22 @@ it('whoever waits for an album visits its owner only while he looks at his page,
   navigator.close(navigator.top!, true);
   await asking;
 
+  const hello = TextContent.create({ text: '早' });
+  const opened = AlbumUnlockedContent.create();
+  const visits = async (body: MessageContent) => {
+    await home.load();
+    server.heard.length = 0;
+    receive(body);
+    await home.load();
+    return server.heard.filter((what) => what === 'homepage').length - 1;
+  };
+  expect(await visits(hello)).toBe(0);
   cover();
-  await home.load();
-  server.heard.length = 0;
-  receive();
-  await home.load();
-  expect(server.heard.filter((what) => what === 'homepage')).toHaveLength(1);
+  expect(await visits(opened)).toBe(0);
   comeBack();
   await home.load();
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
-  receive();
+  receive(opened);
   await expect.poll(() => home.isAlbumOpen).toBe(true);
 });
 

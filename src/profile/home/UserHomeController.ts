@@ -18,8 +18,9 @@ import { darkTint } from '@/device/pictures/darkTint';
 import { makePostList, updateForFans } from '@/feed/store/makePostList';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { AlbumApplyContent } from '@/im/contents';
+import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
+import { imOf } from '@/im/service/imOf';
 import { sendOrTell } from '@/im/service/sendOrTell';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -134,17 +135,19 @@ export class UserHomeController {
   }
 
   /**
-   * He may have opened his album meanwhile, as when he was asked for it in the chat, or open it now. Each question is a
-   * visit of which he hears: only who looks at his page asks.
+   * He may have opened his album meanwhile, as when he was asked for it in the chat, or open it now and say so. Each
+   * question is a visit of which he hears: only who looks at his page asks, and not whenever anybody writes.
    */
   seen(): Ending {
-    const { device, im } = this.services;
-    return device.lifecycle.whileSeen(() => {
+    const { services, userId } = this;
+    return services.device.lifecycle.whileSeen(() => {
       this.lookForAlbum();
-      return reaction(
-        () => im.totalUnread,
-        () => this.wasAskedToday && this.lookForAlbum(),
-      );
+      return imOf(services).events.newMessages.add(`album of ${userId}`, (messages) => {
+        const tellsOfIt = messages.some(
+          ({ body, fromUid }) => body.type === AlbumUnlockedContent.type && fromUid === this.person.imUid,
+        );
+        if (tellsOfIt) this.lookForAlbum();
+      });
     });
   }
 
