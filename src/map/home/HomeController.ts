@@ -215,7 +215,7 @@ export class HomeController implements PageController {
 
   /** Whoever was here hours ago may be gone. */
   private lookAgain(): void {
-    if (this.access !== 'granted') return;
+    if (this.access !== 'granted' || this.isTeenMode) return;
     void this.map.refresh();
     if (this.hasNear) void this.near.refresh();
   }
