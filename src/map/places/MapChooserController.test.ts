@@ -81,6 +81,8 @@ test('the map begins where the user is, also when the phone finds that out late'
   chooser.ready();
   find(paris);
   expect(chooser.result).toMatchObject(paris);
+  // Whoever reads what is around isn't disturbed by a better guess.
+  find({ ...paris, latitude: paris.latitude + 0.0002 });
   expect(questions).toHaveLength(2);
   expect(JSON.parse(questions[1]!.body).locationBias.circle.center).toEqual(paris);
 

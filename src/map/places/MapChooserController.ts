@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
-import { toMetre } from '../distances';
+import { distanceBetween, toMetre } from '../distances';
 import { orShanghai } from './coordinates';
 import { PlaceSearch } from './PlaceSearch';
 import type { FoundPlace } from './placeServices';
@@ -13,6 +13,8 @@ import type { FoundPlace } from './placeServices';
 const ZOOM = 15;
 /** In metres: a place so near lends its name to the point under the mark. */
 const NEIGHBOUR = 200;
+/** In metres: phones place somebody who stands still now here, now there. */
+const DOUBT = 50;
 
 /** A point that the user chooses on the map or by its name. List, tick and mark always mean the same point. */
 export class MapChooserController implements PageController {
@@ -44,7 +46,7 @@ export class MapChooserController implements PageController {
     return [
       reaction(
         () => this.location.position,
-        (position) => position && this.learnStart(position),
+        (position) => position && distanceBetween(position, this.start) > DOUBT && this.learnStart(position),
       ),
     ];
   }
