@@ -43,7 +43,7 @@ async function openHome(userId: number, distance?: string) {
     if (server.refuses) throw new ConnectError('不行', Code.FailedPrecondition);
     return {};
   };
-  const { services } = await startTestApp({
+  const { services, enterState } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd: (router) => {
@@ -81,7 +81,7 @@ async function openHome(userId: number, distance?: string) {
   const { controller: home, ...page } = openController(
     () => new UserHomeController(services, { userId, distance }),
   );
-  return { services, home, ...page, server, receive, people: peopleOf(services) };
+  return { services, home, ...page, server, receive, enterState, people: peopleOf(services) };
 }
 
 beforeEach(() => {
@@ -165,8 +165,8 @@ it('somebody is asked for his album once a day, and again when the request did n
   expect(overlay.toast).toBeUndefined();
 });
 
-it('whoever waits for an album visits its owner only while he looks at his page, whoever writes', async () => {
-  const { home, server, receive, cover, comeBack } = await openHome(3);
+it('whoever waits for an album visits its owner only as he comes to his page, or hears there that it is open', async () => {
+  const { home, server, receive, enterState, cover, comeBack } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
   vi.mocked(sendOrTell).mockResolvedValue(true);
@@ -174,22 +174,26 @@ it('whoever waits for an album visits its owner only while he looks at his page,
   navigator.close(navigator.top!, true);
   await asking;
 
-  const hello = TextContent.create({ text: '早' });
-  const opened = AlbumUnlockedContent.create();
-  const visits = async (body: MessageContent) => {
+  const visitsAfter = async (event: () => void) => {
     await home.load();
     server.heard.length = 0;
-    receive(body);
+    event();
     await home.load();
     return server.heard.filter((what) => what === 'homepage').length - 1;
   };
-  expect(await visits(hello)).toBe(0);
+  const lookAtPhone = () => {
+    enterState('hidden');
+    enterState('resumed');
+  };
+  const hearOfAlbum = () => receive(AlbumUnlockedContent.create());
+  expect(await visitsAfter(lookAtPhone)).toBe(0);
+  expect(await visitsAfter(() => receive(TextContent.create({ text: '早' })))).toBe(0);
   cover();
-  expect(await visits(opened)).toBe(0);
+  expect(await visitsAfter(hearOfAlbum)).toBe(0);
   comeBack();
   await home.load();
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
-  receive(opened);
+  hearOfAlbum();
   await expect.poll(() => home.isAlbumOpen).toBe(true);
 });
 

@@ -18,6 +18,7 @@ import { darkTint } from '@/device/pictures/darkTint';
 import { makePostList, updateForFans } from '@/feed/store/makePostList';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
+import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { imOf } from '@/im/service/imOf';
@@ -33,8 +34,6 @@ import { privateAlbumOf } from '../album/PrivateAlbum';
 import { toggleFollow } from './toggleFollow';
 
 const DEFAULT_TINT = '#003670';
-
-const today = () => formatDate(new Date(), 'yyyy-M-d');
 
 /** What the user decides about somebody, here or on any other page, that changes how many follow whom. */
 const relations = ['follow', 'removeFollower', 'block'] as const;
@@ -136,18 +135,16 @@ export class UserHomeController {
 
   /**
    * He may have opened his album meanwhile, as when he was asked for it in the chat, or open it now and say so. Each
-   * question is a visit of which he hears: only who looks at his page asks, and not whenever anybody writes.
+   * question is a visit of which he hears: nobody pays one by a look at his phone, or as somebody else writes.
    */
   seen(): Ending {
-    const { services, userId } = this;
-    return services.device.lifecycle.whileSeen(() => {
-      this.lookForAlbum();
-      return imOf(services).events.newMessages.add(`album of ${userId}`, (messages) => {
-        const tellsOfIt = messages.some(
-          ({ body, fromUid }) => body.type === AlbumUnlockedContent.type && fromUid === this.person.imUid,
-        );
-        if (tellsOfIt) this.lookForAlbum();
-      });
+    this.lookForAlbum();
+    const { newMessages } = imOf(this.services).events;
+    return newMessages.add(`album of ${this.userId}`, (messages) => {
+      const { imUid } = this.person;
+      const isOpening = ({ body, fromUid }: MessageRecord) =>
+        body.type === AlbumUnlockedContent.type && fromUid === imUid;
+      if (messages.some(isOpening)) this.lookForAlbum();
     });
   }
 
@@ -212,14 +209,6 @@ export class UserHomeController {
     return this.isOwn || openPrivateAlbum || albumPermission;
   }
 
-  private get requestKey() {
-    return this.services.currentUser.userKey(`_album_request_date_${this.userId}`);
-  }
-
-  private get wasAskedToday(): boolean {
-    return this.services.store.getString(this.requestKey) === today();
-  }
-
   /** He hears of it once a day, however often he is asked. */
   async requestAlbum(): Promise<void> {
     // He may have opened it since his page came, as after an earlier request.
@@ -227,12 +216,14 @@ export class UserHomeController {
     const confirmText = t('sendAlbumRequest').trim();
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
     if (!isWanted || this.isAlbumOpen) return;
-    const { services, person } = this;
-    if (!this.wasAskedToday) {
+    const { services, userId, person } = this;
+    const key = services.currentUser.userKey(`_album_request_date_${userId}`);
+    const today = formatDate(new Date(), 'yyyy-M-d');
+    if (services.store.getString(key) !== today) {
       const request = AlbumApplyContent.create({ status: AlbumAnswer.none });
       const work = new ButtonWork(services.reportError);
       if (!(await work.run(() => sendOrTell(services, person, request)))) return;
-      await services.store.setString(this.requestKey, today());
+      await services.store.setString(key, today);
     }
     showToast(t('albumAccessRequested'));
   }
