@@ -1,5 +1,15 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
+
+/** The largest files first, so that none is left over at the end; faces take a minute with few lines. */
+class SlowestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isSlow = ({ moduleId }: TestSpecification) => moduleId.includes('/faces/');
+    const sorted = await super.sort(files);
+    return [...sorted.filter(isSlow), ...sorted.filter((file) => !isSlow(file))];
+  }
+}
 
 /** Journeys through the built app in a real browser, with the real host and the stand-in back end. */
 export default defineConfig({
@@ -9,6 +19,9 @@ export default defineConfig({
     globalSetup: 'journeys/support/startServers.ts',
     environment: 'node',
     maxWorkers: 4,
+    // A worker keeps its browser from file to file.
+    isolate: false,
+    sequence: { sequencer: SlowestFirst },
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // A browser on a busy machine may miss a beat; what is really broken fails each time.

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
@@ -64,7 +65,9 @@ it('finds Sparks that were paid without an answer, at once or at the next start'
 });
 
 it('runs a Sparkle for Sparks until its result', async () => {
-  const user = await newUser();
+  // Others may run one, too.
+  const nickname = `小满${randomInt(1e6)}`;
+  const user = await newUser({ nickname });
   await control('sparks', { userId: user.userId, amount: 2 });
   const { page } = await signedInPhone({ language: 'en' }, user);
   await openLink(page, '/convo_calling');
@@ -78,7 +81,7 @@ it('runs a Sparkle for Sparks until its result', async () => {
   await page.getByText(/^29:\d\d$/).waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
   await expect.poll(() => page.getByRole('button', { name: 'Sparkle Now' }).count()).toBe(0);
-  await page.getByTestId('near_user').getByText('小满').waitFor();
+  await page.getByTestId('near_user').getByText(nickname).waitFor();
 
   await control('end', { userId: user.userId, what: 'sparkle' });
   await openLink(page, '/convo_message_call');

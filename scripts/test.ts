@@ -43,7 +43,9 @@ function installBrowsers(): void {
   const missing = [!findChromium() && 'chromium', !findHeadlessShell() && 'chromium-headless-shell'];
   const packages = missing.filter((name) => name !== false);
   if (packages.length === 0) return;
-  console.log(`Installing ${packages.join(' and ')} for the journeys`);
+  // Phones bring their emoji: without any, each one of the journeys would load the app's own, 6 MB.
+  packages.push('fonts-noto-color-emoji');
+  console.log(`Installing ${packages.join(', ')} for the journeys`);
   execFileSync('apt-get', ['update'], { stdio: 'inherit' });
   execFileSync('apt-get', ['install', '-y', ...packages], { stdio: 'inherit' });
 }
