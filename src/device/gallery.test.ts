@@ -50,15 +50,16 @@ it('leaves old files only to the library and to drafts', async () => {
   vi.useRealTimers();
 });
 
-it('gives room when the cache is cleared, but for what a draft names or was chosen just now', async () => {
+it('gives room when the cache is cleared, but for what a draft names, was chosen just now, or is nowhere else', async () => {
   vi.useFakeTimers();
   const { files, gallery } = openGallery();
   const inDraft = await gallery.add(photo('draft'));
   await gallery.add(photo('old'));
+  const taken = await gallery.add(new Blob(['by the camera'], { type: 'image/jpeg' }));
   vi.advanceTimersByTime(2 * 24 * 60 * 60 * 1000);
   const sentNow = await gallery.add(photo('new'));
   await gallery.clear([inDraft.path]);
-  expect((await gallery.list()).map(({ path }) => path)).toEqual([sentNow.path, inDraft.path]);
-  expect([files.size, await gallery.size()]).toEqual([6, 6 * 'a photo'.length]);
+  expect((await gallery.list()).map(({ path }) => path)).toEqual([sentNow.path, taken.path, inDraft.path]);
+  expect([files.size, await gallery.size()]).toEqual([9, 6 * 'a photo'.length]);
   vi.useRealTimers();
 });

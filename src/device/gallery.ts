@@ -20,14 +20,14 @@ export interface GalleryEntry {
   time: number;
   /** Of its files, in bytes; older entries don't tell. */
   size?: number;
-  /** What the file was when the user chose it. */
+  /** What the file was when the user chose it. What the app's own camera took is nowhere else. */
   source?: string;
 }
 
 export interface GalleryAsset extends GalleryEntry, LocalFile {}
 
 const MAX_FILES = 500;
-/** In bytes. What is older gives way to what is newer. */
+/** In bytes. Of the copies, what is older gives way to what is newer. */
 const MAX_SIZE = 1024 ** 3;
 /** What was chosen since may be on its way to somebody. */
 const DAY = 24 * 60 * 60 * 1000;
@@ -92,14 +92,18 @@ export class Gallery {
     await this.shrink(0, needed);
   }
 
-  /** In bytes. */
+  /** Of its copies, in bytes. */
   async size(): Promise<number> {
-    return (await this.list()).reduce((sum, { size = 0 }) => sum + size, 0);
+    return (await this.copies()).reduce((sum, { size = 0 }) => sum + size, 0);
+  }
+
+  private async copies(): Promise<GalleryEntry[]> {
+    return (await this.list()).filter(({ source }) => source);
   }
 
   private async shrink(most: number, needed: readonly LocalPath[]): Promise<void> {
     let size = 0;
-    const surplus = (await this.list()).filter((entry, index) => {
+    const surplus = (await this.copies()).filter((entry, index) => {
       size += entry.size ?? 0;
       const isNeeded = Date.now() - entry.time < DAY || filesOf(entry).some((path) => needed.includes(path));
       return (size > most || index >= MAX_FILES) && !isNeeded;
