@@ -453,6 +453,13 @@ it('a chat that was left open knows its partner as he is when the app comes back
   world.backend.users.patch(ben.id, { profile: { ...profile, nickname: '小本' } });
   app.enterState('resumed');
   await eventually(() => expect(chat.title).toBe('小本'));
+  // However often its user looks into the app in a tunnel, the server is asked in one row.
+  const ask = vi.spyOn(ImChannel, 'getInfo');
+  app.line.trouble = 'offline';
+  for (const state of ['hidden', 'resumed', 'hidden', 'resumed'] as const) app.enterState(state);
+  await eventually(() => expect(ask).toHaveBeenCalled());
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(ask).toHaveBeenCalledTimes(1);
 });
 
 it('a photo for one that was offered is asked for once, and again when it did not get there', async () => {

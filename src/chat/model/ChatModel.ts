@@ -15,6 +15,7 @@ import {
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
+import { SingleFlight } from '@/im/service/SingleFlight';
 import { peopleOf } from '@/people/People';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
@@ -88,6 +89,7 @@ export class ChatModel implements OpenChat, PageController {
   private isStarted = false;
   private isSoughtAgain = false;
   private isClosed = false;
+  private readonly meeting = new SingleFlight(() => this.meet());
 
   constructor(
     services: Services,
@@ -323,7 +325,7 @@ export class ChatModel implements OpenChat, PageController {
 
   private async start(): Promise<void> {
     try {
-      await Promise.all([this.reads.clearUnread(), this.partner && this.meet(this.partner)]);
+      await Promise.all([this.reads.clearUnread(), this.meeting.run()]);
     } catch (error) {
       showToast(`聊天数据出错:${error}`);
       this.options.leave();
@@ -332,19 +334,19 @@ export class ChatModel implements OpenChat, PageController {
 
   /** The app is back from the background: meanwhile he may have gone elsewhere, or have another name. */
   private meetAgain(): void {
-    if (this.partner && this.isStarted && this.reads.isPageShown)
-      this.meet(this.partner).catch(this.context.services.reportError);
+    if (this.isStarted && this.reads.isPageShown) this.meeting.run().catch(this.context.services.reportError);
   }
 
-  private async meet(partner: ChatPartner, backoff = new Backoff()): Promise<void> {
-    if (!(await this.context.im.untilOnline()) || this.isClosed) return;
+  private async meet(backoff = new Backoff()): Promise<void> {
+    const { partner } = this;
+    if (!partner || !(await this.context.im.untilOnline()) || this.isClosed) return;
     let isTold: boolean;
     try {
       isTold = await partner.refresh();
     } catch (error) {
       if (!(error instanceof ConnectError)) throw error;
       await backoff.wait();
-      return this.meet(partner, backoff);
+      return this.meet(backoff);
     }
     if (isTold && partner.isFrozen && !this.isClosed) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });

@@ -1,4 +1,4 @@
-import { autorun } from 'mobx';
+import { reaction } from 'mobx';
 import { useEffect } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
 import { useClose, useLayer, usePageController } from '@/app/navigation/useLayer';
@@ -14,11 +14,15 @@ export function useOpenChat(kind: ChatKind, channelId: string, clientMsgNo?: str
   const leave = useClose();
   const chat = usePageController((services) => openChat(services, kind, { channelId, clientMsgNo, leave }));
   useEffect(() => {
-    const stopFollowing = autorun(() => {
-      if (!layer.settled) return;
-      chat.onPageShown(!navigator.isUnderViewer(layer));
-      prefetchScreens(Object.values(chatScreens));
-    });
+    const stopFollowing = reaction(
+      () => layer.settled && (navigator.isUnderViewer(layer) ? 'covered' : 'shown'),
+      (sight) => {
+        if (!sight) return;
+        chat.onPageShown(sight === 'shown');
+        prefetchScreens(Object.values(chatScreens));
+      },
+      { fireImmediately: true },
+    );
     return () => {
       stopFollowing();
       chat.onPageShown(false);

@@ -416,6 +416,11 @@ it('what was taken back before it was read is unread no more', () => {
   expect(unread()).toBe(2);
   recall(3, 5, 1);
   expect(unread()).toBe(0);
+  store.receive([packet(6), packet(7)]);
+  // It was taken back while the phone was away: the server counts it no more.
+  store.saveConversationSync([conversation([6, 7], { unread: 1 })]);
+  recall(7);
+  expect(unread()).toBe(1);
 });
 
 it('moves the conversation back to the message before a deleted one', () => {

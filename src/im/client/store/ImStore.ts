@@ -40,6 +40,8 @@ export class ImStore {
   private readonly channels: ChannelDao;
   private readonly history: History;
   private readonly inbox: Inbox;
+  /** Up to this row the server has counted what is unread, and left out what was taken back. */
+  private countedRows = 0;
 
   constructor(
     private readonly db: SqlHandle,
@@ -81,6 +83,7 @@ export class ImStore {
 
   saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
     this.db.run('DELETE FROM unanswered_sync');
+    this.countedRows = this.messages.number('SELECT max(client_seq) FROM message', []);
     return this.inbox.saveConversations(infos);
   }
 
@@ -198,18 +201,20 @@ export class ImStore {
   saveMessageExtras(changes: readonly ExtraChange[]): MessageChanges {
     const ids = changes.map((change) => change.messageId);
     const before = this.messages.byMessageIds(ids);
-    const standing = new Set(before.flatMap(({ messageId, extra }) => (extra.revoke ? [] : messageId)));
+    const isCounted = ({ clientSeq, fromUid, extra }: MessageRecord) =>
+      clientSeq > this.countedRows && fromUid !== this.uid && !extra.revoke;
+    const counted = new Set(before.filter(isCounted).map(({ messageId }) => messageId));
     this.messages.saveExtras(changes);
     const messages = this.messages.byMessageIds(ids);
-    const recalled = messages.filter(
-      ({ messageId, fromUid, extra }) => extra.revoke && fromUid !== this.uid && standing.has(messageId),
+    const recalled = messages.filter(({ messageId, extra }) => extra.revoke && counted.has(messageId));
+    const lessUnread = recalled.flatMap(
+      (message) => this.conversations.countRecalled(message, this.uid) ?? [],
     );
-    const counted = recalled.flatMap((message) => this.conversations.countRecalled(message, this.uid) ?? []);
     const deleted = messages.filter((message) => message.extra.isMutualDeleted);
     const movedBack = deleted.flatMap(
       (message) => this.deleteMessage(message.clientMsgNo).conversation ?? [],
     );
-    return { messages, conversations: [...counted, ...movedBack, ...this.conversations.showing(messages)] };
+    return { messages, conversations: [...lessUnread, ...movedBack, ...this.conversations.showing(messages)] };
   }
 
   saveReactions(reactions: readonly ReactionRecord[]): void {
