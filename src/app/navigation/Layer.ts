@@ -32,7 +32,7 @@ interface Held {
 }
 
 interface BackHandler {
-  handle: () => void;
+  handle: () => unknown;
   /** It asks whether what was made here may be lost. */
   asks?: boolean;
 }
@@ -95,16 +95,16 @@ export class Layer {
   }
 
   /** What the system's back button does here instead of closing: the newest handler has it. */
-  get onBack(): (() => void) | undefined {
+  get onBack(): (() => unknown) | undefined {
     return this.backHandlers.at(-1)?.handle;
   }
 
   /** What asks whether it may be left: whoever leads the user away has to go through it. */
-  get askToLeave(): (() => void) | undefined {
+  get askToLeave(): (() => unknown) | undefined {
     return this.backHandlers.findLast(({ asks }) => asks)?.handle;
   }
 
-  handleBack(handle: () => void, asks = false): () => void {
+  handleBack(handle: () => unknown, asks = false): () => void {
     const handler = { handle, asks };
     this.backHandlers.push(handler);
     return () => {

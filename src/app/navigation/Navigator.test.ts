@@ -92,9 +92,15 @@ describe('Navigator', () => {
     void navigator.openLayer({ kind: 'page', view });
     const ask = vi.fn();
     navigator.top!.handleBack(ask, true);
-    void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
+    await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     expect(navigator.open.at(-2)).toBe(chat);
     expect([ask, reopened].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+    ask.mockImplementation(async () => navigator.close());
+    void navigator.openPage('/user_user_home', { userId: 4 });
+    navigator.top!.handleBack(ask, true);
+    await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
+    await vi.waitFor(() => expect(reopened).toHaveBeenCalledTimes(2));
+    expect([navigator.top, ask.mock.calls.length]).toEqual([chat, 3]);
   });
 
   it('has the layer there with the tap, so that a second one opens no other', async () => {

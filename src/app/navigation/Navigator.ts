@@ -108,7 +108,7 @@ export class Navigator {
       layer.name === name && (!subject || layer.props[subject] === props[subject]);
     const there = this.open.findLast(isSame);
     if (there) {
-      this.returnTo(there, props);
+      void this.returnTo(there, props);
       return undefined;
     }
     if (replaceCurrent && this.currentRouteName === name) this.closePage();
@@ -213,10 +213,14 @@ export class Navigator {
     this.layers = this.layers.filter((other) => other !== layer);
   }
 
-  /** Somebody who is writing above it is asked first. */
-  private returnTo(page: Layer, props: Record<string, unknown>) {
+  /** Somebody who is writing above it is asked first, and goes on once he has left that. */
+  private async returnTo(page: Layer, props: Record<string, unknown>): Promise<void> {
     const asking = this.above(page).findLast(({ askToLeave }) => askToLeave);
-    if (asking) return asking.askToLeave!();
+    if (asking) {
+      await asking.askToLeave!();
+      if (asking.closed && !page.closed) await this.returnTo(page, props);
+      return;
+    }
     this.closeAbove(page);
     page.reopen(props);
   }

@@ -39,7 +39,7 @@ export function usePageController<C extends object>(create: (services: Services)
  * What the system's back button does here instead of closing the page. Where it asks, because something made here
  * would be lost, whatever else leads the user away goes through it, too.
  */
-export function useBackHandler(handler: (() => void) | undefined, asks = false) {
+export function useBackHandler(handler: (() => unknown) | undefined, asks = false) {
   const layer = useLayer();
   useEffect(() => handler && layer.handleBack(handler, asks), [layer, handler, asks]);
 }

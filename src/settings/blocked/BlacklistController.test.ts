@@ -19,7 +19,8 @@ it('knows whom the user has blocked on a page above it', async () => {
   const { controller, comeBack } = openController(() => new BlacklistController(services));
   const ids = () => controller.list.items.map(({ userId }) => userId);
   await eventually(() => expect(ids()).toEqual([ben.id]));
-  await peopleOf(services).block(tom.id);
+  // Also when he is back before the server has heard of it.
+  void peopleOf(services).block(tom.id);
   comeBack();
   await eventually(() => expect(ids()).toEqual([tom.id, ben.id]));
 });

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { UserBlacklist } from '@/api/schema/gen/sns/v1/sns_pb';
-import { choicesOf } from '@/app/choices/Choices';
+import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT } from '@/app/choices/logicalClock';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -15,15 +15,17 @@ import { openUserPage } from '@/ui_kit/users/openUserPage';
 export class BlacklistController implements PageController {
   readonly list: PagedList<UserBlacklist>;
   private readonly people: People;
+  private readonly choices: Choices;
 
   constructor(services: Services) {
     this.people = peopleOf(services);
-    const choices = choicesOf(services);
+    this.choices = choicesOf(services);
     // The phone's memory fills this list, and blocks nobody elsewhere: another phone may have let him go.
     const remembered = new WeakSet<UserBlacklist>();
     const isBlocked = (user: UserBlacklist) =>
       this.people.of(user.userId).isBlocking ||
-      (remembered.has(user) && choices.latest('block', user.userId, { isBlocking: true }, KEPT).isBlocking);
+      (remembered.has(user) &&
+        this.choices.latest('block', user.userId, { isBlocking: true }, KEPT).isBlocking);
     this.list = new PagedList({
       ...pagesOf(
         (cursor = 0) => blockedPeople(this.people, cursor),
@@ -42,9 +44,9 @@ export class BlacklistController implements PageController {
     void this.list.start();
   }
 
-  /** Others may have been blocked on the pages that lay over it. */
+  /** Others may have been blocked on the pages that lay over it. The server must have heard of it. */
   seen(): undefined {
-    if (this.list.loaded) void this.list.update();
+    if (this.list.loaded) void this.choices.flush('block').then(this.list.update);
   }
 
   /** Of somebody whose account has ended nothing is left but his place in this list. */

@@ -214,7 +214,10 @@ export class ImStore {
     const movedBack = deleted.flatMap(
       (message) => this.deleteMessage(message.clientMsgNo).conversation ?? [],
     );
-    return { messages, conversations: [...lessUnread, ...movedBack, ...this.conversations.showing(messages)] };
+    return {
+      messages,
+      conversations: [...lessUnread, ...movedBack, ...this.conversations.showing(messages)],
+    };
   }
 
   saveReactions(reactions: readonly ReactionRecord[]): void {
