@@ -1,6 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import {
   FriendshipPurpose,
   GetInfoReplySchema,
@@ -20,7 +21,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { albumUpload, privateAlbumOf } from '../album/PrivateAlbum';
 import { bannedWordIn } from './bannedWords';
 import { ProfileEditController } from './ProfileEditController';
-import { findRegionPath, worldRegions } from './pickers/regions';
+import { findRegionPath, locatedRegion, worldRegions } from './pickers/regions';
 import { profileCompletion } from './profileCompletion';
 
 vi.mock('@/account/face/findFace', () => ({ checkAvatarFace: () => async () => true }));
@@ -232,3 +233,19 @@ it('the way to a city leads from its country, by its whole name only', async () 
   expect(pathTo('深圳')).toEqual(['中国', '广东', '深圳']);
   expect(pathTo('深圳市')).toEqual([]);
 });
+
+it.each([
+  ['LON', ['英国', '英格兰', '伦敦']],
+  ['5', ['中国', '广西', '北海']],
+  ['2', ['中国', '吉林', '吉林']],
+])(
+  'of the areas with the name of the city where the user is, the one with its code %s is offered',
+  async (districtCode, path) => {
+    const { services } = await startTestApp({
+      preferences: { location_latitude: 51.5, location_longtitude: -0.12 },
+      backEnd: (router) =>
+        router.service(Online, { getCityByGeo: () => ({ cityName: path.at(-1), districtCode }) }),
+    });
+    expect((await locatedRegion(services)).map(({ name }) => name)).toEqual(path);
+  },
+);

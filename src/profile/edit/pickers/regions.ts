@@ -15,11 +15,11 @@ export function worldRegions(): Promise<Area[]> {
   return regions;
 }
 
-/** From a country down to the first area of this name; empty when there is none. */
-export function findRegionPath(areas: readonly Area[], name: string): Area[] {
+/** From a country down to the first area of this name, and of this code if one is known; empty when there is none. */
+export function findRegionPath(areas: readonly Area[], name: string, code?: string): Area[] {
   for (const area of areas) {
-    if (area.name === name) return [area];
-    const below = findRegionPath(area.children, name);
+    if (area.name === name && (!code || area.code === code)) return [area];
+    const below = findRegionPath(area.children, name, code);
     if (below.length > 0) return [area, ...below];
   }
   return [];
@@ -39,7 +39,8 @@ export async function locatedRegion({ location }: Pick<Services, 'location'>): P
   if (!position) return [];
   const { latitude, longitude } = position;
   const city = await TrackOnline.getCityByGeo(latitude, longitude);
-  const path = findRegionPath(areas, city?.cityName ?? '');
+  // Canada has a London, too.
+  const path = findRegionPath(areas, city?.cityName ?? '', city?.districtCode);
   if (path.length > 0) return path;
   return findRegionPath(areas, (await TrackOnline.getAdminCodeByGeo(latitude, longitude))?.name ?? '');
 }
