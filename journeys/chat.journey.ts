@@ -69,9 +69,13 @@ it('two people write, answer and take back, each in a window of his own', async 
   await type(annsPhone.page, '发错了');
   await bensList.getByText('发错了').waitFor();
   await annsList.getByText('已读').waitFor();
+  await bensList.getByText('发错了').evaluate(restOn);
+  const bensMenu = bensPhone.page.getByTestId('bubble_menu');
+  await bensMenu.waitFor();
   await openMenu(annsPhone.page, '发错了', '撤回');
   await annsList.getByText('你撤回了一条消息').waitFor();
   await bensList.getByText('对方撤回了一条消息').waitFor();
+  await bensMenu.waitFor({ state: 'detached' });
   expect(await bensList.getByText('发错了').count()).toBe(0);
   await bensPhone.screenshot('chat');
 });

@@ -14,7 +14,7 @@ import { placeMenu } from './placeMenu';
 export const BubbleMenu = observer(function BubbleMenu({ chat }: { chat: ChatModel }) {
   const { menu } = chat;
   const message = menu.clientMsgNo && chat.messages.get(menu.clientMsgNo);
-  return message ? (
+  return message && !message.extra.revoke ? (
     <OpenMenu key={menu.clientMsgNo} chat={chat} actions={menuActions(chat, message)} />
   ) : null;
 });
