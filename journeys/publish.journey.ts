@@ -162,13 +162,20 @@ it('a video is recorded as long as the shutter is held, and keeps its sound', as
   await publish.getByTestId('publish_video').waitFor();
 });
 
-it('a video in a format that no browser knows is shown all the same', async () => {
+it('a video in a format that no browser knows is shown and saved all the same', async () => {
   const { postId } = await postWithVideo();
   const { page } = await signedInPhone();
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const width = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).videoWidth);
   await expect.poll(width, { timeout: 40_000 }).toBe(368);
+
+  await openLink(page, `quonapp://post?id=${postId}`);
+  await page.getByRole('button', { name: '视频' }).tap();
+  const saved = page.waitForEvent('download');
+  await page.getByTestId('video_show').getByRole('button', { name: '保存' }).tap();
+  await saved;
+  await page.getByText('保存成功').waitFor();
 });
 
 interface Heard {

@@ -12,8 +12,9 @@ export async function saveToAlbum(
   showLoading();
   try {
     const file = await make();
-    await device.gallery.add(file);
     await saveFile(file);
+    // The user has it, also when only other apps can show it or the app has no room for a copy.
+    await device.gallery.add(file).catch(() => {});
     showToast(t('saved'));
   } catch (error) {
     tellFailure(error, reportError, 'saveFailed');
