@@ -81,7 +81,7 @@ export class HomeController implements PageController {
         () => this.findOthers(),
       ),
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
-      whenElsewhere(location, () => this.hasNear && this.near.refresh()),
+      whenElsewhere(location, () => this.hasNear && this.near.renew()),
       reaction(
         () => this.access,
         () => this.view === 'near' && this.explain(),
@@ -217,7 +217,7 @@ export class HomeController implements PageController {
   private lookAgain(): void {
     if (this.access !== 'granted' || this.isTeenMode) return;
     void this.map.refresh();
-    if (this.hasNear) void this.near.refresh();
+    if (this.hasNear) void this.near.renew();
   }
 
   private findOthers(): void {

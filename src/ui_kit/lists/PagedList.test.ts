@@ -128,6 +128,33 @@ describe('PagedList', () => {
     expect(load).toHaveBeenCalledOnce();
   });
 
+  it('is renewed as far as it was loaded, and at once', async () => {
+    const { asked, load } = slowPages();
+    const list = new PagedList({ load, key: (item) => item });
+    const answer = async (page: Reply) => {
+      await settled();
+      asked.pop()!.answer(page);
+    };
+    void list.refresh();
+    await answer({ items: ['a', 'b'], next: 2 });
+    await settled();
+    void list.loadMore();
+    await answer({ items: ['c', 'd'], next: 3 });
+    await settled();
+    const lost = list.renew();
+    await answer({ items: ['c', 'a'], next: 2 });
+    await answer(undefined);
+    expect(await lost).toBe(false);
+    const renewed = list.renew();
+    await answer({ items: ['c', 'a'], next: 2 });
+    await settled();
+    expect(list.items).toEqual(['a', 'b', 'c', 'd']);
+    await answer({ items: ['d', 'e'], next: 3 });
+    await renewed;
+    expect(list).toMatchObject({ items: ['c', 'a', 'd', 'e'], more: 'idle' });
+    expect(asked).toEqual([]);
+  });
+
   it('shows what is new, and what follows, also while news comes faster than answers', async () => {
     const { asked, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });

@@ -41,8 +41,13 @@ export function pagesOf<Reply, Item, Cursor = number>(
   };
 }
 
-/** So many pages of news are asked for until they meet what is loaded. */
+/**
+ * So many pages of news are asked for until they meet what is loaded: they may fill more than one, or stand among the
+ * rest, as the posts of somebody followed since.
+ */
 const PAGES_OF_NEWS = 3;
+/** Whoever has read on further finds his place again as the rest comes. */
+const PAGES_ANEW = 10;
 
 export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
@@ -96,6 +101,16 @@ export class PagedList<Item, Cursor = number> {
 
   /** What was asked for before is not waited for any more. */
   refresh(): Promise<boolean> {
+    return this.begin(this.ask(undefined));
+  }
+
+  /** All anew that is loaded, and at once: nothing moves for whoever has read on and didn't ask for it. */
+  renew(): Promise<boolean> {
+    const { length } = this.received;
+    return this.begin(this.askUntil(({ items }) => items.length >= length, PAGES_ANEW));
+  }
+
+  private begin(answer: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
     const round = ++this.round;
     // A list that had ended stays so until more is known.
     if (this.more !== 'ended') this.more = 'loading';
@@ -104,7 +119,7 @@ export class PagedList<Item, Cursor = number> {
       if (page) this.take(page);
       else this.more = this.knowsNext ? this.rest : 'failed';
       return true;
-    });
+    }, answer);
   }
 
   /** For another question: what answered the last one is no answer to it. */
@@ -129,11 +144,14 @@ export class PagedList<Item, Cursor = number> {
     }
     if (!this.knowsNext) return this.refresh();
     const { round } = this;
-    return this.askFirst((page) => {
-      if (round !== this.round) return false;
-      if (page) this.putOnTop(page);
-      return true;
-    }, this.askNews());
+    return this.askFirst(
+      (page) => {
+        if (round !== this.round) return false;
+        if (page) this.putOnTop(page);
+        return true;
+      },
+      this.askUntil(this.meets, PAGES_OF_NEWS),
+    );
   }
 
   async loadMore(): Promise<void> {
@@ -160,7 +178,7 @@ export class PagedList<Item, Cursor = number> {
   /** `show` tells whether the page is still wanted. */
   private askFirst(
     show: (page: Page<Item, Cursor> | undefined) => boolean,
-    answer = this.ask(undefined),
+    answer: Promise<Page<Item, Cursor> | undefined>,
   ): Promise<boolean> {
     this.failed = false;
     const asked = answer.then((page) =>
@@ -175,19 +193,22 @@ export class PagedList<Item, Cursor = number> {
     return asked;
   }
 
-  /** What is new may fill more than a page, or stand among the rest: the posts of somebody followed since. */
-  private async askNews(): Promise<Page<Item, Cursor> | undefined> {
-    let news = await this.ask(undefined);
-    for (let pages = 1; pages < PAGES_OF_NEWS; pages++) {
-      if (news?.next === undefined || this.meets(news)) break;
-      const further = await this.ask(news.next);
-      if (!further) break;
-      news = { ...further, items: [...news.items, ...this.unknown(further.items, news.items)] };
+  /** The first page, with those after it until they are enough. Nothing when one is missing: what is loaded is more. */
+  private async askUntil(
+    isEnough: (page: Page<Item, Cursor>) => boolean,
+    most: number,
+  ): Promise<Page<Item, Cursor> | undefined> {
+    let page = await this.ask(undefined);
+    for (let pages = 1; pages < most; pages++) {
+      if (page?.next === undefined || isEnough(page)) break;
+      const further = await this.ask(page.next);
+      if (!further) return undefined;
+      page = { ...further, items: [...page.items, ...this.unknown(further.items, page.items)] };
     }
-    return news;
+    return page;
   }
 
-  /** Whether a page reaches what is loaded, or goes on beyond all of it: where some of that is gone, or there was none. */
+  /** Whether a page ends among what is loaded, or goes on beyond it: where some of that is gone, or there was none. */
   private meets(page: Page<Item, Cursor>): boolean {
     return this.endOf(page) >= 0 || this.unknown(this.received.slice(-1), page.items).length === 0;
   }
