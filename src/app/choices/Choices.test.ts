@@ -4,6 +4,7 @@ import { fakeApi } from '@/api/client/fakeApi';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { Choices } from './Choices';
 import { KEPT, nextTimestamp } from './logicalClock';
 
@@ -30,6 +31,11 @@ function start(...plan: Answer[]) {
     router.service(Relation, { follow: hear('follow') });
     router.service(Blacklist, { add: hear('block'), delete: hear('unblock') });
     router.service(ImUser, { addBlacklist: hear('block messages') });
+    router.service(User, {
+      getInfo: () => ({}),
+      updateInfo: hear('profile'),
+      updateBackground: hear('cover'),
+    });
   });
   const phone = { kept: '', answered: '' };
   const run = () => {
@@ -164,7 +170,14 @@ it('somebody followed, then blocked and unblocked, is not followed in the next r
   expect(restart().choices.latest('follow', 3, undefined, KEPT)).toEqual({ isFollowing: true });
   await choices.choose('block', 3, { isBlocking: true, isFollowing: false }, { isBlocking: false });
   await choices.choose('block', 3, { isBlocking: false }, { isBlocking: true });
-  expect(restart().choices.latest('follow', 3, undefined, KEPT)).toBeUndefined();
+  expect(restart().choices.latest('follow', 3, undefined, KEPT)).toEqual({});
+});
+
+it('a new cover leaves the rest of what was saved with the last one', async () => {
+  const { choices, restart } = start();
+  await choices.choose('profile', 3, { intro: 'new here', backgroundImage: 'old.jpg' }, {});
+  await choices.choose('background', 3, '', undefined);
+  expect(restart().choices.latest('profile', 3, {}, KEPT)).toEqual({ intro: 'new here' });
 });
 
 it('what nobody heard for days leaves the word to other phones, except that a block stays one', async () => {

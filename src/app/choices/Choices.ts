@@ -181,8 +181,10 @@ export class Choices {
   private remember({ name, subject, value, chosen }: Choice): void {
     if (typeof subject !== 'number' || this.hasEnded) return;
     const key = keyOf(name, subject);
-    const overruled = overrules[name];
-    if (overruled) this.answered.delete(keyOf(overruled, subject));
+    const [earlier = '', field = ''] = overrules[name] ?? [];
+    const overruled = this.answered.get(keyOf(earlier, subject));
+    // What is undefined isn't written down.
+    if (overruled) overruled[2] = { ...(overruled[2] as object), [field]: undefined };
     this.answered.delete(key);
     this.answered.set(key, [name, subject, value, chosen]);
     this.answeredNote.keep(JSON.stringify([...this.answered.values()].slice(-MOST_ANSWERED)));

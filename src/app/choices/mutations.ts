@@ -115,10 +115,10 @@ export const nameOfPhoto = (address: string) => address.split('?', 1)[0]!.split(
 /** What changes one and the same thing is told one by one. */
 export const laneOf = (name: ChoiceName, subject: unknown) => (name === 'albumPhoto' ? name : subject);
 
-/** What an earlier choice of another kind says doesn't hold any more after this one, nor in the next run. */
-export const overrules: { readonly [Name in ChoiceName]?: ChoiceName } = {
-  block: 'follow',
-  background: 'profile',
+/** The field of an earlier choice of another kind that doesn't hold any more after this one, nor in the next run. */
+export const overrules: { readonly [Name in ChoiceName]?: readonly [name: ChoiceName, field: string] } = {
+  block: ['follow', 'isFollowing'],
+  background: ['profile', 'backgroundImage'],
 };
 
 /** What protects somebody waits for nothing, and he relies on it, however old it is. */
