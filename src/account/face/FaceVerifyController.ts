@@ -9,6 +9,7 @@ import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission, requestPermission } from '@/ui_kit/permissions/askPermission';
+import { fetchFaceModels } from './findFace';
 
 const { FaceAuthStatus_UnVerified, FaceAuthStatus_Failed } = FaceAuthStatus;
 
@@ -98,6 +99,8 @@ export class FaceVerifyController implements PageController {
   }
 
   private show({ status }: { status: FaceAuthStatus }): void {
+    // What the camera's page needs arrives while this one is read.
+    if (status === FaceAuthStatus_UnVerified) fetchFaceModels();
     runInAction(() => {
       this.status = status;
     });
