@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Channel } from '@/api/schema/gen/im/v1/im_pb';
 import { ImageCheckResult, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
+import type { VideoWork } from '@/device/videos/videos';
 import { answerUploads, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/testApp';
 import type { MessageRecord } from '../client/store/records';
@@ -16,7 +17,8 @@ import {
 } from '../contents';
 import { uploadAttachment } from './uploadAttachment';
 
-vi.mock('@/device/videos/videos', () => ({ compressVideoToSize: async (file: Blob) => file }));
+const compressVideoToSize = vi.hoisted(() => vi.fn(async (file: Blob, ..._work: unknown[]) => file));
+vi.mock('@/device/videos/videos', () => ({ compressVideoToSize }));
 vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize: async (file: Blob) => file }));
 
 beforeEach(() => {
@@ -57,9 +59,9 @@ async function startChat() {
     backEnd,
   });
   const { path } = await services.device.files.add(new Blob(['a file'], { type: 'audio/mp4;codecs=mp4a' }));
-  const send = async (body: MessageContent, channelId = 'quon-8') => {
+  const send = async (body: MessageContent, channelId = 'quon-8', signal?: AbortSignal) => {
     const message = { body, channelId, channelType: 1 } as MessageRecord;
-    const result = await uploadAttachment(services, message);
+    const result = await uploadAttachment(services, message, undefined, signal);
     await new Promise((resolve) => setTimeout(resolve));
     return 'content' in result ? result.content : undefined;
   };
@@ -104,6 +106,20 @@ it('uploads nothing that could not be sent', async () => {
   await expect(send(ExchangeContent.create({ localPath }), 'a group')).rejects.toThrow();
   await expect(send(VideoContent.create({ localPath, coverLocalPath: 'gone' }))).rejects.toThrow();
   expect(uploads).toEqual([]);
+});
+
+it('a video that is taken back while it is made smaller holds up no other file', async () => {
+  const { path, send } = await startChat();
+  compressVideoToSize.mockClear().mockImplementationOnce((_file, _megabytes, work) => {
+    const { signal } = work as VideoWork;
+    return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  });
+  const withdrawal = new AbortController();
+  const video = VideoContent.create({ localPath: path, coverLocalPath: path });
+  const sent = send(video, 'quon-8', withdrawal.signal);
+  await vi.waitFor(() => expect(compressVideoToSize).toHaveBeenCalled());
+  withdrawal.abort(new Error('Taken back'));
+  await expect(sent).rejects.toThrow('Taken back');
 });
 
 it('has pictures checked until five were fine, but not those for the customer service', async () => {

@@ -67,6 +67,7 @@ export async function uploadAttachment(
       const coverUrl = await uploadChatFile.image(await read(body.coverLocalPath), undefined, signal);
       const video = await compressVideoToSize(await read(body.localPath), VIDEO_SIZE, {
         onProgress: (share) => onProgress(share * COMPRESSING),
+        signal,
       });
       const onVideoBytes: OnProgress = (sent, total) =>
         onProgress(COMPRESSING + (1 - COMPRESSING) * (sent / total));
