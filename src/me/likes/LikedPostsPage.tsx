@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { FeedPost } from '@/api/client/feed';
+import { choicesOf } from '@/app/choices/Choices';
 import { usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -19,7 +20,7 @@ const PAGE = 21;
 class LikedPosts {
   readonly list: PagedList<number>;
 
-  constructor(services: Services) {
+  constructor(private readonly services: Services) {
     const posts = postStoreOf(services);
     const { userId } = services.currentUser;
     this.list = makePostList(posts, {
@@ -28,8 +29,10 @@ class LikedPosts {
     });
   }
 
+  /** The server must have heard of what the user liked on his way here. */
   ready(): void {
-    void this.list.start();
+    void this.list.restore();
+    void choicesOf(this.services).flush('like').then(this.list.refresh);
   }
 }
 
