@@ -78,6 +78,11 @@ it('two people write, answer and take back, each in a window of his own', async 
   await bensMenu.waitFor({ state: 'detached' });
   expect(await bensList.getByText('发错了').count()).toBe(0);
   await bensPhone.screenshot('chat');
+
+  await type(annsPhone.page, '晚安');
+  await openMenu(annsPhone.page, '晚安', '删除');
+  await annsList.getByText('晚安').waitFor({ state: 'detached' });
+  await annsList.getByText('在吗').waitFor();
 });
 
 it('whoever taps and types in haste loses no letter', async () => {

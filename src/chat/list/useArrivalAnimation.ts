@@ -35,12 +35,14 @@ function roomBelow(content: HTMLElement, clientMsgNo: string): number | undefine
 }
 
 function slide(content: HTMLElement, last: string, rise: number): void {
+  const before = rowOf(content, last);
+  // The newest one was deleted: none has come.
+  if (!before) return;
   const list = content.closest('[role="log"]')!;
   // More than a screen at once is what piled up while the phone was away.
   if (rise <= 0 || rise > list.clientHeight || display.prefersLessMotion || !isAtNewest(list)) return;
   const pushed = Math.min(rise, list.scrollHeight - list.clientHeight);
   move(content, pushed);
-  const before = rowOf(content, last)!;
   const isNew = (row: Element) => before.compareDocumentPosition(row) & Node.DOCUMENT_POSITION_FOLLOWING;
   const rows = [...content.querySelectorAll('[data-testid^="message_bubble_"]'), content.lastElementChild!];
   for (const row of rows.filter(isNew)) move(row, rise - pushed);
