@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
@@ -6,6 +7,9 @@ export default defineConfig({
   test: {
     include: ['{src,host,backend,scripts}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    // The longest tests mostly wait: for real servers, and for what comes after a while.
+    maxWorkers: Math.ceil(availableParallelism() * 1.75),
+    pool: 'threads',
     // Some tests talk to real servers in real time, beside all others.
     retry: 2,
     // Only a hang should fail a test, never a busy machine.
