@@ -166,6 +166,24 @@ it('a swipe leads from one feed to the other and back to where the first one sto
   expect(await place()).toBe(before);
 });
 
+it('whoever turns back just as the other feed arrives comes back', async () => {
+  const { page } = await signedInPhone();
+  const { hot } = await openFeeds(page);
+  const turned = page.getByRole('tab', { name: '热门' }).evaluate(
+    (tab: HTMLElement) =>
+      new Promise<void>((resolve) => {
+        const turn = () => {
+          tab.click();
+          resolve();
+        };
+        window.addEventListener('scrollend', turn, { capture: true, once: true });
+      }),
+  );
+  await page.getByRole('tab', { name: '关注' }).tap();
+  await turned;
+  await expectSeen(hot.getByRole('article').first());
+});
+
 it('who is blocked leaves the feed with his posts, and its reader stays where he was', async () => {
   const reader = await newUser();
   const authors = await Promise.all(['阿泽', '南风'].map((nickname) => newUser({ nickname })));

@@ -12,11 +12,14 @@ interface SwipeTabsProps {
 export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
   const strip = useRef<HTMLDivElement>(null);
   const drawn = useRef(false);
+  /** On its way to the chosen page, and no finger has stopped it. */
+  const slides = useRef(false);
   // Before anything is drawn: the page that leaves stays in sight until it is gone.
   useLayoutEffect(() => {
     const { clientWidth, scrollLeft } = strip.current!;
     const left = selected * clientWidth;
-    if (drawn.current && Math.abs(scrollLeft - left) > 1) strip.current!.dataset.moving = 'true';
+    slides.current = drawn.current && Math.abs(scrollLeft - left) > 1;
+    if (slides.current) strip.current!.dataset.moving = 'true';
     strip.current!.scrollTo({ left, behavior: drawn.current ? 'smooth' : 'instant' });
     drawn.current = true;
   }, [selected]);
@@ -35,10 +38,18 @@ export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
     delete currentTarget.dataset.moving;
     const { scrollLeft, clientWidth } = currentTarget;
     const tab = Math.round(scrollLeft / clientWidth);
-    if (clientWidth > 0 && tab !== selected) onSelect(tab);
+    const isLate = slides.current;
+    slides.current = false;
+    if (clientWidth === 0 || tab === selected) return;
+    // Another page was chosen just as the last one arrived.
+    if (isLate) currentTarget.scrollTo({ left: selected * clientWidth, behavior: 'smooth' });
+    else onSelect(tab);
+  };
+  const hold = () => {
+    slides.current = false;
   };
   return (
-    <div ref={strip} className={styles.strip} onScroll={move} onScrollEnd={settle}>
+    <div ref={strip} className={styles.strip} onPointerDown={hold} onScroll={move} onScrollEnd={settle}>
       {Children.map(children, (page, tab) => (
         <div className={styles.page} role="tabpanel" inert={tab !== selected}>
           {page}
