@@ -4,6 +4,7 @@ import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { FeedLayoutButton, FeedView, PublishButton } from '@/feed/page/FeedView';
 import { Page } from '@/ui_kit/layout/Page';
+import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { CityFeedController } from './CityFeedController';
 
 /** All posts of a region, the newest first. */
@@ -24,7 +25,7 @@ export default observer(function CityFeedPage({ adminCode }: PageProps<'/nearby_
         </>
       }
     >
-      <FeedView feed={posts} isWaterfall={isWaterfall} takesLikesBack />
+      <FeedView feed={posts} isWaterfall={isWaterfall} takesLikesBack placeholder={<EmptyPlaceholder />} />
     </Page>
   );
 });
