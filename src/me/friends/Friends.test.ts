@@ -44,3 +44,27 @@ it('whose account has ended is left out and parted, and is not parted any more o
   const later = await visit();
   expect([later.following.items, parted]).toEqual([[1, 2], []]);
 });
+
+it('whom the user has just followed back stands at once among those whom he follows', async () => {
+  const followed: number[] = [];
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => {
+      router.service(Relation, {
+        getFollowing: () => ({ list: followed.map((userId) => ({ userId })) }),
+        getFollower: () => ({ list: [{ userId: 1, isFollower: true }] }),
+        follow: ({ sourceId }) => {
+          followed.push(sourceId);
+          return {};
+        },
+      });
+    },
+  });
+  const friends = new Friends(services, 1);
+  friends.ready();
+  await vi.waitFor(() => expect([friends.fans.items, friends.following.empty]).toEqual([[1], true]));
+  void peopleOf(services).follow(1);
+  friends.select(0);
+  await vi.waitFor(() => expect(friends.following.items).toEqual([1]));
+});

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { SnsRelation } from '@/api/client/sns';
 import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
+import { choicesOf } from '@/app/choices/Choices';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type People, peopleOf } from '@/people/People';
@@ -14,7 +15,7 @@ export class Friends implements PageController {
   readonly fans: PagedList<number>;
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     /** 0 for those whom he follows. */
     public tab: number,
   ) {
@@ -25,12 +26,20 @@ export class Friends implements PageController {
   }
 
   ready(): void {
-    void this.following.start();
+    void this.following.restore();
+    void this.updateFollowing();
     void this.fans.start();
   }
 
   select(tab: number): void {
+    if (tab === 0 && tab !== this.tab) void this.updateFollowing();
     this.tab = tab;
+  }
+
+  /** The server must have heard whom the user followed on his way here, or just now among his fans. */
+  private async updateFollowing(): Promise<void> {
+    await choicesOf(this.services).flush('follow');
+    await this.following.update();
   }
 }
 
