@@ -99,7 +99,7 @@ it('a post goes into a friend’s chat, and opens from there', async () => {
   await expectSeen(page.getByTestId('post_image').getByText('周六六点半，城东出发，还有两个座位'));
 });
 
-it('a complaint with a screenshot reaches the back end', async () => {
+it('a complaint with a screenshot isn’t lost on the way, and reaches the back end', async () => {
   const { postId } = await newPost('转发此条领十倍好运');
   const { page, screenshot } = await signedInPhone();
   const post = await openPost(page, postId);
@@ -108,6 +108,15 @@ it('a complaint with a screenshot reaches the back end', async () => {
   await page.getByText('肖像侵权').tap();
   const form = page.getByTestId('report_form');
   await form.getByRole('textbox').fill('这是我的照片');
+  const stay = async () => {
+    const question = page.getByTestId('confirm_dialog');
+    await question.getByRole('button', { name: '取消' }).tap();
+    await question.waitFor({ state: 'detached' });
+  };
+  await page.goBack();
+  await page.getByTestId('report_reasons').getByRole('button', { name: '取消' }).tap();
+  await stay();
+  await page.getByText('肖像侵权').tap();
   await form.getByRole('button', { name: '提交' }).tap();
   await page.getByText('请上传至少一张').last().waitFor();
 
@@ -117,7 +126,12 @@ it('a complaint with a screenshot reaches the back end', async () => {
   const picture = sharp({ create: { width: 900, height: 1600, channels: 3, background: '#2681ff' } });
   const buffer = await picture.png().toBuffer();
   await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer });
-  await page.getByRole('button', { name: /^完成/ }).tap();
+  const done = page.getByRole('button', { name: /^完成/ });
+  await done.waitFor();
+  await expect.poll(() => form.isVisible()).toBe(false);
+  await openLink(page, `quonapp://post?id=${postId}&from=banner`);
+  await stay();
+  await done.tap();
   await form.getByText('截图证据(1/3)').waitFor();
   await screenshot('report');
   await form.getByRole('button', { name: '提交' }).tap();

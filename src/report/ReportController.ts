@@ -47,8 +47,7 @@ export class ReportController {
 
   /** Something of it would be lost with the page. */
   get isFilled(): boolean {
-    const isBegun = this.description !== '' || this.evidence.pictures.length > 0;
-    return isBegun && this.reason !== undefined && !this.isSubmitted;
+    return !this.isSubmitted && (this.description !== '' || this.evidence.pictures.length > 0);
   }
 
   /** The server may have refused that. */

@@ -31,12 +31,6 @@ interface Held {
   endings?: readonly Ending[];
 }
 
-interface BackHandler {
-  handle: () => unknown;
-  /** It asks whether what was made here may be lost. */
-  asks?: boolean;
-}
-
 /** A viewer covers the screen like a page, but what lies beneath shows while its picture comes and goes. */
 export type LayerKind = 'page' | 'sheet' | 'dialog' | 'viewer';
 
@@ -76,7 +70,9 @@ export class Layer {
   settled = false;
   /** Closed for everyone but the eye: it is only still sliding out. */
   closed = false;
-  private readonly backHandlers: BackHandler[] = [];
+  /** Asks whether what was made here may be lost: whoever leads the user away has to go through it. */
+  askToLeave?: () => unknown;
+  private readonly backHandlers: (() => unknown)[] = [];
   private readonly controllers = new Map<string, Held>();
 
   constructor(
@@ -89,26 +85,20 @@ export class Layer {
     this.props = options.props ?? {};
     this.animated = options.animated ?? true;
     this.barrierCloses = options.barrierCloses ?? true;
-    if (options.backCloses === false) this.backHandlers.push({ handle: () => {} });
+    if (options.backCloses === false) this.backHandlers.push(() => {});
     this.mustBeAnswered = !this.barrierCloses && options.backCloses === false;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** What the system's back button does here instead of closing: the newest handler has it. */
   get onBack(): (() => unknown) | undefined {
-    return this.backHandlers.at(-1)?.handle;
+    return this.backHandlers.at(-1);
   }
 
-  /** What asks whether it may be left: whoever leads the user away has to go through it. */
-  get askToLeave(): (() => unknown) | undefined {
-    return this.backHandlers.findLast(({ asks }) => asks)?.handle;
-  }
-
-  handleBack(handle: () => unknown, asks = false): () => void {
-    const handler = { handle, asks };
+  handleBack(handler: () => unknown): () => void {
     this.backHandlers.push(handler);
     return () => {
-      this.backHandlers.splice(this.backHandlers.indexOf(handler), 1);
+      this.backHandlers.splice(this.backHandlers.lastIndexOf(handler), 1);
     };
   }
 

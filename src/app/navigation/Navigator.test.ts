@@ -90,14 +90,16 @@ describe('Navigator', () => {
     expect(await person).toBeUndefined();
 
     void navigator.openLayer({ kind: 'page', view });
+    const form = navigator.top!;
     const ask = vi.fn();
-    navigator.top!.handleBack(ask, true);
+    form.askToLeave = ask;
     await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     expect(navigator.open.at(-2)).toBe(chat);
     expect([ask, reopened].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
-    ask.mockImplementation(async () => navigator.close());
+    ask.mockImplementationOnce(async () => navigator.close());
+    ask.mockImplementationOnce(async () => navigator.close(form));
     void navigator.openPage('/user_user_home', { userId: 4 });
-    navigator.top!.handleBack(ask, true);
+    navigator.top!.askToLeave = ask;
     await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     await vi.waitFor(() => expect(reopened).toHaveBeenCalledTimes(2));
     expect([navigator.top, ask.mock.calls.length]).toEqual([chat, 3]);

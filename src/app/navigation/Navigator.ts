@@ -231,7 +231,8 @@ export class Navigator {
 
   /** Only what the user sees moves away: the topmost page, and what lies over it. */
   private closeAbove(layer: Layer) {
-    const above = this.above(layer);
+    // What its user has just agreed to leave is among them.
+    const above = this.layers.slice(this.layers.indexOf(layer) + 1);
     const seen = above.findLastIndex(({ kind }) => kind === 'page');
     for (const [index, other] of above.entries()) {
       this.close(other);

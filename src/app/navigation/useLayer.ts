@@ -35,11 +35,21 @@ export function usePageController<C extends object>(create: (services: Services)
   return controller;
 }
 
-/**
- * What the system's back button does here instead of closing the page. Where it asks, because something made here
- * would be lost, whatever else leads the user away goes through it, too.
- */
-export function useBackHandler(handler: (() => unknown) | undefined, asks = false) {
+/** What the system's back button does here instead of closing the page. */
+export function useBackHandler(handler: (() => unknown) | undefined) {
   const layer = useLayer();
-  useEffect(() => handler && layer.handleBack(handler, asks), [layer, handler, asks]);
+  useEffect(() => handler && layer.handleBack(handler), [layer, handler]);
+}
+
+/**
+ * Asks, because something made here would be lost: the back button goes through it, and whatever else leads the user
+ * away.
+ */
+export function useLeaveHandler(ask: (() => unknown) | undefined) {
+  const layer = useLayer();
+  useBackHandler(ask);
+  // It isn't taken back when another page covers this one, which ends all effects.
+  useEffect(() => {
+    layer.askToLeave = ask;
+  }, [layer, ask]);
 }

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
+import { useBackHandler, useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -20,7 +20,8 @@ export default observer(function PublishPage({ clubId }: PageProps<'/community_p
   const close = useClose();
   const page = usePageController((services) => new PublishController(services, clubId, { close, askToKeep }));
   const { draft, media } = page;
-  useBackHandler(page.leave, !page.draft.isEmpty);
+  useBackHandler(page.leave);
+  useLeaveHandler(page.draft.isEmpty ? undefined : page.leave);
   return (
     <Page
       testId="publish"

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { fetchFaceModels } from '@/account/face/findFace';
 import { isUnderReview } from '@/api/client/search';
 import { openScreen } from '@/app/navigation/openScreen';
-import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
+import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { pickAvatarPhoto } from '@/media/avatar';
@@ -26,7 +26,7 @@ export default observer(function ProfileEditPage() {
   const close = useClose();
   const editor = usePageController((services) => new ProfileEditController(services, close));
   const { profile, hasChanges, hasFailed, completion } = editor;
-  useBackHandler(hasChanges ? editor.askToLeave : undefined, true);
+  useLeaveHandler(hasChanges ? editor.askToLeave : undefined);
   useEffect(() => {
     requestIdleCallback(() => void worldRegions().catch(() => {}));
   }, []);

@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import { navigator } from '@/app/navigation/Navigator';
-import { useBackHandler, useLayer } from '@/app/navigation/useLayer';
+import { useLayer, useLeaveHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 
@@ -14,5 +14,5 @@ export function useLeaveQuestion(wouldLose: boolean): void {
   const ask = useCallback(async () => {
     if (await mayLeave()) navigator.close(layer);
   }, [layer]);
-  useBackHandler(wouldLose ? ask : undefined, true);
+  useLeaveHandler(wouldLose ? ask : undefined);
 }

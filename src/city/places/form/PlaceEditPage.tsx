@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { useBackHandler, useClose, usePageController } from '@/app/navigation/useLayer';
+import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Page } from '@/ui_kit/layout/Page';
 import { PlaceEditController } from './PlaceEditController';
@@ -11,7 +11,7 @@ export default observer(function PlaceEditPage({ clubInfo, isCreate }: PageProps
   const { form, save, askToLeave } = usePageController(
     (services) => new PlaceEditController(services, clubInfo, isCreate ?? false, close),
   );
-  useBackHandler(form.isChanged ? askToLeave : undefined, true);
+  useLeaveHandler(form.isChanged ? askToLeave : undefined);
   return (
     <Page title={t('updatePlace')} testId="club_update">
       <PlaceFormView form={form} isReady={form.isChanged && !form.missing} onSubmit={save} />
