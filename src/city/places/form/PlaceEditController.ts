@@ -28,6 +28,7 @@ export class PlaceEditController {
   ready(): Ending[] {
     const { form, services, place } = this;
     const { cache, currentUser } = services;
+    form.renew(this.ask());
     const read = () => (this.isSaved ? undefined : form.draft);
     return [
       keepDraft(cache, currentUser.userKey(`_place_draft_${place.clubId}`), { read, restore: form.restore }),
@@ -39,6 +40,12 @@ export class PlaceEditController {
     if (!(await mayLeave())) return;
     this.form.reset();
     this.leave();
+  }
+
+  /** Others may have corrected it since the phone heard of it. */
+  private async ask() {
+    const latest = await ClubClub.getClubDetail(this.place.clubId).catch(this.services.reportError);
+    return latest ? fieldsOf(latest) : undefined;
   }
 
   async save(): Promise<void> {

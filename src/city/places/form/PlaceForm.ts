@@ -1,5 +1,5 @@
 import { create, type JsonObject, type MessageInitShape } from '@bufbuild/protobuf';
-import { compareStructural, makeAutoObservable, observable, runInAction } from 'mobx';
+import { action, compareStructural, makeAutoObservable, observable, runInAction } from 'mobx';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import {
   type ApplyClubReq,
@@ -26,6 +26,8 @@ const largest = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225,
 
 const MAX_CONTACTS = 5;
 
+type Fields = MessageInitShape<typeof ApplyClubReqSchema>;
+
 /** What users tell of a place. Its pictures stay on the phone until it is sent. */
 export class PlaceForm {
   /** As the back end is asked; new pictures go by their paths on the phone. */
@@ -34,19 +36,18 @@ export class PlaceForm {
   isAddressUnknown = false;
   /** As the map had it for the last point. */
   private foundAddress = '';
-  private readonly before: JsonObject;
+  private renewal?: Promise<void>;
   /** What has arrived already needn't go again when the rest was refused. */
   private readonly uploaded = new Map<LocalPath, string>();
   private readonly work: ButtonWork;
 
   constructor(
     private readonly services: Services,
-    private readonly original: MessageInitShape<typeof ApplyClubReqSchema> = {},
+    private original: Fields = {},
     /** Its type and its name stand already, and can't be changed here. */
     readonly isNamed = false,
   ) {
     this.place = withRow(original);
-    this.before = this.json;
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, { place: observable }, { autoBind: true, deep: false });
   }
@@ -55,19 +56,22 @@ export class PlaceForm {
     return !compareStructural(this.json, this.before);
   }
 
-  /** Without the rows that hold nothing. */
   get filled(): ApplyClubReq {
-    const contactExtra = this.place.contactExtra.filter(({ type, id }) => type.trim() || id.trim());
-    return { ...this.place, contactExtra };
+    return withoutEmptyRows(this.place);
   }
 
   private get json(): JsonObject {
     return messageToJsonMap(ApplyClubReqSchema, this.filled);
   }
 
+  private get before(): JsonObject {
+    return messageToJsonMap(ApplyClubReqSchema, withoutEmptyRows(withRow(this.original)));
+  }
+
   /** What another visit goes on with; nothing as long as all is as it was. */
   get draft(): JsonObject | undefined {
-    return this.isChanged ? { ...this.json, foundAddress: this.foundAddress } : undefined;
+    const { isChanged, json, foundAddress, before } = this;
+    return isChanged ? { ...json, foundAddress, before } : undefined;
   }
 
   get hasPosition(): boolean {
@@ -98,11 +102,24 @@ export class PlaceForm {
     this.place = withRow(
       mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), draft, { ignoreUnknownFields: true }),
     );
+    if (draft.before) this.catchUp(draft.before as JsonObject);
     for (const picture of ['logoUrl', 'coverUrl'] as const) {
       const path = this.place[picture];
       if (isLocalPath(path) && (await this.services.device.files.find(path))) continue;
       runInAction(() => this.bringBack(picture));
     }
+  }
+
+  /** The form began with what the phone knew. Nothing is sent before the back end has said what holds by now. */
+  renew(asked: Promise<Fields | undefined>): void {
+    this.renewal = asked.then(
+      action((latest) => {
+        if (!latest) return;
+        const { before } = this;
+        this.original = latest;
+        this.catchUp(before);
+      }),
+    );
   }
 
   /** The user doesn't want what he has written. */
@@ -161,6 +178,7 @@ export class PlaceForm {
   /** Sends what was filled in once its pictures have arrived; nothing goes without them. */
   submit(send: (place: ApplyClubReq) => Promise<void>): Promise<void> {
     return this.work.run(async () => {
+      await this.renewal;
       const pictures = await this.upload().catch(this.services.reportError);
       if (pictures) await send({ ...this.filled, ...pictures });
       else showToast(t('submitFailed'));
@@ -170,6 +188,15 @@ export class PlaceForm {
   /** It has been sent, or given up: the phone needn't keep its pictures. */
   removeFiles(): void {
     void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
+  }
+
+  /** Whatever the user hasn't changed since `before` is as the back end has it now. */
+  private catchUp(before: JsonObject): void {
+    const [mine, now, latest] = [this.json, this.before, withRow(this.original)];
+    for (const field of Object.keys(this.original) as (keyof Fields)[]) {
+      const isSame = (other: JsonObject) => compareStructural(other[field], before[field]);
+      if (isSame(mine) && !isSame(now)) this.change({ [field]: latest[field] });
+    }
   }
 
   private bringBack(picture: Picture): void {
@@ -206,8 +233,13 @@ export class PlaceForm {
   }
 }
 
+function withoutEmptyRows(place: ApplyClubReq): ApplyClubReq {
+  const contactExtra = place.contactExtra.filter(({ type, id }) => type.trim() || id.trim());
+  return { ...place, contactExtra };
+}
+
 /** There is always a row to fill in. */
-function withRow(filled: MessageInitShape<typeof ApplyClubReqSchema>): ApplyClubReq {
+function withRow(filled: Fields): ApplyClubReq {
   const place = create(ApplyClubReqSchema, filled);
   if (place.contactExtra.length === 0) place.contactExtra.push(create(ContactExtraSchema));
   return place;

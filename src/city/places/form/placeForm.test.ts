@@ -1,6 +1,13 @@
+import type { MessageInitShape } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { type ApplyClubReq, Club, PlaceCategory, type UpdateClubReq } from '@/api/schema/gen/club/v1/club_pb';
+import {
+  type ApplyClubReq,
+  Club,
+  type GetClubDetailReplySchema,
+  PlaceCategory,
+  type UpdateClubReq,
+} from '@/api/schema/gen/club/v1/club_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
@@ -28,14 +35,17 @@ async function startPhone() {
     sent.push(request);
     return {};
   };
+  let answer!: (detail: MessageInitShape<typeof GetClubDetailReplySchema>) => void;
+  const detail = new Promise<Parameters<typeof answer>[0]>((resolve) => (answer = resolve));
   const { services } = await startTestApp({
     preferences: { token: crypto.randomUUID() },
-    backEnd: (router) => router.service(Club, { applyClub: take, updateClub: take }),
+    backEnd: (router) =>
+      router.service(Club, { applyClub: take, updateClub: take, getClubDetail: () => detail }),
   });
   const refuse = (next: boolean) => {
     refuses = next;
   };
-  return { services, sent, refuse };
+  return { services, sent, refuse, answer };
 }
 
 /** Another visit to the page. */
@@ -113,7 +123,7 @@ it('a draft whose logo has left the phone asks for another one', async () => {
 });
 
 it('a correction waits for its user, sends new pictures only, and can take back a phone number', async () => {
-  const { services, sent } = await startPhone();
+  const { services, sent, answer } = await startPhone();
   const place = {
     ...bar,
     clubId: 7,
@@ -128,6 +138,7 @@ it('a correction waits for its user, sends new pictures only, and can take back 
     logoUrl: 'https://img.example/logo.jpg',
     coverUrl: 'https://img.example/cover.jpg',
   };
+  answer(place);
   const leave = vi.fn();
   const open = () => openController(() => new PlaceEditController(services, place as never, false, leave));
   const first = open();
@@ -150,6 +161,28 @@ it('a correction waits for its user, sends new pictures only, and can take back 
     { clubId: 7, logoUrl: '', coverUrl: 'quon-audit-test/li/cover', contactPhone: '' },
   ]);
   expect(sent[0]!.contactExtra).toHaveLength(2);
+});
+
+it('a correction takes nothing back that others have corrected meanwhile', async () => {
+  const { services, sent, answer } = await startPhone();
+  const known = { ...bar, clubId: 7, logoUrl: 'https://img.example/logo.jpg', contactExtra: [] };
+  const open = () => openController(() => new PlaceEditController(services, known as never, false, vi.fn()));
+  const first = open();
+  await soon();
+  first.controller.form.change({ description: '五十个座位' });
+  first.end();
+  await soon();
+
+  const { controller: page } = open();
+  await soon();
+  page.form.change({ contactWechat: 'moon' });
+  const saved = page.save();
+  await soon();
+  expect(sent).toEqual([]);
+  answer({ ...known, description: '六十个座位', locationAddress: '梧桐里25号', contactPhone: '0571-8801' });
+  await saved;
+  const changed = { description: '五十个座位', contactWechat: 'moon' };
+  expect(sent).toMatchObject([{ locationAddress: '梧桐里25号', contactPhone: '0571-8801', ...changed }]);
 });
 
 it('another point brings its own address, unless the user has written one', async () => {
