@@ -52,7 +52,10 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   }
   await field('语言').tap();
   await page.getByPlaceholder('搜索语言').fill('日语');
-  await page.getByTestId('language_picker').getByRole('button', { name: '日语' }).tap();
+  await page
+    .getByTestId('language_picker')
+    .getByRole('button', { name: '日语' })
+    .dblclick({ position: { x: 40, y: 34 } });
   await page.goBack();
   await field('日语').waitFor();
 

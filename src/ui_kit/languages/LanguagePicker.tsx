@@ -14,6 +14,8 @@ import styles from './LanguagePicker.module.css';
 import { spokenLanguages } from './languages';
 
 const MAX_LANGUAGES = 5;
+/** Within it (in ms) a second tap is meant for what lay there at the first one. */
+const DOUBLE_TAP = 600;
 
 interface LanguagePickerProps {
   /** Their ids, in the order in which they were chosen. */
@@ -29,6 +31,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
   const { chosen, onChange, isPage = false } = props;
   const [text, setText] = useState('');
   const list = useRef<HTMLDivElement>(null);
+  const lastFind = useRef(Number.NEGATIVE_INFINITY);
   const { language } = texts;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the names are those of the app's language
   const languages = useMemo(spokenLanguages, [language]);
@@ -39,6 +42,14 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
     setText('');
     if (chosen.length >= MAX_LANGUAGES) return showToast(t(isPage ? 'selectionLimit' : 'languageLimit'));
     onChange([...chosen, id]);
+  };
+  const chooseFound = (id: number) => {
+    lastFind.current = performance.now();
+    toggle(id);
+  };
+  /** Where a find lay, the chosen ones lie as soon as it is one of them. */
+  const toggleChip = (id: number) => {
+    if (performance.now() - lastFind.current > DOUBLE_TAP) toggle(id);
   };
   const found = languages.filter(
     ({ id, name }) => !chosen.includes(id) && name.toLowerCase().includes(text.trim().toLowerCase()),
@@ -58,7 +69,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
         {text.trim() ? (
           <>
             {found.map(({ id, name }) => (
-              <Pressable key={id} className={styles.found} press="row" onClick={() => toggle(id)}>
+              <Pressable key={id} className={styles.found} press="row" onClick={() => chooseFound(id)}>
                 <KeywordHighlightText text={name} keyword={text.trim()} />
               </Pressable>
             ))}
@@ -71,7 +82,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
                 <h2 className={styles.title}>{t('languagesSelected')}</h2>
                 <div className={styles.chosen}>
                   {chosen.map((id) => (
-                    <LanguageChip key={id} name={nameOf(id)} isChosen onClick={() => toggle(id)} />
+                    <LanguageChip key={id} name={nameOf(id)} isChosen onClick={() => toggleChip(id)} />
                   ))}
                 </div>
               </>
@@ -85,7 +96,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
                     key={id}
                     name={name}
                     isChosen={chosen.includes(id)}
-                    onClick={() => toggle(id)}
+                    onClick={() => toggleChip(id)}
                   />
                 ))}
               </section>
