@@ -37,7 +37,10 @@ it('photos in the order into which they were dragged reach another phone, and ar
   const photos = publish.getByTestId('publish_photos').getByRole('button', { name: '图片' });
   await expect.poll(() => photos.count()).toBe(3);
   const [from, to] = [await photos.nth(2).boundingBox(), await photos.nth(0).boundingBox()];
-  await drag(ann.page, [from!.x + 50, from!.y + 50], [to!.x + 50, to!.y + 50], { hold: 700, rest: 300 });
+  const place = [from!.x + 50, from!.y + 50] as const;
+  // Held and let go, it stays where it is and doesn't open.
+  await drag(ann.page, place, place, { hold: 700 });
+  await drag(ann.page, place, [to!.x + 50, to!.y + 50], { hold: 700, rest: 300 });
   await publish.getByTestId('publish_text').tap();
   const text = `桥先放前面 ${Date.now()}`;
   await ann.page.keyboard.type(text);

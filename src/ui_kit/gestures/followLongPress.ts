@@ -2,11 +2,14 @@ const LONG_PRESS = 500;
 /** Moved further than this (in pixels), a finger does something else. */
 const TOUCH_SLOP = 8;
 
-/** Tells when a long press on an element begins, and when the finger is lifted after that. Returns the way to stop. */
+/**
+ * Tells when a long press on an element begins, with how the finger came down, and when it ends: lifted, or taken away
+ * by something else. Returns the way to stop.
+ */
 export function followLongPress(
   element: HTMLElement,
-  begins: (spot: { x: number; y: number }) => void,
-  ends?: () => void,
+  begins: (down: PointerEvent) => void,
+  ends?: (isLifted: boolean) => void,
 ): () => void {
   const listening = new AbortController();
   const { signal } = listening;
@@ -15,22 +18,22 @@ export function followLongPress(
   let isHeld = false;
   let wasHeld = false;
 
-  const stop = () => {
+  const stop = (event?: Event) => {
     clearTimeout(holding);
-    if (isHeld) ends?.();
+    if (isHeld) ends?.(event?.type === 'pointerup');
     isHeld = false;
   };
   element.addEventListener(
     'pointerdown',
-    ({ clientX: x, clientY: y, button, isPrimary }) => {
+    (down) => {
       stop();
       wasHeld = false;
-      if (button !== 0 || !isPrimary) return;
-      start = { x, y };
+      if (down.button !== 0 || !down.isPrimary) return;
+      start = down;
       holding = setTimeout(() => {
         isHeld = true;
         wasHeld = true;
-        begins(start);
+        begins(down);
       }, LONG_PRESS);
     },
     { signal },
@@ -49,7 +52,8 @@ export function followLongPress(
   element.addEventListener(
     'click',
     (event) => {
-      if (!wasHeld) return;
+      // A key's click counts none.
+      if (!wasHeld || event.detail === 0) return;
       event.stopPropagation();
       event.preventDefault();
     },
