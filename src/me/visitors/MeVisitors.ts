@@ -12,9 +12,10 @@ export class MeVisitors implements PageController {
   tab = 0;
   readonly recent: PagedList<SdVisit>;
   private history?: readonly Footprint<'user'>[] = undefined;
+  private isClosed = false;
 
   constructor(private readonly services: Services) {
-    this.recent = visitorList(services);
+    this.recent = visitorList(services, () => this.isClosed);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -24,6 +25,10 @@ export class MeVisitors implements PageController {
     runInAction(() => {
       this.history = history;
     });
+  }
+
+  close(): void {
+    this.isClosed = true;
   }
 
   /** Missing until the phone has told. */

@@ -3,10 +3,12 @@ import { FeedComment } from '@/api/client/feed';
 import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import type { PageController } from '@/app/navigation/Layer';
+import { openController } from '@/app/navigation/testPage';
 import { texts } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { MeVisitors } from '@/me/visitors/MeVisitors';
 import { follow } from '../../../backend/people/follow';
 import { Visitors } from '../visitors/Visitors';
 import { newFans } from './newFans';
@@ -112,11 +114,17 @@ it('who goes back before the list has come has read nothing of it', async () => 
   world.backend.messenger.write(systemAccounts.house, ann.id, { zh: '欢迎', en: 'Welcome' });
   const unread = () => Promise.all([systemAccounts.followers, systemAccounts.house].map(unreadIn));
   await eventually(async () => expect(await unread()).toEqual([1, 1]));
+  app.im.visits.set(1);
   const pages = [newFans(app.services), new SystemNotices(app.services, systemAccounts.house)];
   for (const page of pages) page.seen()();
+  const visitors = openController(() => new Visitors(app.services));
+  const ownVisitors = openController(() => new MeVisitors(app.services));
+  for (const { end } of [visitors, ownVisitors]) end();
   await eventually(() => expect(pages.map(({ list }) => list.items.length)).toEqual([1, 1]));
+  const visits = [visitors.controller.list, ownVisitors.controller.recent];
+  await eventually(() => expect(visits.map(({ loaded }) => loaded)).toEqual([true, true]));
   await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(await unread()).toEqual([1, 1]);
+  expect([...(await unread()), app.im.visits.count]).toEqual([1, 1, 1]);
 });
 
 it('what the house has written changes its language with the app', async () => {

@@ -14,9 +14,10 @@ export class Visitors implements PageController {
   /** Nothing until the phone or the server has told. */
   statistics?: GetVisitStatisticsReply = undefined;
   hasFailed = false;
+  private isClosed = false;
 
   constructor(private readonly services: Services) {
-    this.list = visitorList(services);
+    this.list = visitorList(services, () => this.isClosed);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -27,6 +28,10 @@ export class Visitors implements PageController {
       this.statistics ??= kept;
     });
     await loaded;
+  }
+
+  close(): void {
+    this.isClosed = true;
   }
 
   /** Whether the user himself looks at others unseen. */

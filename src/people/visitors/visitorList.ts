@@ -9,9 +9,9 @@ import { peopleOf } from '../People';
 
 /**
  * Who has looked at the user's page, the newest first. Others than members get the first page only. Once it is there
- * the user has seen them, on whichever page he looks.
+ * the user has seen them, on whichever page he looks, unless he has left that.
  */
-export function visitorList(services: Services): PagedList<SdVisit> {
+export function visitorList(services: Services, hasLeft: () => boolean): PagedList<SdVisit> {
   const pages = peoplePages(
     peopleOf(services),
     (last = 0) => SnsVisit.getVisitorList(last),
@@ -19,7 +19,7 @@ export function visitorList(services: Services): PagedList<SdVisit> {
       const next = last || undefined;
       // Whom the last visit showed is no news.
       if (asked === KEPT) return { items: list.map((visit) => ({ ...visit, isUnread: false })), next };
-      if (!cursor) imOf(services).visits.set(0);
+      if (!cursor && !hasLeft()) imOf(services).visits.set(0);
       return { items: list, next };
     },
   );
