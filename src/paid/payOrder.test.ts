@@ -3,8 +3,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
 import { startTestApp } from '@/start/testApp';
 import { findPaidOrder, payOrder } from './payOrder';
+import { newcomerPlan } from './vip/plans';
+import { VipPurchaseController } from './vip/VipPurchaseController';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -18,14 +21,19 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
       appPay: () => ({ orderNum: `no-${++orders}`, orderInfo: { timestamp: '1700000000' } }),
       query: ({ orderNum }) => ({ isPaid: paid.has(orderNum) }),
     });
-    router.service(Product, { getMemberInfo: () => ({ valid: paid.size > 0, vipLevel: 1 }) });
+    router.service(Product, {
+      getMemberInfo: () => ({ valid: paid.size > 0, vipLevel: 1 }),
+      // It takes its time once there is nothing to offer.
+      getActivityList: () =>
+        paid.size > 0 ? new Promise(() => {}) : { list: [{ remainingSeconds: 86_400n }] },
+    });
   };
   const { services } = await startTestApp({
     preferences: { token: 'token-7', first_open: true },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd,
   });
-  Object.assign(services.device.weChat, { pay: answer });
+  Object.assign(services.device.weChat, { pay: answer, isWeChatInstalled: async () => true });
   const buy = (product = 'quon_coin_6') => payOrder(services, 'wechat', product);
   return { services, paid, buy, orders: () => orders };
 }
@@ -45,6 +53,19 @@ it('makes a member of whoever has paid for it, though the back end’s message d
   await vi.advanceTimersByTimeAsync(2000);
   await vi.waitFor(() => expect(services.currentUser.isVip).toBe(true));
   navigator.close(navigator.top);
+});
+
+it('offers nobody again what newcomers get once, also before the server has said that he has had it', async () => {
+  const { services, paid, buy } = await shop(async () => ({ errCode: 0 }));
+  const open = async () => {
+    const { controller } = openController(() => new VipPurchaseController(services, () => {}));
+    await vi.advanceTimersByTimeAsync(500);
+    return controller.plans.includes(newcomerPlan);
+  };
+  expect(await open()).toBe(true);
+  paid.add('no-1');
+  expect(await buy(newcomerPlan.product)).toBe(true);
+  expect(await open()).toBe(false);
 });
 
 it('finds an order that was paid without an answer, tells of it once, and never sells it twice', async () => {

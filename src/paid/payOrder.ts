@@ -125,6 +125,7 @@ export const soldProduct = observable.box<{ product: string }>(undefined, { deep
 /** Once for each order. It stays open until the user has seen that: the app may be closed before. */
 function tellPaid(services: Services, order: KeptOrder): void {
   runInAction(() => soldProduct.set(order));
+  void Product.forgetActivityList();
   clearTimeout(telling);
   telling = setTimeout(async () => {
     if (isTelling || openOrderOf(services)?.number !== order.number) return;

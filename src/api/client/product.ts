@@ -5,8 +5,12 @@ import { apiEnvironment } from './environment';
 
 const product = schema.Product.method;
 
+const offersKey = () => userKey('_new_user_vip_activity');
+
 export const Product = {
-  getActivityList: () => callApi(product.getActivityList, {}, { cache: userKey('_new_user_vip_activity') }),
+  getActivityList: () => callApi(product.getActivityList, {}, { cache: offersKey() }),
+  /** After a purchase: what was offered until then mustn't show again before the server has answered. */
+  forgetActivityList: () => apiEnvironment().cache.remove(offersKey()),
   getCoin: () => {
     const key = userKey('_spark_balance');
     const onReply = ({ coin }: schema.GetCoinReply) => apiEnvironment().store.setDouble(key, coin);
