@@ -67,9 +67,10 @@ export class SmsCode {
     return [stopCounting, () => this.services.device.smsMessages.dismiss()];
   }
 
-  /** Each sender's codes have a call of their own that checks them. */
+  /** Each sender's codes have a call of their own that checks them. The app may have ended while its user read his. */
   get cameFromBackEnd(): boolean {
-    return this.purpose.sent > 1;
+    const { sent } = this.purpose;
+    return sent > 0 ? sent > 1 : this.services.store.getBool('sms_code_from_back_end');
   }
 
   async send(phone: string): Promise<void> {
@@ -78,6 +79,7 @@ export class SmsCode {
       if (!(await this.mayHaveCode(phone))) return;
       const isSent = await (this.purpose.sent === 0 ? this.sendBySdk(phone) : this.sendByBackEnd(phone));
       this.purpose.sent++;
+      void this.services.store.setBool('sms_code_from_back_end', this.cameFromBackEnd);
       if (!isSent) return;
       this.purpose.sentTo = phone;
       this.countdown.start();

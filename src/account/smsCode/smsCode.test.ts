@@ -23,11 +23,14 @@ const open = async (options: Options = {}, purpose: SmsCodePurpose = smsCodePurp
     const page = openController(() => new PhoneAndCode(phone.services, own, 'invalidPhone'));
     return Object.assign(page.controller, { end: page.end });
   };
-  return { ...phone, openForm, toast: () => phone.toast };
+  const restart = () => {
+    own.sent = 0;
+  };
+  return { ...phone, openForm, restart, toast: () => phone.toast };
 };
 
 it('has the SDK send the first code and the back end all others, one a minute', async () => {
-  const { openForm, told } = await open();
+  const { openForm, restart, told } = await open();
   const form = openForm();
   form.setPhone('13900000001');
   await Promise.all([form.sendCode(), form.sendCode()]);
@@ -41,6 +44,15 @@ it('has the SDK send the first code and the back end all others, one a minute', 
   expect(told.slice(2)).toEqual(['CheckRisk', 'SendCodeByTencent']);
   expect(form.sms.cameFromBackEnd).toBe(true);
   form.end();
+
+  restart();
+  const after = openForm();
+  expect(after.sms.cameFromBackEnd).toBe(true);
+  vi.advanceTimersByTime(60_000);
+  after.setPhone('13900000001');
+  await after.sendCode();
+  expect([told.at(-1), after.sms.cameFromBackEnd]).toEqual(['SMS SDK', false]);
+  after.end();
 });
 
 it('goes on counting while no page is open, and offers the code again', async () => {

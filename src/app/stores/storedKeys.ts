@@ -14,6 +14,7 @@ interface StoredKeys {
   password: 'string';
   rsa_key: 'string';
   sms_code_expire_time: 'int';
+  sms_code_from_back_end: 'bool';
   /** The account was registered on this phone and its first steps are still to come. */
   first_register: 'bool';
   /** The last account that logged out. */
