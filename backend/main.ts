@@ -16,13 +16,12 @@ async function main(): Promise<void> {
   const backend = new Backend(settings.dataFolder);
   await seed(backend);
   await Promise.all([
-    startGateway(backend, settings.gateway),
+    startGateway(backend, settings.gateway, welcomeEverywhere(backend)),
     startImServer(backend, settings.im),
     startWeb(backend, settings.store),
   ]);
   startJobs(backend);
   simulateLife(backend);
-  welcomeEverywhere(backend);
   backend.messenger.bots.isOn = true;
   const { gateway, im, store } = settings;
   console.log(

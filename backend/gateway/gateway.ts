@@ -22,13 +22,17 @@ const openToAll = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.System\/
 const longestRequest = 1024 * 1024;
 const logout = '/user.v1.User/Logout';
 
-/** Serves all packages over gRPC on plain HTTP/2. */
-export async function startGateway(backend: Backend, address: Address): Promise<Listener> {
+/** Serves all packages over gRPC on plain HTTP/2. What somebody asks is answered once he has been welcomed where he is. */
+export async function startGateway(
+  backend: Backend,
+  address: Address,
+  welcome = async (_visitor: Caller) => {},
+): Promise<Listener> {
   const server = createServer(
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
       contextValues: ({ socket }) => createContextValues().set(addressKey, socket.remoteAddress ?? ''),
-      interceptors: [answerRefusals(backend), checkSession(backend), checkFields],
+      interceptors: [answerRefusals(backend), checkSession(backend, welcome), checkFields],
       readMaxBytes: longestRequest,
     }),
   );
@@ -68,8 +72,8 @@ function answerRefusals(backend: Backend): Interceptor {
 }
 
 /** The one place that decides whether somebody may call at all. */
-function checkSession(backend: Backend): Interceptor {
-  return (next) => (request) => {
+function checkSession(backend: Backend, welcome: (visitor: Caller) => Promise<void>): Interceptor {
+  return (next) => async (request) => {
     const path = new URL(request.url).pathname;
     const caller = request.contextValues.get(callerKey);
     if (!openToAll.test(path)) {
@@ -77,6 +81,7 @@ function checkSession(backend: Backend): Interceptor {
       const ban = backend.bans.of(caller.userId, 'account');
       if (ban && path !== logout) throw shutOut(ban.reason);
       noteVisit(backend, caller);
+      await welcome(caller);
     }
     return next(request);
   };

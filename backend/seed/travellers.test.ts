@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { TestBackend } from '../testBackend';
-import { settle } from './travellers';
+import { welcomeEverywhere } from './travellers';
 
 let world: TestBackend;
 beforeAll(async () => {
@@ -11,13 +11,15 @@ beforeAll(async () => {
 afterAll(() => world.end());
 
 test('people and places turn up where somebody is alone, and nothing moves there from elsewhere', async () => {
-  const { token } = world.person();
+  const { id, token } = world.person();
   const café = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
   await world.call(Club, token).applyClub({ ...café, locationAddress: 'Shanghai' });
   const before = [...world.backend.clubs.all.values()];
 
   const berlin = { lat: 52.52, lng: 13.4 };
-  await settle(world.backend, berlin);
+  const welcome = welcomeEverywhere(world.backend);
+  const visitor = { userId: id, token, language: 'en', ...berlin } as const;
+  await Promise.all([welcome(visitor), welcome(visitor)]);
   expect([...world.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
   const search = world.call(Search, token);
   const { list } = await search.queryNearbyUser({ ...berlin, page: 1, pageSize: 30 });

@@ -1,9 +1,10 @@
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
-import { imUidOf, type Presence } from '../accounts/users';
+import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
-import { hour, minute, second } from '../clock';
+import { hour, minute } from '../clock';
 import type { Language } from '../formatting';
+import type { Caller } from '../gateway/authentication';
 import { type City, cityAt, distanceKm, isPosition } from '../places/regions';
 import { createPerson } from './createPerson';
 import { travellers } from './people';
@@ -54,23 +55,23 @@ const shops: { zh: string; en: string; category: PlaceCategory; logo: string; co
 
 /**
  * Wherever somebody opens the app for the first time, the map shall not be empty: people turn up there with some
- * posts, and a few places open. What was there stays as it was.
+ * posts, and a few places open. What was there stays as it was. Whatever somebody asks from there waits for them.
  */
-export function welcomeEverywhere(backend: Backend): NodeJS.Timeout {
-  const known = new Map<number, string>();
-  return setInterval(() => {
-    for (const { id } of backend.users.all.values()) {
-      const seen = backend.users.presence(id);
-      const area = seen && `${Math.round(seen.lat * 2)} ${Math.round(seen.lng * 2)}`;
-      if (!area || known.get(id) === area || !isPosition(seen)) continue;
-      known.set(id, area);
-      const isSomebody = !backend.messenger.bots.has(imUidOf(id));
-      if (isSomebody && isLonely(backend, seen)) settle(backend, seen).catch(console.error);
+export function welcomeEverywhere(backend: Backend): (visitor: Caller) => Promise<void> {
+  const welcomes = new Map<string, Promise<void>>();
+  return async (visitor) => {
+    if (!isPosition(visitor)) return;
+    const { userId, lat, lng } = visitor;
+    const visit = [userId, Math.round(lat * 2), Math.round(lng * 2)].join();
+    if (!welcomes.has(visit)) {
+      const isReady = !isLonely(backend, visitor);
+      welcomes.set(visit, isReady ? Promise.resolve() : settle(backend, visitor).catch(console.error));
     }
-  }, second).unref();
+    await welcomes.get(visit);
+  };
 }
 
-function isLonely({ users }: Backend, here: Presence): boolean {
+function isLonely({ users }: Backend, here: { lat: number; lng: number }): boolean {
   const others = [...users.all.values()].filter(({ id }) => {
     const there = users.presence(id);
     return there !== undefined && distanceKm(here, there) < nearKm;
@@ -79,7 +80,7 @@ function isLonely({ users }: Backend, here: Presence): boolean {
 }
 
 /** Brings people and places to this area. All people are there before the first post: nobody is brought twice. */
-export async function settle(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
+async function settle(backend: Backend, here: { lat: number; lng: number }): Promise<void> {
   const random = new Random(Math.round(here.lat * 1000));
   const near = () => ({
     lat: here.lat + (random.next() - 0.5) * 0.08,
