@@ -15,15 +15,18 @@ export function worldRegions(): Promise<Area[]> {
   return regions;
 }
 
-/** From a country down to the first area of this name, and of this code if one is known; empty when there is none. */
-export function findRegionPath(areas: readonly Area[], name: string, code?: string): Area[] {
-  for (const area of areas) {
-    if (area.name === name && (!code || area.code === code)) return [area];
-    const below = findRegionPath(area.children, name, code);
-    if (below.length > 0) return [area, ...below];
-  }
-  return [];
+/** From a country down to each area of this name, and of this code if one is known. The greatest area comes first. */
+function findRegionPaths(areas: readonly Area[], name: string, code?: string): Area[][] {
+  const paths = areas.flatMap((area) => [
+    ...(area.name === name && (!code || area.code === code) ? [[area]] : []),
+    ...findRegionPaths(area.children, name, code).map((path) => [area, ...path]),
+  ]);
+  return paths.sort((one, other) => one.length - other.length);
 }
+
+/** Luxembourg is the country, not the province of Belgium. Empty when there is none of this name. */
+export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
+  findRegionPaths(areas, name)[0] ?? [];
 
 /** Where the phone was when somebody asked last. */
 export async function keptRegion(): Promise<Area[]> {
@@ -40,7 +43,10 @@ export async function locatedRegion({ location }: Pick<Services, 'location'>): P
   const { latitude, longitude } = position;
   const city = await TrackOnline.getCityByGeo(latitude, longitude);
   // Canada has a London, too.
-  const path = findRegionPath(areas, city?.cityName ?? '', city?.districtCode);
-  if (path.length > 0) return path;
-  return findRegionPath(areas, (await TrackOnline.getAdminCodeByGeo(latitude, longitude))?.name ?? '');
+  const paths = findRegionPaths(areas, city?.cityName ?? '', city?.districtCode);
+  if (paths.length === 1) return paths[0]!;
+  const region = (await TrackOnline.getAdminCodeByGeo(latitude, longitude))?.name ?? '';
+  // Jamaica has a Manchester with the same code as the English one.
+  const around = paths.find((path) => path.some(({ name }) => name === region));
+  return around ?? paths[0] ?? findRegionPath(areas, region);
 }
