@@ -18,7 +18,8 @@ export class LocationPickerController implements PageController {
   text = '';
   city: string;
   readonly search = new PlaceSearch();
-  private position?: Position;
+  /** Nothing can be picked before it is known. */
+  position?: Position;
   private isClosed = false;
 
   constructor(

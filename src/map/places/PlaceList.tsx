@@ -14,7 +14,7 @@ interface PlaceListProps {
   chosen?: FoundPlace;
   onChoose: (place: FoundPlace) => void;
   onRetry: () => void;
-  /** Rows before the places that were found. */
+  /** Rows before the places that were found: they need no search. */
   children?: ReactNode;
   className?: string;
 }
@@ -24,13 +24,13 @@ export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
   const { places, isSearching, failed } = search;
   return (
     <div className={`${styles.list} ${className}`} data-scroller data-testid="place_list">
+      {children}
       {isSearching ? (
         <div className={styles.wait}>
           <LoadingMark />
         </div>
       ) : (
         <>
-          {children}
           {places.map((place, index) => (
             <PlaceRow
               // biome-ignore lint/suspicious/noArrayIndexKey: two places may have the same name, and none moves

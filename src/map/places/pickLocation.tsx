@@ -15,7 +15,7 @@ export const pickLocation = () => showRoundedBottomSheet<PickedLocation>(<Locati
 const LocationPicker = observer(function LocationPicker() {
   const close = useClose<PickedLocation>();
   const picker = usePageController((services) => new LocationPickerController(services, close));
-  const { search, text } = picker;
+  const { search, text, position } = picker;
   const city = regionName(picker.city);
   return (
     <div className={styles.picker} data-testid="location_picker">
@@ -32,8 +32,12 @@ const LocationPicker = observer(function LocationPicker() {
         onChoose={({ name }) => picker.pick(name ?? t('places'))}
         onRetry={() => picker.submit()}
       >
-        <PlaceRow name={t('hideLocation')} onClick={() => picker.pick('')} />
-        {city && <PlaceRow name={city} address={city} onClick={() => picker.pick(city)} />}
+        {position && (
+          <>
+            <PlaceRow name={t('hideLocation')} onClick={() => picker.pick('')} />
+            {city && <PlaceRow name={city} address={city} onClick={() => picker.pick(city)} />}
+          </>
+        )}
       </PlaceList>
     </div>
   );
