@@ -1,6 +1,7 @@
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
+import { homeOf } from '@/map/home/HomeController';
 import { banners } from '@/ui_kit/feedback/banners';
 import { FresherBanner } from '@/ui_kit/feedback/FresherBanner';
 
@@ -13,8 +14,10 @@ interface Newcomer {
   title: string;
 }
 
-/** Announces who or what has just appeared on the user's map, one at a time. */
-export function showNewUserOrClubBanner({ root }: Services, { kind, id, avatar, title }: Newcomer): void {
+/** Announces who or what has just appeared on the user's map, one at a time; the map shows them all. */
+export function showNewUserOrClubBanner(services: Services, { kind, id, avatar, title }: Newcomer): void {
+  const { root } = services;
+  homeOf(services)?.showNewcomers();
   if (banners.fresher || !root || root.showsSplashAd || navigator.isLocked('/user_user_home')) return;
   const onTap = () => {
     if (id === 0) return;

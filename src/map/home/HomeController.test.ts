@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
 import { startTestApp } from '@/start/testApp';
+import { toWorld } from '@/ui_kit/map/mercator';
 import { HomeController } from './HomeController';
 
 const located = { permission_location: true, location_latitude: 31.23, location_longtitude: 121.47 };
@@ -23,6 +25,29 @@ test('whoever comes back after hours finds those who are around by then', async 
   };
   expect(await asked(5)).toEqual([]);
   expect(await asked(60)).toEqual(['QueryNearbyUser', 'QueryMapHome']);
+  end();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+test('the map stays where its user looks elsewhere, also where nobody is left after hours', async () => {
+  vi.stubGlobal('devicePixelRatio', 2);
+  const { services, told, enterState } = await startTestApp({
+    preferences: located,
+    backEnd: (router) => router.service(Search, { queryMapHome: () => ({}) }),
+  });
+  Object.assign(services.device.positioning, { isAllowed: async () => true });
+  const { controller: home, end } = openController(() => new HomeController(services));
+  const { camera } = home.map;
+  camera.resize(375, 812);
+  camera.place({ centre: toWorld({ latitude: 39.9, longitude: 116.4 }), zoom: 11 }, 'gesture');
+  await vi.waitFor(() => expect(home.access).toBe('granted'));
+  enterState('hidden');
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
+  enterState('resumed');
+  await vi.waitFor(() => expect(home.map.isLoading).toBe(false));
+  expect(told.filter((call) => call === 'QueryMapHome')).toHaveLength(1);
+  expect(camera.zoom).toBe(11);
   end();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();

@@ -213,16 +213,25 @@ export class HomeController implements PageController {
     if (!store.getBool(guides[view].seen)) root?.showGuide(view);
   }
 
+  /** Somebody or some place has just appeared on the map. */
+  showNewcomers(): void {
+    if (this.isLooking) this.map.showNewcomers();
+  }
+
   /** Whoever was here hours ago may be gone. */
   private lookAgain(): void {
-    if (this.access !== 'granted' || this.isTeenMode) return;
-    void this.map.refresh();
+    if (!this.isLooking) return;
+    void this.map.refresh({ stays: this.map.isAway });
     if (this.hasNear) void this.near.renew();
   }
 
   private findOthers(): void {
     void this.map.showFiltered();
     if (this.hasNear) void this.near.askAnew();
+  }
+
+  private get isLooking(): boolean {
+    return this.access === 'granted' && !this.isTeenMode;
   }
 
   private get isExplained(): boolean {

@@ -46,6 +46,7 @@ export class HomeMap {
   private moves = 0;
   private reload?: ReturnType<typeof setTimeout>;
   private rezoom?: ReturnType<typeof setTimeout>;
+  private recount?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly services: Services,
@@ -82,17 +83,18 @@ export class HomeMap {
     this.rest();
     this.camera.stop();
     clearTimeout(this.rezoom);
+    clearTimeout(this.recount);
   }
 
   locateMe(): Promise<void> {
     return this.locate({ isFresh: true, zoom: CLOSE_ZOOM });
   }
 
-  /** Looks for people in sight, and around if there is nobody. */
-  async refresh({ isKept = false } = {}): Promise<void> {
+  /** Looks for people in sight, and around if there is nobody, unless the map is to stay where it is. */
+  async refresh({ isKept = false, stays = false } = {}): Promise<void> {
     const load = this.beginLoad();
     let region = this.regionInSight();
-    for (let search = 1; search <= SEARCHES; search++) {
+    for (let search = 1; search <= (stays ? 1 : SEARCHES); search++) {
       const isDone = await this.markers.load(region, { isKept, isAnew: true });
       // Whoever has moved the map meanwhile isn't taken back.
       if (load !== this.loads) return;
@@ -109,6 +111,12 @@ export class HomeMap {
   async showFiltered(): Promise<void> {
     this.markers.forgetPeople();
     await this.refresh({ isKept: true });
+  }
+
+  /** Whoever has just appeared in sight stands there, and nothing else moves. After a while away many come at once. */
+  showNewcomers(): void {
+    clearTimeout(this.recount);
+    this.recount = setTimeout(() => this.markers.load(this.regionInSight()), RELOAD_PAUSE);
   }
 
   onHold(isHeld: boolean): void {
