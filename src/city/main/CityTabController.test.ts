@@ -1,13 +1,15 @@
+import { create } from '@bufbuild/protobuf';
 import { when } from 'mobx';
 import { afterEach, expect, it, vi } from 'vitest';
 import { keptReply } from '@/api/client/callApi';
 import { Search } from '@/api/client/search';
-import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { cityOf } from './CityTabController';
 
@@ -61,6 +63,17 @@ it('what comes late for a region that the user has left stays away from the next
   release();
   await city.arrive();
   expect([city.content!.region.name, city.here?.name, ...names()]).toEqual(['北京', '浙江', '110000']);
+});
+
+it('whoever has chosen his own region before the phone knew it finds his new post there', async () => {
+  const { city, services } = await startCity({ preferences: located });
+  city.choose(zhejiang);
+  const { posts } = city.content!;
+  await when(() => posts.loaded);
+  postStoreOf(services).addPublished(create(PostPublicInfoSchema, { postId: 5, sourceId: 5 }));
+  expect(posts.items).toEqual([]);
+  await city.arrive();
+  expect(posts.items).toEqual([5]);
 });
 
 it('begins with what the last visit showed, before anything is asked', async () => {

@@ -149,7 +149,7 @@ export class CityTabController implements PageController {
 
   private show(region: Region): void {
     if (this.content?.region.adminCode === region.adminCode) return;
-    const isHere = region.adminCode === this.here?.adminCode;
+    const isHere = () => region.adminCode === this.here?.adminCode;
     this.content = new RegionContent(this.services, region, isHere);
   }
 }

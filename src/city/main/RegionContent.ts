@@ -28,26 +28,26 @@ export class RegionContent {
   constructor(
     services: Services,
     readonly region: Region,
-    /** The user himself is in this region: the phone keeps what it shows for the next start. */
-    isHere: boolean,
+    /** Whether the user himself is in this region: the phone keeps what it shows for the next start. */
+    isHere: () => boolean,
   ) {
     const { adminCode } = region;
     this.places = new PagedList(
       pagesOf(
-        () => Search.queryClubByCodeAndGeo(adminCode, 1, PLACES, isHere),
+        () => Search.queryClubByCodeAndGeo(adminCode, 1, PLACES, isHere()),
         ({ list }) => ({ items: list }),
       ),
     );
     this.users = new PagedList(
       peoplePages(
         peopleOf(services),
-        () => Search.queryActiveUserByCode(adminCode, isHere),
+        () => Search.queryActiveUserByCode(adminCode, isHere()),
         ({ list }) => ({ items: list.map(({ userId }) => userId) }),
       ),
     );
     this.posts = makePostList(postStoreOf(services), {
-      load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere),
-      takes: ({ isForward }) => isHere && !isForward,
+      load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere()),
+      takes: ({ isForward }) => isHere() && !isForward,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
