@@ -1,5 +1,6 @@
 import { apiEnvironment } from '@/api/client/environment';
 import { ThirdSts } from '@/api/client/third';
+import { storeNow } from './storeClock';
 
 /** Lets the phone upload by itself for a while. */
 export interface ObjectStoreCredential {
@@ -20,7 +21,7 @@ export async function credentialsFromStore(): Promise<ObjectStoreCredential> {
     expiration: store.getString('oss_expiration'),
     securityToken: store.getString('oss_security_token'),
   };
-  if (Object.values(stored).every(Boolean) && Date.now() <= Date.parse(stored.expiration)) return stored;
+  if (Object.values(stored).every(Boolean) && storeNow() <= Date.parse(stored.expiration)) return stored;
   const fresh = await ThirdSts.getAliCredential();
   if (!fresh) throw new Error('No credential for the object store');
   return fresh;

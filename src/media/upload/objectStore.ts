@@ -4,16 +4,12 @@ import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { storeEndpoint } from '@/app/addresses';
 import { UploadRefusal, upload } from '@/device/http';
 import { credentialsFromStore, forgetCredentials, type ObjectStoreCredential } from './credentials';
+import { learnTime, storeNow } from './storeClock';
 
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
 /** An upload of which nothing has moved for so long has failed. */
 const IDLE_MS = 60_000;
-/** Less than this is the way of the answer. */
-const CLOCKS_DIFFER = 60_000;
-
-/** In milliseconds: how far the store's clock is ahead of the phone's. It refuses what is dated otherwise. */
-let storeAhead = 0;
 
 /** Puts one file into a bucket. Fails unless the store took it. */
 export async function putObject(...order: Parameters<typeof put>): Promise<void> {
@@ -23,14 +19,6 @@ export async function putObject(...order: Parameters<typeof put>): Promise<void>
     if (!(error instanceof UploadRefusal) || !learnTime(error.date)) throw error;
     await put(...order);
   }
-}
-
-/** Whether the phone's clock was wrong. */
-function learnTime(date: string): boolean {
-  const ahead = Date.parse(date) - Date.now();
-  if (!(Math.abs(ahead - storeAhead) > CLOCKS_DIFFER)) return false;
-  storeAhead = ahead;
-  return true;
 }
 
 async function put(
@@ -78,7 +66,7 @@ export function signRequest(
   resource: string,
   headers: Record<string, string>,
 ): Record<string, string> {
-  const date = new Date(Date.now() + storeAhead).toUTCString();
+  const date = new Date(storeNow()).toUTCString();
   const dated: Record<string, string> = {
     ...headers,
     'x-oss-date': date,

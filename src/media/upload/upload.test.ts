@@ -116,6 +116,9 @@ it('learns the time from the store when the phone’s clock is wrong', async () 
   expect(again.headers['x-oss-date']).toBe('Wed, 18 Jun 2025 09:30:00 GMT');
   again.answer(200);
   await upload;
+  // By the store's clock, the credential is over.
+  void uploadVideo(file);
+  expect((await nextUpload()).headers.authorization).toContain('OSS id-3:');
 });
 
 it('gives up an upload that stands still, not one that is slow', async () => {
