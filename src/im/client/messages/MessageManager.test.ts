@@ -251,7 +251,10 @@ describe('resending', () => {
 
   it('puts the same message into the queue once, however often it is asked for', async () => {
     const message = await failed();
+    const listed = vi.fn();
+    im.events.conversationsRefreshed.add('list', ([chat]) => listed(chat!.lastMessage?.status));
     await Promise.all([im.messages.resend(message), im.messages.resend(message)]);
+    expect(listed.mock.calls).toEqual([[MessageStatus.sending]]);
     expect(queued()).toMatchObject([{ clientMsgNo: message.clientMsgNo, clientSeq: message.clientSeq }]);
     expect(refreshed.map((one) => one.status)).toEqual([MessageStatus.failed, MessageStatus.sending]);
   });

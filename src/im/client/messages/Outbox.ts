@@ -102,12 +102,14 @@ export class Outbox {
     if (!store || fromUid !== options().uid)
       throw new Error('Cannot retry a message from another/closed account');
     if (this.results.isSent(clientMsgNo)) return;
-    const message = await store.call('startResend', clientMsgNo, this.now());
+    const resent = await store.call('startResend', clientMsgNo, this.now());
     database.assertCurrent(store, 'message preparation');
-    if (!message) throw new Error('Original retry message is missing');
+    if (!resent) throw new Error('Original retry message is missing');
+    const { message, conversation } = resent;
     if (message.status === MessageStatus.sent) return;
     this.results.forget(clientMsgNo);
     events.messageRefreshed.notify(message);
+    if (conversation) events.refreshConversations([conversation]);
     await this.deliver(message, store);
   }
 

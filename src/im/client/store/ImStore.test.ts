@@ -175,7 +175,7 @@ describe('own messages', () => {
     const message = write('a');
     acknowledge(message, 1);
     expect(giveUp(message)).toBeUndefined();
-    expect(store.startResend('a', 1_800_000_200)?.status).toBe(MessageStatus.sent);
+    expect(store.startResend('a', 1_800_000_200)?.message.status).toBe(MessageStatus.sent);
   });
 
   it('are found to be sent when the server has them though its answer got lost', () => {

@@ -146,13 +146,16 @@ export class ImStore {
    * Puts a message that failed back among those being sent, as if it were written now; none when there is no such
    * message any more. The time is in seconds.
    */
-  startResend(clientMsgNo: string, timestamp: number): MessageRecord | undefined {
+  startResend(
+    clientMsgNo: string,
+    timestamp: number,
+  ): { message: MessageRecord; conversation?: ConversationItem } | undefined {
     const message = this.messages.byClientMsgNo(clientMsgNo);
-    if (!message || message.status === MessageStatus.sent) return message;
+    if (!message || message.status === MessageStatus.sent) return message && { message };
     const orderSeq = this.messages.nextOrderSeq(message, true);
     const sending = { ...message, orderSeq, timestamp, status: MessageStatus.sending };
     this.messages.saveResult(sending);
-    return sending;
+    return { message: sending, conversation: this.conversations.noteNewest(message) };
   }
 
   /** Gives up what was written before this time, in seconds, and still waits. Gives the rest, oldest first. */
