@@ -7,7 +7,7 @@ import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { ExchangeContent, type MessageContent } from '@/im/contents';
+import { ExchangeContent, type MessageContent, TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -441,6 +441,29 @@ it('a chat that opened in a tunnel gets the rest of its messages and its partner
   network.dispatchEvent(new Event('online'));
   await eventually(() => expect(chat.history.noMore).toBe(true));
   await eventually(() => expect(chat.partner!.info?.name).toBe('本'));
+  vi.unstubAllGlobals();
+});
+
+it('an answer that was read in a tunnel shows what it answers once the line is back', async () => {
+  const network = new EventTarget();
+  vi.stubGlobal('window', network);
+  const first = world.say(ben, ann, 'who brings the tent?').message!;
+  // More than a new phone gets at once.
+  for (let n = 1; n <= 200; n++) world.say(ben, ann, String(n));
+  const app = await world.startApp(ann);
+  const chat = openChat(app);
+  await eventually(() => expect(texts(chat)).toHaveLength(20));
+  app.line.trouble = 'offline';
+  const reply = { rootMid: '', messageId: `${first.id}`, messageSeq: 1, fromUid: ben.uid, fromName: '' };
+  const answer = { ...TextContent.create({ text: 'I do' }), reply };
+  await app.im.messages.sendMessage(answer, { channelId: ben.uid, channelType: 1 });
+  await chat.fetchQuoted(chat.messages.newest!);
+  expect(chat.messages.newest!.quoted).toBeUndefined();
+  app.line.mend();
+  network.dispatchEvent(new Event('online'));
+  await eventually(() =>
+    expect(chat.messages.newest!.quoted?.body).toMatchObject({ text: 'who brings the tent?' }),
+  );
   vi.unstubAllGlobals();
 });
 

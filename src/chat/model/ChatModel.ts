@@ -1,6 +1,6 @@
 import { ConnectError } from '@connectrpc/connect';
 import { autorun, makeAutoObservable, reaction, when } from 'mobx';
-import { Backoff } from '@/api/client/untilReachable';
+import { Backoff, onceReachable } from '@/api/client/untilReachable';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -247,14 +247,24 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   /** The phone may have this answer, and not yet what it answers. */
-  async fetchQuoted({ clientMsgNo, body }: MessageRecord): Promise<void> {
+  async fetchQuoted(message: MessageRecord): Promise<void> {
     const { im, channel } = this.context;
+    const { clientMsgNo, body } = message;
     const orderSeq = (body.reply?.messageSeq ?? 0) * 1000;
-    if (orderSeq === 0 || this.searchedFor.has(clientMsgNo)) return;
+    if (orderSeq === 0 || this.searchedFor.has(clientMsgNo) || this.isClosed) return;
     this.searchedFor.add(clientMsgNo);
-    await im.messages.syncChannelMessages(channel, { orderSeq, contain: true, size: 1 });
+    const from = { orderSeq, contain: true, size: 1 };
+    const { messages, hasMore, isWhole } = await im.messages.syncChannelMessages(channel, from);
     const answer = await im.messages.getWithClientMsgNo(clientMsgNo);
-    if (answer?.quoted) this.messages.replace(answer);
+    if (answer?.quoted) {
+      this.messages.replace(answer);
+    } else if (!isWhole || (hasMore && messages.length === 0)) {
+      // The server couldn't be reached.
+      onceReachable(() => {
+        this.searchedFor.delete(clientMsgNo);
+        void this.fetchQuoted(message);
+      });
+    }
   }
 
   /** Leads to a message that another one answers. */
