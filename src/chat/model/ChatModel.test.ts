@@ -313,6 +313,25 @@ describe('what is written', () => {
     await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
   });
 
+  it('stands behind an older draft that the phone is just looking for', async () => {
+    const kept = new KeptOnPhone();
+    const before = await world.startApp(ann, { kept });
+    const channel = { channelId: ben.uid, channelType: 1 };
+    await before.im.channels.saveChannel({ ...channel, extra: { draftText: 'half a sent' } });
+    const app = await world.openApp(ann, { kept });
+    const chat = openChat(app);
+    chat.composer.draft.startComposing();
+    chat.composer.draft.typed('ence', 4);
+    await eventually(() => expect(chat.channel).toBeDefined());
+    expect(chat.composer.draft.text).toBe('ence');
+    chat.composer.draft.endComposing('ence', 4);
+    await eventually(() => expect(chat.composer.draft.text).toBe('half a sentence'));
+    await eventually(async () => {
+      const stored = await app.im.channels.getChannel(channel);
+      expect(stored?.extra).toEqual({ draftText: 'half a sentence' });
+    });
+  });
+
   it('stays as a draft, and comes back when it may not be sent', async () => {
     const app = await world.startApp(ann);
     const first = openChat(app);

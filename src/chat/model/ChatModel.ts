@@ -326,7 +326,7 @@ export class ChatModel implements OpenChat, PageController {
     if (!(await im.untilStoreOpen())) return;
     const stored = await im.channels.getChannel(channel);
     if (stored) this.onChannelRefreshed(stored);
-    this.composer.restoreDraft(stored);
+    void this.composer.restoreDraft(stored);
     await loading;
     // A finger on its way elsewhere also prepares a chat: nobody has seen that.
     await when(() => this.reads.isOpened);

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, when } from 'mobx';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
@@ -27,6 +27,8 @@ export class Composer implements ChatInputTarget {
   /** The message that the next text answers. */
   private quotedNumber?: string = undefined;
   private savedDraft = '';
+  /** Not in the field yet. */
+  private olderDraft = '';
   /** No longer in the field, and not stored yet. */
   private leaving = '';
   private isClosed = false;
@@ -124,17 +126,24 @@ export class Composer implements ChatInputTarget {
     return !ban.isBan;
   }
 
-  restoreDraft(channel: ChannelRecord | undefined): void {
+  /** It goes before what was typed while the phone looked for it. */
+  async restoreDraft(channel: ChannelRecord | undefined): Promise<void> {
     const text = channel?.extra?.draftText;
-    if (!this.context.kind.keepsDraft || typeof text !== 'string' || this.draft.text !== '') return;
-    this.savedDraft = text;
-    this.draft.reset(text);
+    if (this.context.kind.keepsDraft && typeof text === 'string' && this.savedDraft === '') {
+      this.savedDraft = text;
+      this.olderDraft = text;
+      // An input method would lose the word on which it works.
+      await when(() => !this.draft.composing);
+      this.olderDraft = '';
+      this.draft.reset(text + this.draft.text);
+    }
+    await this.saveDraft();
   }
 
   async saveDraft(): Promise<void> {
     const { im, channel, kind } = this.context;
-    const text = this.leaving + this.draft.text;
-    if (!kind.keepsDraft || text === this.savedDraft) return;
+    const text = this.olderDraft + this.leaving + this.draft.text;
+    if (!kind.keepsDraft || !im.isStoreOpen() || text === this.savedDraft) return;
     this.savedDraft = text;
     // Only a known channel keeps it. Both are asked at once: a chat that opens now reads what comes of them.
     const known = im.channels.saveChannel(channel);
