@@ -9,6 +9,8 @@ export interface ImSession {
   /** Without push notifications the connection stays up, so that new messages can still be announced. */
   onAppPaused(options: { keepConnection: boolean }): void;
   onAppResumed(): void;
+  /** All texts of messages that can still be sent, to look for something in them. */
+  unsentTexts(): Promise<string>;
   /** The account leaves, and nothing of it stays but what its user has begun. */
   end(): Promise<void>;
 }

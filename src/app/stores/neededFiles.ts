@@ -1,9 +1,13 @@
 import { type LocalPath, pathsIn } from '@/device/files';
-import type { KeyValueStore } from './KeyValueStore';
-import type { LocalCacheService } from './LocalCacheService';
+import type { Services } from '../services';
 
-/** The files that drafts and whatever else the phone remembers name. */
-export const neededFiles = async (stores: {
-  store: KeyValueStore;
-  cache: LocalCacheService;
-}): Promise<LocalPath[]> => pathsIn(stores.store.texts + (await stores.cache.texts()));
+type Needed = Pick<Services, 'store' | 'cache'> & Partial<Pick<Services, 'im'>>;
+
+/**
+ * The files that drafts, unsent messages and whatever else the phone remembers name. After a logout, the store has the
+ * unsent messages.
+ */
+export async function neededFiles({ store, cache, im }: Needed): Promise<LocalPath[]> {
+  const texts = await Promise.all([cache.texts(), im?.unsentTexts()]);
+  return pathsIn([store.texts, ...texts].join());
+}

@@ -3,8 +3,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { neededFiles } from '@/app/stores/neededFiles';
 import { MessageStatus } from '@/im/client/store/records';
-import { TextContent } from '@/im/contents';
+import { ImageContent, TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
 
 let world: AppWorld;
@@ -169,6 +170,23 @@ it('what was read without a network is read on the server too, unless somebody h
   await readOffline(1, () => world.say(ben, ann, 'are you there?'));
   // The server can only be told of all or nothing. Here, what was read stays read.
   expect([unread(), app.im.totalUnread]).toEqual([2, 1]);
+});
+
+it('a photo that could not be sent stays on the phone, whoever clears up or logs out', async () => {
+  const app = await world.startApp(ann);
+  const { store, cache, currentUser } = app.services;
+  app.phone.network = ['none'];
+  await eventually(() => expect(app.im.networkOffline).toBe(true));
+  const chat = { channelId: ben.uid, channelType: 1 };
+  const photo = ImageContent.create({ localPath: 'local:photo' });
+  app.im.messages.sendMessage(photo, chat).catch(() => {});
+  const last = async () => (await app.im.conversations.getConversation(chat))?.lastMessage;
+  await eventually(async () => expect(await neededFiles(app.services)).toContain('local:photo'));
+  await app.im.messages.onSendFailed((await last())!);
+  expect((await last())!.status).toBe(MessageStatus.failed);
+  expect(await neededFiles(app.services)).toContain('local:photo');
+  await currentUser.logout();
+  expect(await neededFiles({ store, cache })).toContain('local:photo');
 });
 
 describe('after a logout', () => {

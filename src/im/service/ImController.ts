@@ -219,6 +219,11 @@ export class ImController implements ImSession {
     if (!token || !address) void this.ensureStarted();
   }
 
+  async unsentTexts(): Promise<string> {
+    await this.openLocalStore();
+    return JSON.stringify((await this.client.database.ask('getUnfinished')) ?? '');
+  }
+
   async end(): Promise<void> {
     this.opening.forget();
     banners.dismiss('message');

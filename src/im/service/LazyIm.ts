@@ -37,9 +37,16 @@ export class LazyIm implements ImSession {
     this.controller?.onAppResumed();
   }
 
+  async unsentTexts(): Promise<string> {
+    return (await this.loadIfUsed())?.unsentTexts() ?? '';
+  }
+
   /** A session may have ended while the app was closed: then its chats open only now, for what was begun in them. */
   async end(): Promise<void> {
-    const controller = this.controller ?? (this.hasChats() ? await this.load() : undefined);
-    await controller?.end();
+    await (await this.loadIfUsed())?.end();
+  }
+
+  private async loadIfUsed(): Promise<ImSession | undefined> {
+    return this.controller ?? (this.hasChats() ? this.load() : undefined);
   }
 }

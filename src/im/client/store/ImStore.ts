@@ -168,7 +168,7 @@ export class ImStore {
   }
 
   getUnfinished(): Unfinished {
-    return { messages: this.messages.waiting(), drafts: this.channels.drafts() };
+    return { messages: this.messages.unsent(), drafts: this.channels.drafts() };
   }
 
   /** From a database that has left the phone meanwhile. */

@@ -99,6 +99,15 @@ export class MessageDao {
     );
   }
 
+  /** The user's own that have yet to leave, or failed and can be sent again, oldest first. */
+  unsent(): MessageRecord[] {
+    return this.find(
+      `message.message_id = '' AND message.status IN (${MessageStatus.sending}, ${MessageStatus.failed})
+        AND message.is_deleted = 0 ORDER BY client_seq`,
+      [],
+    );
+  }
+
   /**
    * The place of a message without a number from the server: after all that have one, and after all others when it is
    * being sent. Whole thousands are left to those that have one: two messages at one place, and a page that ends there
