@@ -1,4 +1,5 @@
 import type { Clock } from '../clock';
+import { same } from '../posts/posts';
 import type { Collection, Store } from '../storage/store';
 
 interface Report {
@@ -19,8 +20,11 @@ export class Reports {
     this.reports = store.collection('reports');
   }
 
+  /** Somebody who has heard no answer says it again: the same words count once. */
   file(about: string, by: number, details: object): void {
-    this.reports.put(this.store.nextNumber('report'), { about, by, at: this.now(), details });
+    const report = { about, by, details };
+    if (this.list().some((known) => same(known, report))) return;
+    this.reports.put(this.store.nextNumber('report'), { ...report, at: this.now() });
   }
 
   list(): Report[] {

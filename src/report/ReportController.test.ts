@@ -1,6 +1,7 @@
-import { Code, ConnectError } from '@connectrpc/connect';
-import { expect, it, vi } from 'vitest';
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { AppWorld } from '@/im/service/testWorld';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { ReportController } from './ReportController';
@@ -50,4 +51,23 @@ it('keeps what was written until the back end has it, and sends the same complai
   await unproven.submit();
   expect(unproven.isSubmitted).toBe(false);
   await vi.waitFor(() => expect(overlay.toast?.text).toContain('请上传'));
+});
+
+it('a complaint whose answers get lost is filed once, and thanked for as soon as one arrives', async () => {
+  const world = await AppWorld.start();
+  onTestFinished(() => world.end());
+  let lost = 3;
+  const lose: Interceptor = (next) => async (call) => {
+    const answer = await next(call);
+    if (call.method.name !== 'ReportUser' || --lost < 0) return answer;
+    throw new ConnectError('', Code.DeadlineExceeded);
+  };
+  const { services } = await world.openApp(world.person('安'), { interceptors: [lose] });
+  const report = new ReportController(services, { kind: 'user', id: world.person('骗子').id });
+  report.choose(fraud);
+  report.describe('假的');
+  await report.submit();
+  expect([report.isSubmitted, overlay.toast?.text]).toEqual([false, expect.stringContaining('超时')]);
+  await report.submit();
+  expect([report.isSubmitted, world.backend.reports.list().length]).toEqual([true, 1]);
 });

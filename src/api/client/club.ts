@@ -11,7 +11,8 @@ export const ClubClub = {
     callApi(club.applyClub, place, onlyOnce),
   updateClub: (place: MessageInitShape<typeof schema.UpdateClubReqSchema>) =>
     callApi(club.updateClub, place, { findOut: true }),
-  feedbackClub: (content: string, image?: string) => callApi(club.feedbackClub, { content, image }),
+  feedbackClub: (content: string, image?: string) =>
+    callApi(club.feedbackClub, { content, image }, { findOut: true }),
   getClubDetail: (clubId: number, onMissing?: () => void) =>
     callApi(
       club.getClubDetail,

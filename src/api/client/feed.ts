@@ -72,7 +72,7 @@ export const FeedPost = {
   deletePost: (postId: number) =>
     callApi(post.deletePost, { postId }, { guard: checkPostId(postId), insist: true }),
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
-    callApi(post.reportPost, report, { guard: checkPostId(report.postId) }),
+    callApi(post.reportPost, report, { guard: checkPostId(report.postId), findOut: true }),
   forward: (originalPostId: number) =>
     callApi(post.forward, { originalPostId }, { guard: checkPostId(originalPostId), ...onlyOnce }),
   publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) =>
@@ -101,7 +101,7 @@ export const FeedComment = {
     return (await callApi(comment.deleteComment, { commentId }, { onMissing, insist: true })) || isGone;
   },
   reportComment: (category: string, commentId: number, opinion: string) =>
-    callApi(comment.reportComment, { commentId, category, opinion }),
+    callApi(comment.reportComment, { commentId, category, opinion }, { findOut: true }),
 };
 
 /** Id 0 belongs to a post that isn't on the server: tell the user and make no call. */

@@ -51,7 +51,7 @@ export const User = {
     callApi(user.getHomepage, { sourceId, shadowNumber }, { cache: `userhome_${sourceId}`, onMissing }),
   shareUser: (sourceId: number) => callApi(user.shareUser, { sourceId }, { cache: `share_user_${sourceId}` }),
   reportUser: (report: MessageInitShape<typeof schema.ReportUserReqSchema>) =>
-    callApi(user.reportUser, report),
+    callApi(user.reportUser, report, { findOut: true }),
   getMetaByImUids: (imUids: string[]) => callApi(user.getMetaByImUids, { imUids }),
   getUserContact: () => callApi(user.getUserContact, {}, { cache: userKey('_contact_list') }),
   updateUserContact: (contact: MessageInitShape<typeof schema.UserContactItemSchema>) =>
