@@ -12,8 +12,8 @@ beforeEach(async () => {
 afterEach(() => world.end());
 
 it('a contact that was just changed stays so when an older answer comes late', async () => {
-  const { line } = await world.openApp(world.person('安'));
-  const contacts = new Contacts();
+  const { line, services } = await world.openApp(world.person('安'));
+  const contacts = new Contacts(services);
   await contacts.ready();
   const known = (type: string) => contacts.items?.find((item) => item.type === type)?.value;
   line.trouble = 'answers late';
@@ -34,7 +34,7 @@ it('a contact whose first answer got lost is saved', async () => {
     isLost = false;
     throw new ConnectError('', Code.DeadlineExceeded);
   };
-  await world.openApp(world.person('安'), { interceptors: [lose] });
+  const { services } = await world.openApp(world.person('安'), { interceptors: [lose] });
   const wechat = create(UserContactItemWithIconSchema, { type: 'wechat' });
-  expect(await new Contacts().save(wechat, 'xiaoman_99')).toBe(true);
+  expect(await new Contacts(services).save(wechat, 'xiaoman_99')).toBe(true);
 });

@@ -3,6 +3,8 @@ import { keptReply } from '@/api/client/callApi';
 import { User } from '@/api/client/user';
 import type { UserContactItemWithIcon } from '@/api/schema/gen/user/v1/user_pb';
 import type { PageController } from '@/app/navigation/Layer';
+import type { Services } from '@/app/services';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 
 /** Where else the user can be reached: every kind that there is, most without a value. */
 export class Contacts implements PageController {
@@ -10,8 +12,10 @@ export class Contacts implements PageController {
   items?: readonly UserContactItemWithIcon[] = undefined;
   hasFailed = false;
   private latest?: object;
+  private readonly work: ButtonWork;
 
-  constructor() {
+  constructor({ reportError }: Pick<Services, 'reportError'>) {
+    this.work = new ButtonWork(reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -39,7 +43,7 @@ export class Contacts implements PageController {
 
   /** An empty value takes it off the list of what can be sent. False when the server refuses. */
   async save({ type }: UserContactItemWithIcon, value: string): Promise<boolean> {
-    if (!(await User.updateUserContact({ type, value }))) return false;
+    if (!(await this.work.run(() => User.updateUserContact({ type, value })))) return false;
     runInAction(() => {
       this.items = this.items?.map((item) => (item.type === type ? { ...item, value } : item));
     });

@@ -15,7 +15,7 @@ import { editContact } from './editContact';
 export const chooseContact = () => showRoundedBottomSheet<UserContactItemWithIcon>(<ContactSheet />);
 
 const ContactSheet = observer(function ContactSheet() {
-  const contacts = usePageController(() => new Contacts());
+  const contacts = usePageController((services) => new Contacts(services));
   const { items, hasFailed, load } = contacts;
   return (
     <div data-testid="message_contact">

@@ -25,14 +25,9 @@ const EditBox = observer(function EditBox(props: { contact: UserContactItemWithI
   const { name, value, icon } = contact;
   const close = useClose();
   const [text, setText] = useState(value);
-  const [isSaving, setSaving] = useState(false);
   const isSame = text.trim() === value;
   const submit = async () => {
-    if (isSame) return close();
-    setSaving(true);
-    const isSaved = await save(text.trim());
-    setSaving(false);
-    if (isSaved) close();
+    if (isSame || (await save(text.trim()))) close();
   };
   return (
     <section className={styles.box} data-new={value === ''} data-testid="edit_contact">
@@ -50,14 +45,7 @@ const EditBox = observer(function EditBox(props: { contact: UserContactItemWithI
       />
       <p className={styles.kind}>{t('contactId', { x: name })}</p>
       <span className={styles.save} data-same={isSame}>
-        <AppButton
-          width={149}
-          height={36}
-          radius={10.5}
-          labelSize={14}
-          busy={isSaving}
-          onClick={() => void submit()}
-        >
+        <AppButton width={149} height={36} radius={10.5} labelSize={14} onClick={() => void submit()}>
           {t(value ? 'update' : 'add')}
         </AppButton>
       </span>
