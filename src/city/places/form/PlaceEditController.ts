@@ -21,14 +21,14 @@ export class PlaceEditController {
     isCreate: boolean,
     private readonly leave: (result?: { edit: true }) => void,
   ) {
-    this.form = new PlaceForm(services, fieldsOf(place), !isCreate);
+    this.form = new PlaceForm(services, fieldsOf(place), !isCreate, () => latest(place.clubId));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {
     const { form, services, place } = this;
     const { cache, currentUser } = services;
-    form.renew(this.ask());
+    form.renew().catch(services.reportError);
     const read = () => (this.isSaved ? undefined : form.draft);
     return [
       keepDraft(cache, currentUser.userKey(`_place_draft_${place.clubId}`), { read, restore: form.restore }),
@@ -40,12 +40,6 @@ export class PlaceEditController {
     if (!(await mayLeave())) return;
     this.form.reset();
     this.leave();
-  }
-
-  /** Others may have corrected it since the phone heard of it. */
-  private async ask() {
-    const latest = await ClubClub.getClubDetail(this.place.clubId).catch(this.services.reportError);
-    return latest ? fieldsOf(latest) : undefined;
   }
 
   async save(): Promise<void> {
@@ -62,6 +56,11 @@ export class PlaceEditController {
       showToast(t('reportPlaceSubmitted'));
     });
   }
+}
+
+async function latest(clubId: number) {
+  const place = await ClubClub.getClubDetail(clubId);
+  return place && fieldsOf(place);
 }
 
 /** What can be said of a place, without what the back end adds. */

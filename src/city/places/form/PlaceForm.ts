@@ -1,5 +1,5 @@
 import { create, type JsonObject, type MessageInitShape } from '@bufbuild/protobuf';
-import { action, compareStructural, makeAutoObservable, observable, runInAction } from 'mobx';
+import { compareStructural, makeAutoObservable, observable, runInAction } from 'mobx';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import {
   type ApplyClubReq,
@@ -36,7 +36,6 @@ export class PlaceForm {
   isAddressUnknown = false;
   /** As the map had it for the last point. */
   private foundAddress = '';
-  private renewal?: Promise<void>;
   /** What has arrived already needn't go again when the rest was refused. */
   private readonly uploaded = new Map<LocalPath, string>();
   private readonly work: ButtonWork;
@@ -46,6 +45,8 @@ export class PlaceForm {
     private original: Fields = {},
     /** Its type and its name stand already, and can't be changed here. */
     readonly isNamed = false,
+    /** For what the back end has by now: others may have changed it since the phone heard of it. */
+    private readonly ask?: () => Promise<Fields | undefined>,
   ) {
     this.place = withRow(original);
     this.work = new ButtonWork(services.reportError);
@@ -110,16 +111,17 @@ export class PlaceForm {
     }
   }
 
-  /** The form began with what the phone knew. Nothing is sent before the back end has said what holds by now. */
-  renew(asked: Promise<Fields | undefined>): void {
-    this.renewal = asked.then(
-      action((latest) => {
-        if (!latest) return;
-        const { before } = this;
-        this.original = latest;
-        this.catchUp(before);
-      }),
-    );
+  /** Whatever the user hasn't changed is as the back end has it now. False when that can't be asked. */
+  async renew(): Promise<boolean> {
+    if (!this.ask) return true;
+    const latest = await this.ask();
+    if (!latest) return false;
+    runInAction(() => {
+      const { before } = this;
+      this.original = latest;
+      this.catchUp(before);
+    });
+    return true;
   }
 
   /** The user doesn't want what he has written. */
@@ -178,7 +180,7 @@ export class PlaceForm {
   /** Sends what was filled in once its pictures have arrived; nothing goes without them. */
   submit(send: (place: ApplyClubReq) => Promise<void>): Promise<void> {
     return this.work.run(async () => {
-      await this.renewal;
+      if (!(await this.renew())) return;
       const pictures = await this.upload().catch(this.services.reportError);
       if (pictures) await send({ ...this.filled, ...pictures });
       else showToast(t('submitFailed'));
@@ -190,7 +192,7 @@ export class PlaceForm {
     void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
   }
 
-  /** Whatever the user hasn't changed since `before` is as the back end has it now. */
+  /** What the user hasn't changed since `before` becomes as the back end has it. */
   private catchUp(before: JsonObject): void {
     const [mine, now, latest] = [this.json, this.before, withRow(this.original)];
     for (const field of Object.keys(this.original) as (keyof Fields)[]) {
