@@ -17,11 +17,12 @@ const chat = { channelId: ANN, channelType: 1 };
 let db: SqliteHandle;
 let store: ImStore;
 
-beforeEach(() => {
+function openStore() {
   db = new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:'));
   migrate(db, schemaScripts, 0);
   store = new ImStore(db, ME);
-});
+}
+beforeEach(openStore);
 
 const page = (orderSeq = 0, contain = false, direction: 'older' | 'newer' = 'older') =>
   store.getHistoryPage({ ...chat, orderSeq, contain, direction });
@@ -153,6 +154,19 @@ describe('own messages', () => {
     expect(numbersOf(store.failWaiting(timestamp))).toEqual(['c', 'd']);
     expect(store.failWaiting(timestamp + 1)).toEqual([]);
     expect(page().messages.map(({ status }) => status)).toEqual([1, 2, 2]);
+  });
+
+  it('come back to their places in a new database, if nobody has them yet', () => {
+    acknowledge(write('sent'), 1);
+    giveUp(write('failed'));
+    store.receive([packet(2)]);
+    write('waiting');
+    const unfinished = store.getUnfinished();
+    openStore();
+    for (const _ of [1, 2]) store.addUnfinished(unfinished);
+    store.saveConversationSync([conversation([1, 2])]);
+    expect(numbersOf(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
+    expect(store.getConversation(chat)?.lastClientMsgNo).toBe('waiting');
   });
 
   it('have places of their own, however many wait', () => {

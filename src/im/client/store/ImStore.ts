@@ -174,8 +174,10 @@ export class ImStore {
   /** From a database that has left the phone meanwhile. */
   addUnfinished({ messages, drafts }: Unfinished): void {
     for (const draft of drafts) this.channels.save(draft);
-    for (const message of messages)
-      if (!this.messages.byClientMsgNo(message.clientMsgNo)) this.storeOutgoing({ ...message, clientSeq: 0 });
+    for (const message of messages) {
+      const isNew = this.messages.insert({ ...message, clientSeq: 0 }) !== undefined;
+      if (isNew) this.conversations.noteNewest(message);
+    }
   }
 
   // Messages
