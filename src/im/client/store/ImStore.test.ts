@@ -435,6 +435,12 @@ it('what was taken back before it was read is unread no more', () => {
   store.saveConversationSync([conversation([6, 7], { unread: 1 })]);
   recall(7);
   expect(unread()).toBe(1);
+  // These were there when the server counted, and are taken back only now.
+  store.receive([packet(8)]);
+  store.saveConversationSync([conversation([8, 9], { unread: 3 })]);
+  store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 9 })]);
+  recall(8, 9);
+  expect(unread()).toBe(1);
 });
 
 it('moves the conversation back to the message before a deleted one', () => {

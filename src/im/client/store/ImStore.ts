@@ -40,8 +40,6 @@ export class ImStore {
   private readonly channels: ChannelDao;
   private readonly history: History;
   private readonly inbox: Inbox;
-  /** Up to this row the server has counted what is unread, and left out what was taken back. */
-  private countedRows = 0;
 
   constructor(
     private readonly db: SqlHandle,
@@ -83,7 +81,6 @@ export class ImStore {
 
   saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
     this.db.run('DELETE FROM unanswered_sync');
-    this.countedRows = this.messages.number('SELECT max(client_seq) FROM message', []);
     return this.inbox.saveConversations(infos);
   }
 
@@ -206,8 +203,8 @@ export class ImStore {
   saveMessageExtras(changes: readonly ExtraChange[]): MessageChanges {
     const ids = changes.map((change) => change.messageId);
     const before = this.messages.byMessageIds(ids);
-    const isCounted = ({ clientSeq, fromUid, extra }: MessageRecord) =>
-      clientSeq > this.countedRows && fromUid !== this.uid && !extra.revoke;
+    const isCounted = (message: MessageRecord) =>
+      message.fromUid !== this.uid && !message.extra.revoke && this.inbox.counts(message);
     const counted = new Set(before.filter(isCounted).map(({ messageId }) => messageId));
     this.messages.saveExtras(changes);
     const messages = this.messages.byMessageIds(ids);

@@ -30,6 +30,12 @@ export class Arrivals {
 
 /** Takes in what the server sends: each message once, however often and by whichever way it comes. */
 export class Inbox {
+  /**
+   * By conversation: up to this row the server counts fewer unread messages than the phone had. Which of them were taken
+   * back is still to be told.
+   */
+  private readonly uncertainRows = new Map<string, number>();
+
   constructor(
     private readonly uid: string,
     private readonly messages: MessageDao,
@@ -51,14 +57,23 @@ export class Inbox {
     return arrivals;
   }
 
+  /** Whether the message, if it is unread, is sure to be in its conversation's count. */
+  counts(message: MessageRecord): boolean {
+    return message.clientSeq > (this.uncertainRows.get(keyOf(message)) ?? 0);
+  }
+
   saveConversations(infos: readonly ConversationInfo[]): Arrivals {
     const arrivals = new Arrivals();
+    const newestRow = this.messages.number('SELECT max(client_seq) FROM message', []);
     for (const info of infos) {
       if (this.isCleared(info)) continue;
       const before = arrivals.messages.length;
       const messages = this.saveMessages(info.messages, arrivals);
-      const unseen = arrivals.messages.slice(before).filter((message) => message.fromUid !== this.uid);
-      this.saveConversation(info, messages, unseen.length);
+      const unseen = arrivals.messages
+        .slice(before)
+        .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke);
+      const isCertain = this.saveConversation(info, messages, unseen.length);
+      if (!isCertain) this.uncertainRows.set(keyOf(info), newestRow);
       arrivals.channels.push(...this.saveSwitches(info));
     }
     arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
@@ -106,7 +121,7 @@ export class Inbox {
   private countUnread(messages: readonly MessageRecord[]): ConversationItem[] {
     const channels = new Map<string, { channel: ChannelKey; unread: number }>();
     for (const message of messages) {
-      const key = `${message.channelId}:${message.channelType}`;
+      const key = keyOf(message);
       const isUnread = message.fromUid !== this.uid && message.flags & MessageFlag.unread;
       channels.set(key, { channel: message, unread: (channels.get(key)?.unread ?? 0) + (isUnread ? 1 : 0) });
     }
@@ -115,7 +130,12 @@ export class Inbox {
     );
   }
 
-  private saveConversation(info: ConversationInfo, messages: readonly MessageRecord[], unseen: number): void {
+  /** Gives whether all that the phone had counted still counts. */
+  private saveConversation(
+    info: ConversationInfo,
+    messages: readonly MessageRecord[],
+    unseen: number,
+  ): boolean {
     const last = messages.findLast((message) => !message.isDeleted);
     const incoming = {
       ...conversationColumns.empty,
@@ -130,9 +150,10 @@ export class Inbox {
     };
     const stored = this.conversations.get(info);
     // After a long time away the answer doesn't bring all.
-    const isWhole = stored && messages.length >= info.lastMsgSeq - stored.lastMsgSeq;
+    const isWhole = messages.length >= info.lastMsgSeq - (stored?.lastMsgSeq ?? 0);
     const merged = stored ? mergeConversation(incoming, stored, isWhole ? unseen : Infinity) : incoming;
     this.conversations.save({ ...merged, lastClientMsgNo: this.lastShown(merged) });
+    return !stored || (isWhole && merged.unreadCount >= stored.unreadCount + unseen);
   }
 
   /** The server knows nothing of what still waits here, and may name a message that was deleted since. */
@@ -151,3 +172,5 @@ export class Inbox {
     return [this.channels.save({ channelId, channelType, mute, top })];
   }
 }
+
+const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelId}:${channelType}`;
