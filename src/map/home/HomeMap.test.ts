@@ -155,6 +155,19 @@ test('whoever has travelled with the app open sees where he is now, unless he lo
   expect(await travel(31.23)).toBeCloseTo(31.5, 5);
 });
 
+test('whoever goes to another tab while the map moves finds it where it was going', async () => {
+  const { map } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+  drag(map, 30.2);
+  void map.locateMe();
+  await vi.advanceTimersByTimeAsync(200);
+  map.camera.arrive();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
+  drag(map, 31.5);
+  map.camera.arrive();
+  expect(map.camera.position.latitude).toBeCloseTo(31.5);
+});
+
 test('people stay where they are, make room by their number, and go when they are blocked or filtered out', async () => {
   const street: Neighbour[] = Array.from({ length: 15 }, (_, index) => ({
     userId: index + 1,

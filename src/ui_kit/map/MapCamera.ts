@@ -31,7 +31,7 @@ export class MapCamera implements View {
   height = 0;
   private readonly limits: Required<CameraOptions>;
   private readonly followers = new Set<(by: MovedBy) => void>();
-  private endMotion = () => {};
+  private motion?: { step(seconds: number): boolean; end(): void };
 
   constructor(
     centre: Position,
@@ -94,21 +94,29 @@ export class MapCamera implements View {
     this.stop();
     return new Promise((resolve) => {
       const start = performance.now();
-      let frame = requestAnimationFrame(function next(now) {
+      const next = (now: number) => {
         if (step(Math.max(now - start, 0) / 1000)) frame = requestAnimationFrame(next);
-        else resolve();
-      });
-      this.endMotion = () => {
+        else this.stop();
+      };
+      let frame = requestAnimationFrame(next);
+      const end = () => {
         cancelAnimationFrame(frame);
         resolve();
       };
+      this.motion = { step, end };
     });
   }
 
   /** Ends a flight, or what a throw has left of its speed. */
   stop(): void {
-    this.endMotion();
-    this.endMotion = () => {};
+    this.motion?.end();
+    this.motion = undefined;
+  }
+
+  /** Whoever looks away finds the map where it was going, not somewhere on the way. */
+  arrive(): void {
+    this.motion?.step(Number.POSITIVE_INFINITY);
+    this.stop();
   }
 
   /** One step of a motion or a gesture. */

@@ -35,6 +35,7 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
 
   useLayoutEffect(() => {
     const draw = () => {
+      cancelAnimationFrame(frame);
       frame = 0;
       ground.draw();
       markerLayer.draw(markers.current!);

@@ -218,7 +218,7 @@ export function followGestures(
 
   return () => {
     clearTimeout(wheelRest);
-    camera.stop();
+    camera.arrive();
     listening.abort();
   };
 }
