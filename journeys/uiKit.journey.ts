@@ -81,6 +81,14 @@ it('lets a sheet follow the finger: a little and it comes back, a throw and it i
   const place = await cancel.boundingBox();
   await drag(page, [180, 720], [180, 745], { steps: 20 });
   await expect.poll(() => cancel.boundingBox()).toEqual(place);
+  // A mouse that is let go beside it takes it nowhere later.
+  await page.mouse.move(180, 720);
+  await page.mouse.down();
+  await page.mouse.move(180, 100);
+  await page.mouse.up();
+  await page.mouse.move(180, 725);
+  await page.mouse.move(180, 745);
+  expect(await cancel.boundingBox()).toEqual(place);
   await drag(page, [180, 720], [180, 800], { steps: 4 });
   await sheet.waitFor({ state: 'detached' });
 });

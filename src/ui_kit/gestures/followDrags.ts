@@ -94,8 +94,9 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
   const release = (event: PointerEvent) => {
     if (event.pointerType !== 'touch' && end()) swallowClick(element);
   };
-  element.addEventListener('pointerup', release, { signal });
-  element.addEventListener('pointercancel', release, { signal });
+  // A mouse may have left the element before it moved there.
+  window.addEventListener('pointerup', release, { signal });
+  window.addEventListener('pointercancel', release, { signal });
 
   return () => {
     end();

@@ -38,15 +38,16 @@ export function followLongPress(
     },
     { signal },
   );
-  element.addEventListener(
+  // A mouse may have left the element before it moved there.
+  window.addEventListener(
     'pointermove',
     ({ clientX: x, clientY: y }) => {
       if (!isHeld && Math.hypot(x - start.x, y - start.y) > TOUCH_SLOP) stop();
     },
     { signal },
   );
-  element.addEventListener('pointerup', stop, { signal });
-  element.addEventListener('pointercancel', stop, { signal });
+  window.addEventListener('pointerup', stop, { signal });
+  window.addEventListener('pointercancel', stop, { signal });
   // A phone's own menu for pictures must not open, and lifting the finger is no tap.
   element.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
   element.addEventListener(

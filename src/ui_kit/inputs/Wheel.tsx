@@ -72,9 +72,10 @@ function useMouseDrag(column: { current: HTMLElement | null }) {
   const begin = ({ pointerType, clientY }: PointerEvent) => {
     if (pointerType === 'mouse') last.current = clientY;
   };
-  const move = ({ clientY, pointerId }: PointerEvent) => {
+  const move = ({ clientY, pointerId, buttons }: PointerEvent) => {
     const { current } = column;
-    if (!current || last.current === undefined || clientY === last.current) return;
+    // It may have been let go beside the wheel.
+    if (!current || last.current === undefined || buttons === 0 || clientY === last.current) return;
     current.setPointerCapture(pointerId);
     current.dataset.dragged = 'true';
     current.scrollTop += last.current - clientY;
