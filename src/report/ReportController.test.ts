@@ -56,11 +56,15 @@ it('keeps what was written until the back end has it, and sends the same complai
 it('a complaint whose answers get lost is filed once, and thanked for as soon as one arrives', async () => {
   const world = await AppWorld.start();
   onTestFinished(() => world.end());
-  let lost = 3;
+  const timeout = new ConnectError('', Code.DeadlineExceeded);
+  // The connection that was too slow is given up, and takes the next call with it.
+  const broken = new ConnectError('Call ended by the server (RST_STREAM)', Code.Unavailable);
+  const failures = [timeout, timeout, timeout, broken];
   const lose: Interceptor = (next) => async (call) => {
     const answer = await next(call);
-    if (call.method.name !== 'ReportUser' || --lost < 0) return answer;
-    throw new ConnectError('', Code.DeadlineExceeded);
+    const failure = call.method.name === 'ReportUser' && failures.shift();
+    if (failure) throw failure;
+    return answer;
   };
   const { services } = await world.openApp(world.person('安'), { interceptors: [lose] });
   const report = new ReportController(services, { kind: 'user', id: world.person('骗子').id });

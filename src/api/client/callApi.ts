@@ -99,7 +99,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   try {
     const { once, findOut, wentThrough } = options;
     reply = await (once || wentThrough ? attempt() : runWithRetry(() => attempt())).catch(async (error) => {
-      if (findOut && isTimeout(error)) return attempt(LAST_TIMEOUT);
+      if (findOut && isTimeout(error)) return runWithRetry(() => attempt(LAST_TIMEOUT));
       if (wentThrough && isUnanswered(error) && (await wentThrough())) return create(method.output);
       throw error;
     });
