@@ -74,6 +74,15 @@ test('the tick, the mark and the answer are one place', async () => {
   expect(chooser.result).toMatchObject({ name: '地点', latitude: 48.85, longitude: 2.35 });
 });
 
+test('whoever confirms while the map still glides means what is under the mark by then', async () => {
+  const chooser = await openChooser();
+  await questions[0]!.answer({ pois: [poi('门口', 31.231)] });
+  chooser.onHold(true);
+  chooser.camera.place({ centre: toWorld(paris), zoom: 15 }, 'gesture');
+  chooser.onHold(false);
+  expect(chooser.result).toMatchObject({ name: '地点', ...paris });
+});
+
 test('the map begins where the user is, also when the phone finds that out late', async () => {
   const location = observable<{ position?: typeof shanghai }>({ position: undefined });
   const find = (position: typeof shanghai) => runInAction(() => Object.assign(location, { position }));

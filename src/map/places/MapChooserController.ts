@@ -42,8 +42,10 @@ export class MapChooserController implements PageController {
 
   ready(): Ending[] {
     void this.lookAround();
-    if (this.given) return [];
+    const follow = this.camera.follow((by) => by === 'gesture' && this.onMoved());
+    if (this.given) return [follow];
     return [
+      follow,
       reaction(
         () => this.location.position,
         (position) => position && distanceBetween(position, this.start) > DOUBT && this.learnStart(position),
@@ -85,7 +87,6 @@ export class MapChooserController implements PageController {
 
   /** The user has moved the map. */
   onRest(): Promise<void> {
-    this.point = this.camera.position;
     return this.lookAroundSoon();
   }
 
@@ -106,6 +107,12 @@ export class MapChooserController implements PageController {
       ...toMetre(point),
       ...(chosen?.position && { namesake: toMetre(chosen.position) }),
     };
+  }
+
+  /** While the map still glides, its user may already say that this is the place. */
+  private onMoved(): void {
+    this.point = this.camera.position;
+    this.chosen = undefined;
   }
 
   /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
