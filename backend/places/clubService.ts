@@ -16,6 +16,8 @@ const differences = (club: Club, changes: Partial<Club>): Partial<Club> =>
     ),
   );
 
+const correctionBy = (userId: number, { id }: Club) => `${id} ${userId}`;
+
 export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubService>> {
   const { clubs, media, reviews } = backend;
 
@@ -68,7 +70,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         cover: media.claim(request.coverUrl, userId) || club.cover,
       };
       if (club.owner !== userId) {
-        const id = `${club.id} ${userId}`;
+        const id = correctionBy(userId, club);
         // Only what he changed: the rest may be newer by the time that somebody has looked at it.
         clubs.corrections.put(id, { clubId: club.id, by: userId, changes: differences(club, changes) });
         reviews.submit('correction', id);
@@ -100,7 +102,8 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         lng: club.lng,
         logoUrl: media.address(club.logo, userId),
         coverUrl: media.address(club.cover, userId),
-        status: club.status,
+        // Whoever has corrected it hears the same as its owner until somebody has looked at that.
+        status: clubs.corrections.get(correctionBy(userId, club)) ? ClubStatus.UPDATE_AUDITING : club.status,
         distance: isPosition(here) ? distanceLabel(distanceKm(here, club)) : '',
         placeCategory: club.category,
       };

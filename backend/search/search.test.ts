@@ -127,9 +127,14 @@ test('a new place, and a change to it, show to others once they are approved', a
   await world.control('review', { kind: 'place', id, approved: true });
   expect(await found()).toEqual(['New name']);
   const seen = () => world.call(Club, guest.token).getClubDetail({ clubId });
-  expect(await seen()).toMatchObject({ description: '' });
+  // Another correction would take the place of this one.
+  expect(await seen()).toMatchObject({ description: '', status: ClubStatus.UPDATE_AUDITING });
   await world.control('review', { kind: 'correction', id: correction, approved: true });
-  expect(await seen()).toMatchObject({ name: 'New name', description: 'Closed on Mondays' });
+  expect(await seen()).toMatchObject({
+    name: 'New name',
+    description: 'Closed on Mondays',
+    status: ClubStatus.NORMAL,
+  });
 });
 
 test('looking at a homepage is a visit; a member can look without a name', async () => {
