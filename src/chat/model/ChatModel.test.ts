@@ -7,7 +7,7 @@ import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { ExchangeContent, type MessageContent, TextContent } from '@/im/contents';
+import { ExchangeContent, ImageContent, type MessageContent, TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -303,6 +303,13 @@ describe('what is written', () => {
     navigator.close(navigator.top, true);
     await sent;
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+  });
+
+  it('is refused aloud while the phone has nowhere to keep it', async () => {
+    const chat = openChat(await world.openApp(ann, { offline: true }));
+    const photo = ImageContent.create({ localPath: 'local:photo' });
+    expect(await chat.composer.sendContent(photo)).toBe(false);
+    expect(overlay.toast?.text).toBe(t('errorOccurred'));
   });
 
   it('stays as a draft when the app is left and never comes back', async () => {

@@ -110,8 +110,9 @@ export class Composer implements ChatInputTarget {
       const { analytics, currentUser, reportError } = services;
       reportError(error);
       analytics.reportAnalyticsEvent('msg_fail_send', { error_info: `${currentUser.userId}:${error}` });
-      // A file that didn't get through leaves its message marked as failed. A text would be gone without a word.
-      if (!isMediaContent(content)) showToast(t('errorOccurred'));
+      // A file that didn't get through leaves its message marked as failed. What the phone couldn't store would be gone
+      // without a word.
+      if (!isMediaContent(content) || !im.isStoreOpen()) showToast(t('errorOccurred'));
       return false;
     }
   }
