@@ -8,6 +8,7 @@ import { followAtSigns, mentionIn } from '@/people/picker/mentionIn';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import { findBlockedWord } from '../writing/blockedWords';
 import { MediaChoice } from './MediaChoice';
 import { PostDraft } from './PostDraft';
@@ -82,6 +83,7 @@ export class PublishController implements PageController {
   }
 
   async pickPlace(): Promise<void> {
+    if (!(await explainPermission(this.services, 'nearbySpots'))) return;
     const place = await pickLocation();
     if (place) this.draft.setPlace(place);
   }
