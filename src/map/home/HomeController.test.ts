@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
+import { showNewUserOrClubBanner } from '@/im/service/showNewUserOrClubBanner';
 import { startTestApp } from '@/start/testApp';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { HomeController } from './HomeController';
@@ -50,5 +51,28 @@ test('the map stays where its user looks elsewhere, also where nobody is left af
   expect(camera.zoom).toBe(11);
   end();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+test('places that are announced as new stand on the map, asked for once', async () => {
+  vi.stubGlobal('devicePixelRatio', 2);
+  const clubList = [6, 7].map((id) => ({ id, lat: 31.23, lng: 121.47 }));
+  const { services, told } = await startTestApp({
+    preferences: located,
+    backEnd: (router) => router.service(Search, { queryMapHome: () => ({ clubList }) }),
+  });
+  Object.assign(services.device.positioning, { isAllowed: async () => true });
+  const { controller: home, end } = openController(() => new HomeController(services));
+  home.map.camera.resize(375, 812);
+  await vi.waitFor(() => expect(home.access).toBe('granted'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  for (const { id } of clubList) {
+    showNewUserOrClubBanner(services, { kind: 'place', id, avatar: '', title: '湖边' });
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(home.map.markers.shownPlaces).toHaveLength(2));
+  expect(told.filter((call) => call === 'QueryMapHome')).toHaveLength(1);
+  end();
   vi.unstubAllGlobals();
 });
