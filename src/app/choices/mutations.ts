@@ -83,7 +83,7 @@ export const mutations = {
   },
   /** What has been seen of a conversation, by whom: the server only knows "all". */
   read: async (channelId: string, { channelType, newestSeq, reader }: Reading) => {
-    const writers = newestSeq > 0 ? await writersAfter(channelId, newestSeq) : [];
+    const writers = await writersAfter(channelId, newestSeq);
     return writers.some((uid) => uid !== reader) || ImConversation.clearUnread(channelId, channelType, true);
   },
   /** The last message whose writer may know that it was read. */

@@ -172,6 +172,21 @@ it('what was read without a network is read on the server too, unless somebody h
   expect([unread(), app.im.totalUnread]).toEqual([2, 1]);
 });
 
+it('whoever looks into an empty chat without a network has read nothing of what is written there meanwhile', async () => {
+  const app = await world.startApp(ann);
+  app.line.trouble = 'offline';
+  app.phone.network = ['none'];
+  await eventually(() => expect(app.im.networkOffline).toBe(true));
+  await app.im.markRead({ channelId: ben.uid, channelType: 1 });
+  world.say(ben, ann, 'hello');
+  const { syncs } = app.im;
+  app.line.mend();
+  app.phone.network = ['wifi'];
+  await eventually(() => expect(app.im.syncs).toBeGreaterThan(syncs));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await listOf(app)).toEqual([[ben.uid, 'hello', 1]]);
+});
+
 it('a photo that could not be sent stays on the phone, whoever clears up or logs out', async () => {
   const app = await world.startApp(ann);
   const { store, cache, currentUser } = app.services;

@@ -204,7 +204,8 @@ export class ImController implements ImSession {
     const reading = { channelType, newestSeq: newestSeq || (stored?.lastMsgSeq ?? 0), reader };
     await Promise.all([
       this.conversations.updateRedDot(channel),
-      choicesOf(this.services).choose('read', channelId, reading, undefined),
+      // Where nothing has been written yet, all that the server has is news.
+      reading.newestSeq > 0 && choicesOf(this.services).choose('read', channelId, reading, undefined),
     ]);
   }
 
