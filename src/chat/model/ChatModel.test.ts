@@ -305,9 +305,19 @@ describe('what is written', () => {
     await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   });
 
-  it('is refused aloud while the phone has nowhere to keep it', async () => {
-    const chat = openChat(await world.openApp(ann, { offline: true }));
+  it('is refused aloud while the phone has nowhere to keep it, not when its writer leaves before it has gone', async () => {
     const photo = ImageContent.create({ localPath: 'local:photo' });
+    const app = await world.startApp(ann);
+    const waiting = openChat(app);
+    app.phone.network = ['none'];
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+    const sent = waiting.composer.sendContent(photo);
+    await eventually(() => expect(waiting.messages.newest?.status).toBe(MessageStatus.sending));
+    await app.im.end();
+    expect(await sent).toBe(false);
+    expect(overlay.toast?.text).not.toBe(t('errorOccurred'));
+
+    const chat = openChat(await world.openApp(ann, { offline: true }));
     expect(await chat.composer.sendContent(photo)).toBe(false);
     expect(overlay.toast?.text).toBe(t('errorOccurred'));
   });

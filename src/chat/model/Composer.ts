@@ -100,9 +100,10 @@ export class Composer implements ChatInputTarget {
   /** False when nothing was sent; the user has been told why. */
   async sendContent(content: MessageContent, quoted?: MessageRecord): Promise<boolean> {
     const { services, im, channel } = this.context;
+    let hasStore = false;
     try {
       if (!(await this.mayWrite())) return false;
-      await im.untilStoreOpen();
+      hasStore = await im.untilStoreOpen();
       const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
       await im.messages.sendMessage(message, channel, content.type === TextContent.type);
       return true;
@@ -112,7 +113,7 @@ export class Composer implements ChatInputTarget {
       analytics.reportAnalyticsEvent('msg_fail_send', { error_info: `${currentUser.userId}:${error}` });
       // A file that didn't get through leaves its message marked as failed. What the phone couldn't store would be gone
       // without a word.
-      if (!isMediaContent(content) || !im.isStoreOpen()) showToast(t('errorOccurred'));
+      if (!isMediaContent(content) || !hasStore) showToast(t('errorOccurred'));
       return false;
     }
   }
