@@ -1,4 +1,4 @@
-import type { Clock } from '../clock';
+import { type Clock, day } from '../clock';
 import { same } from '../posts/posts';
 import type { Collection, Store } from '../storage/store';
 
@@ -20,11 +20,11 @@ export class Reports {
     this.reports = store.collection('reports');
   }
 
-  /** Somebody who has heard no answer says it again: the same words count once. */
+  /** Somebody who has heard no answer says it again: the same words count once a day. */
   file(about: string, by: number, details: object): void {
-    const report = { about, by, details };
-    if (this.list().some((known) => same(known, report))) return;
-    this.reports.put(this.store.nextNumber('report'), { ...report, at: this.now() });
+    const [report, at] = [{ about, by, details }, this.now()];
+    if (this.list().some((known) => at - known.at < day && same(known, report))) return;
+    this.reports.put(this.store.nextNumber('report'), { ...report, at });
   }
 
   list(): Report[] {

@@ -6,7 +6,7 @@ import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb
 import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
-import { minute } from '../clock';
+import { day, minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
 type Person = ReturnType<TestBackend['person']>;
@@ -305,6 +305,14 @@ test('what a phone sends twice after a broken connection is done once', async ()
   expect(two.commentId).toBe(one.commentId);
   for (let n = 0; n < 2; n++) await postsOf(ben).likePost({ postId: first.postId });
   expect((await postsOf(ben).getDetail({ postId: first.postId })).likeCount).toBe(1);
+  const complain = async () => {
+    await postsOf(ben).reportPost({ postId: first.postId, category: 'Spam' });
+    return world.backend.reports.list().filter(({ about }) => about === 'post').length;
+  };
+  expect([await complain(), await complain()]).toEqual([1, 1]);
+  // By then it has been dealt with, and has happened again.
+  world.ahead += 2 * day;
+  expect(await complain()).toBe(2);
 });
 
 test('likes and replies stand in the author’s notices, unread once', async () => {
