@@ -153,6 +153,9 @@ test('whoever has travelled with the app open sees where he is now, unless he lo
   expect(await travel(39.9)).toBeCloseTo(39.9, 5);
   drag(map, 31.5);
   expect(await travel(31.23)).toBeCloseTo(31.5, 5);
+  expect(map.isAway).toBe(true);
+  await travel(31.5);
+  expect(map.isAway).toBe(false);
 });
 
 test('whoever goes to another tab while the map moves finds it where it was going', async () => {

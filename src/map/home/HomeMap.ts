@@ -161,8 +161,9 @@ export class HomeMap {
   /** Whoever has travelled wants to see who is around him now, unless he looks elsewhere or has the map in his hand. */
   private catchUp(last: Position | undefined): void {
     const isShown = this.camera.width > 0;
+    this.isAway = this.isFarFrom(this.services.location.position);
     if (!isShown || this.isHeld || this.isFarFrom(orShanghai(last))) return;
-    if (this.isFarFrom(this.services.location.position)) void this.locate({ isFresh: false, zoom: ZOOM });
+    if (this.isAway) void this.locate({ isFresh: false, zoom: ZOOM });
   }
 
   private isFarFrom(position?: Position): boolean {
