@@ -15,7 +15,8 @@ const DAY = 24 * 60 * 60 * 1000;
 export const SnapBubble = observer(function SnapBubble({ chat, message, content, isMine }: BubbleProps<17>) {
   const open = () =>
     openScreen<SnapViewerOptions, void>(chatScreens.snap, {
-      url: content.localPath || content.url,
+      local: content.localPath,
+      url: content.url,
       spend: async () => isMine || chat.actions.burn(message),
     });
   return (

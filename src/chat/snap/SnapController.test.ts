@@ -7,7 +7,7 @@ afterEach(() => vi.useRealTimers());
 function openSnap(spend: () => Promise<boolean>) {
   const close = vi.fn();
   const openMedia = async () => new Blob();
-  return { snap: new SnapController({ openMedia }, { url: 'u', spend, close }), close };
+  return { snap: new SnapController({ openMedia }, { local: '', url: 'u', spend, close }), close };
 }
 
 it('stays covered until it is granted, and then shows for a second at least', async () => {
@@ -21,6 +21,18 @@ it('stays covered until it is granted, and then shows for a second at least', as
   expect([snap.isUncovered, close.mock.calls.length]).toEqual([true, 0]);
   await vi.advanceTimersByTimeAsync(100);
   expect(close).toHaveBeenCalled();
+});
+
+it('of which the phone has no copy any more comes back from the server', async () => {
+  const photo = new Blob(['a photo']);
+  const openMedia = async (reference: string) => {
+    if (reference !== 'u') throw new Error('The cache was cleared');
+    return photo;
+  };
+  const spend = async () => true;
+  const snap = new SnapController({ openMedia }, { local: 'local:photo', url: 'u', spend, close() {} });
+  await snap.ready();
+  expect([snap.file, snap.hasFailed]).toEqual([photo, false]);
 });
 
 it('stays covered when it is refused, and can be asked for again', async () => {

@@ -8,6 +8,7 @@ const MAX_SECONDS = 5;
 const MIN_PRESS = 1000;
 
 interface SnapOptions {
+  local: string;
   url: string;
   /** It is about to be uncovered. False when it must not be. */
   spend(): Promise<boolean>;
@@ -37,7 +38,9 @@ export class SnapController implements PageController {
 
   async ready(): Promise<void> {
     try {
-      const file = await this.services.openMedia(this.options.url);
+      const { local, url } = this.options;
+      const fetch = () => this.services.openMedia(url);
+      const file = await (local ? this.services.openMedia(local).catch(fetch) : fetch());
       runInAction(() => {
         this.file = file;
       });

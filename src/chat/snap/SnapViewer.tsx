@@ -10,6 +10,8 @@ import { SnapController } from './SnapController';
 import styles from './SnapViewer.module.css';
 
 export interface SnapViewerOptions {
+  /** Where it may still lie on its sender's phone. */
+  local: string;
   url: string;
   spend(): Promise<boolean>;
 }
