@@ -82,9 +82,12 @@ export function followGestures(
     onRest?.();
   };
 
+  /** A thrown map stands still where it is caught; one on its way to a place is there. */
+  const halt = () => (glides ? camera.stop() : camera.arrive());
+
   const press = () => {
     catches = glides;
-    camera.stop();
+    halt();
     corner = element.getBoundingClientRect();
     take();
     const { x, y } = grip!;
@@ -204,7 +207,7 @@ export function followGestures(
     'wheel',
     (event) => {
       event.preventDefault();
-      camera.stop();
+      halt();
       corner = element.getBoundingClientRect();
       const { x, y } = locate(event);
       // Browsers tell two fingers on a trackpad as a wheel with this key.
