@@ -15,6 +15,16 @@ it('keeps a tab as it was while another one is shown', async () => {
   expect(await home.getAttribute('data-left-by')).toBe('this test');
 });
 
+it('uncovers the app once its ad was seen, or skipped', async () => {
+  const { page, restart } = await signedInPhone({ splashAd: true }, await newUser());
+  const ad = page.getByTestId('splash_ad');
+  await ad.waitFor();
+  await ad.waitFor({ state: 'detached' });
+  await restart();
+  await ad.getByRole('button', { name: 'Skip' }).tap();
+  await page.getByTestId('tab_post').tap({ timeout: 1500 });
+});
+
 it('offers a new start where a page could not be loaded, and keeps the others', async () => {
   const { page, errors, restart } = await signedInPhone();
   const [root, feed, chat] = [/root-.*\.js/, /postsTab.*\.js/, /chat-.*\.js/];

@@ -16,6 +16,8 @@ export interface PhoneOptions extends BrowserContextOptions {
   kept?: Record<string, unknown>;
   /** An MJPEG file: what the phone's camera sees. */
   film?: string;
+  /** Shows the ad that covers the app's first seconds. Nobody else waits for it. */
+  splashAd?: boolean;
 }
 
 export interface Phone {
@@ -35,6 +37,7 @@ export async function phone({
   address,
   film,
   kept,
+  splashAd = false,
   ...options
 }: PhoneOptions = {}): Promise<Phone> {
   const needsAll = options.permissions?.some((name) => /camera|microphone|notifications/.test(name));
@@ -58,6 +61,7 @@ export async function phone({
     if (errors.length > 0) throw new Error(`The phone's console says:\n${errors.join('\n')}`);
   });
 
+  if (!splashAd) await context.addInitScript(hideSplashAd);
   const page = await context.newPage();
   const app = address ?? inject('appAddress');
   if (kept) {
@@ -82,4 +86,11 @@ export async function phone({
       await page.screenshot({ path: join(folder, `${name}.png`) });
     },
   };
+}
+
+/** Runs in the page. */
+function hideSplashAd() {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync('[data-testid="splash_ad"] { display: none }');
+  document.adoptedStyleSheets.push(sheet);
 }
