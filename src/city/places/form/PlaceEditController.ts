@@ -28,7 +28,6 @@ export class PlaceEditController {
   ready(): Ending[] {
     const { form, services, place } = this;
     const { cache, currentUser } = services;
-    form.renew().catch(services.reportError);
     const read = () => (this.isSaved ? undefined : form.draft);
     return [
       keepDraft(cache, currentUser.userKey(`_place_draft_${place.clubId}`), { read, restore: form.restore }),

@@ -111,19 +111,6 @@ export class PlaceForm {
     }
   }
 
-  /** Whatever the user hasn't changed is as the back end has it now. False when that can't be asked. */
-  async renew(): Promise<boolean> {
-    if (!this.ask) return true;
-    const latest = await this.ask();
-    if (!latest) return false;
-    runInAction(() => {
-      const { before } = this;
-      this.original = latest;
-      this.catchUp(before);
-    });
-    return true;
-  }
-
   /** The user doesn't want what he has written. */
   reset(): void {
     this.removeFiles();
@@ -190,6 +177,19 @@ export class PlaceForm {
   /** It has been sent, or given up: the phone needn't keep its pictures. */
   removeFiles(): void {
     void this.services.device.files.remove(...[this.place.logoUrl, this.place.coverUrl].filter(isLocalPath));
+  }
+
+  /** Whatever the user hasn't changed is as the back end has it now. False when that can't be asked. */
+  private async renew(): Promise<boolean> {
+    if (!this.ask) return true;
+    const latest = await this.ask();
+    if (!latest) return false;
+    runInAction(() => {
+      const { before } = this;
+      this.original = latest;
+      this.catchUp(before);
+    });
+    return true;
   }
 
   /** What the user hasn't changed since `before` becomes as the back end has it. */
