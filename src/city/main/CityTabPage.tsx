@@ -19,12 +19,11 @@ export default observer(function CityTabPage() {
   const city = usePageController(cityOf);
   useStatusBar('theme');
   const { content, isLocating, hasFailed, arrive } = city;
-  const region = content?.region;
   return (
     <div className={styles.page} data-testid="nearby_main">
       <header className={styles.bar}>
         <Pressable className={styles.region} press="none" onClick={() => void city.chooseRegion()}>
-          <h1>{region ? regionName(region.name, region.adminCode) : t('selectRegion')}</h1>
+          <h1>{content ? regionName(content.region.name) : t('selectRegion')}</h1>
           <Icon name="assets/images/button_down_14.svg" width={14} />
         </Pressable>
       </header>

@@ -38,7 +38,7 @@ const sounds: Readonly<Record<string, string>> = pinyin;
 function named(regions: readonly Region[]): NamedRegion[] {
   const byName = new Map<string, NamedRegion>();
   for (const region of regions) {
-    const name = regionName(region.name, region.adminCode);
+    const name = regionName(region.name);
     if (!byName.has(name)) byName.set(name, { name, region });
   }
   return [...byName.values()];
