@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { openController } from '@/app/navigation/testPage';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -14,4 +15,26 @@ it('a phone without a position says so only to whoever still waits for it', asyn
   open();
   await vi.waitFor(() => expect(answer).toHaveBeenCalledWith());
   expect(overlay.toast?.text).toBe('请开启定位权限');
+});
+
+it('offers the city where the user is, not the one where he was at his last post', async () => {
+  let answer = (_reply: { cityName: string }) => {};
+  const { services } = await startTestApp({
+    preferences: { location_latitude: 39.9, location_longtitude: 116.4, location_city: '上海' },
+    backEnd: (router) =>
+      router.service(Online, {
+        getCityByGeo: () =>
+          new Promise((resolve) => {
+            answer = resolve;
+          }),
+      }),
+  });
+  const { controller: picker, end } = openController(() => new LocationPickerController(services, () => {}));
+  await vi.waitFor(() => expect(picker.position).toBeDefined());
+  expect(picker.city).toBe('');
+  await vi.waitFor(() => {
+    answer({ cityName: '北京' });
+    expect(picker.city).toBe('北京');
+  });
+  end();
 });

@@ -16,7 +16,8 @@ export interface PickedLocation extends Position {
 /** Names for the place where the user is. */
 export class LocationPickerController implements PageController {
   text = '';
-  city: string;
+  /** Empty until somebody has said which one it is: that of the last post may be far away. */
+  city = '';
   readonly search = new PlaceSearch();
   /** Nothing can be picked before it is known. */
   position?: Position;
@@ -26,7 +27,6 @@ export class LocationPickerController implements PageController {
     private readonly services: Pick<Services, 'location' | 'store'>,
     private readonly answer: (picked?: PickedLocation) => void,
   ) {
-    this.city = services.store.getString('location_city');
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -68,7 +68,7 @@ export class LocationPickerController implements PageController {
     this.submit();
     const reply = await TrackOnline.getCityByGeo(position.latitude, position.longitude);
     runInAction(() => {
-      this.city = reply?.cityName || this.city;
+      this.city = reply?.cityName || this.services.store.getString('location_city');
     });
   }
 }
