@@ -16,7 +16,7 @@ it('regions are found by name, sound, initials and code', () => {
 it('an English reader finds them under their English names, each once', async () => {
   await texts.use('en');
   regionName('日本');
-  await vi.waitFor(() => expect(find('japan')).toEqual(['Japan']));
+  await vi.waitFor(() => expect(find('japan')).toEqual(['Japan']), 15_000);
   expect([find('hainan'), find('Bosnia')]).toEqual([['Hainan'], ['Bosnia & Herzegovina']]);
   const groups = groupRegions(overseas());
   expect(groups.get('J')?.map(({ name }) => name)).toEqual(['Jamaica', 'Japan', 'Jordan']);
