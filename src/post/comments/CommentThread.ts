@@ -66,8 +66,9 @@ export class CommentThread {
 
   /** One that the user has written stands before the others, also while the server doesn't count it yet. */
   add(info: CommentSubInfo, isNew = true): void {
-    const others = this.replies.filter(({ id }) => id !== info.subCommentId);
-    this.replies = [replyOf(info), ...others];
+    // What the server tells of it is newer: others may have liked it.
+    const told = this.replies.find(({ id }) => id === info.subCommentId);
+    this.replies = [told ?? replyOf(info), ...this.replies.filter((reply) => reply !== told)];
     if (isNew) this.replyCount++;
   }
 

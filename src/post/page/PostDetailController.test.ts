@@ -171,6 +171,19 @@ describe('comments', () => {
     ]);
   });
 
+  it('tell who likes the answer that was written here, once the notice leads back', async () => {
+    const replies: object[] = [];
+    const list = [{ ...comments[0], subCount: 1, subList: replies }];
+    const { page, panel, list: shown } = await visit({ service: { getCommentList: () => ({ list }) } });
+    await panel.open(shown.items[0]!.comment);
+    panel.draft.input.append('是的');
+    await panel.send();
+    replies.push({ subCommentId: 300, user: { userId: 7 }, content: '是的', likeCount: 1 });
+    page.reopened({ postId: 10, commentId: 300 });
+    await vi.waitFor(() => expect(page.comments.highlightedId).toBe(300));
+    expect(shown.items[0]!.replies).toMatchObject([{ id: 300, likeCount: 1 }]);
+  });
+
   it('count less when one is deleted, with the replies that go along', async () => {
     const { comments: said, list, ids, count } = await visit();
     const [thread, other] = list.items;
