@@ -164,9 +164,12 @@ describe('own messages', () => {
     const unfinished = store.getUnfinished();
     openStore();
     for (const _ of [1, 2]) store.addUnfinished(unfinished);
-    store.saveConversationSync([conversation([1, 2])]);
+    store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     expect(numbersOf(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
-    expect(store.getConversation(chat)?.lastClientMsgNo).toBe('waiting');
+    store.failWaiting(Infinity);
+    // The next connect brings nothing new.
+    store.saveConversationSync([conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' })]);
+    expect(store.getConversation(chat)).toMatchObject({ lastClientMsgNo: 'waiting', unreadCount: 1 });
   });
 
   it('have places of their own, however many wait', () => {

@@ -13,7 +13,6 @@ import {
   type ConversationItem,
   type ConversationRecord,
   type MessageRecord,
-  WAITING,
 } from './records';
 import { conversationColumns } from './tables';
 
@@ -156,12 +155,12 @@ export class Inbox {
     return !stored || (isWhole && merged.unreadCount >= stored.unreadCount + unseen);
   }
 
-  /** The server knows nothing of what still waits here, and may name a message that was deleted since. */
+  /** The server knows nothing of what waits or failed here, and may name a message that was deleted since. */
   private lastShown(conversation: ConversationRecord): string {
     const { lastClientMsgNo } = conversation;
     const newest = this.messages.newest(conversation);
     const isHidden = () => this.messages.byClientMsgNo(lastClientMsgNo)?.isDeleted;
-    return newest && (newest.orderSeq > WAITING || isHidden()) ? newest.clientMsgNo : lastClientMsgNo;
+    return newest && (newest.messageSeq === 0 || isHidden()) ? newest.clientMsgNo : lastClientMsgNo;
   }
 
   /** The two switches of a channel that another phone of the user can have turned. */

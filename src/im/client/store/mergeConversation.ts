@@ -13,8 +13,9 @@ export function mergeConversation(
   const merged = { ...incoming, extra: stored.extra ?? incoming.extra };
   merged.lastMsgTimestamp = Math.max(incoming.lastMsgTimestamp, stored.lastMsgTimestamp);
   merged.version = Math.max(incoming.version, stored.version);
+  // What waits here has no number, however new it is.
+  merged.lastMsgSeq = Math.max(incoming.lastMsgSeq, stored.lastMsgSeq);
   if (isOlder(incoming, stored)) {
-    merged.lastMsgSeq = stored.lastMsgSeq;
     merged.lastClientMsgNo = stored.lastClientMsgNo;
     merged.lastMsgTimestamp = stored.lastMsgTimestamp;
   }
