@@ -49,7 +49,7 @@ export class AppSettingsService {
     await texts.use(this.chosenLanguage ?? asLanguage(this.phone.language) ?? 'zh');
   }
 
-  setThemeMode(mode: ThemeMode): Promise<void> {
+  setThemeMode(mode: ThemeMode): Promise<unknown> {
     this.themeMode = mode;
     return this.store.setString('theme_code', themeCodes[mode]);
   }
@@ -64,7 +64,7 @@ export class AppSettingsService {
     await Promise.all([stored, this.loadTexts()]);
   }
 
-  setChatFontSize(size: number): Promise<void> {
+  setChatFontSize(size: number): Promise<unknown> {
     this.chatFontSize = size;
     return this.store.setDouble('chat_font_size', size);
   }

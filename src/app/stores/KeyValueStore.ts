@@ -4,7 +4,8 @@ import { isProtected, type KeyOf, type StoredKey, type StoredTypes } from './sto
 
 /**
  * Settings, flags, the session's token: small values by key. All are read into memory once, so that reading is
- * immediate, also right after a write, and views follow what they read. Setters resolve when the phone has the value too.
+ * immediate, also right after a write, and views follow what they read. Setters resolve when the phone has the value too,
+ * or with false when it is full: then the value holds until the app ends.
  */
 export class KeyValueStore {
   private constructor(
@@ -50,23 +51,23 @@ export class KeyValueStore {
     return [...this.read<string[]>(key, [])];
   }
 
-  setString(key: KeyOf<'string'>, value: string): Promise<void> {
+  setString(key: KeyOf<'string'>, value: string): Promise<boolean> {
     return this.write(key, value);
   }
 
-  setInt(key: KeyOf<'int'>, value: number): Promise<void> {
+  setInt(key: KeyOf<'int'>, value: number): Promise<boolean> {
     return this.write(key, value);
   }
 
-  setDouble(key: KeyOf<'double'>, value: number): Promise<void> {
+  setDouble(key: KeyOf<'double'>, value: number): Promise<boolean> {
     return this.write(key, value);
   }
 
-  setBool(key: KeyOf<'bool'>, value: boolean): Promise<void> {
+  setBool(key: KeyOf<'bool'>, value: boolean): Promise<boolean> {
     return this.write(key, value);
   }
 
-  setStringList(key: KeyOf<'stringList'>, value: readonly string[]): Promise<void> {
+  setStringList(key: KeyOf<'stringList'>, value: readonly string[]): Promise<boolean> {
     return this.write(key, [...value]);
   }
 
@@ -89,9 +90,15 @@ export class KeyValueStore {
     return (this.values.get(key) as Value | undefined) ?? missing;
   }
 
-  private async write(key: string, value: unknown): Promise<void> {
+  private async write(key: string, value: unknown): Promise<boolean> {
     runInAction(() => this.values.set(key, value));
-    await this.storage(key).write(key, JSON.stringify(value));
+    try {
+      await this.storage(key).write(key, JSON.stringify(value));
+      return true;
+    } catch (error) {
+      if ((error as Error).name !== 'QuotaExceededError') throw error;
+      return false;
+    }
   }
 
   private storage(key: string): TextStorage {

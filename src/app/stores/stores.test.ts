@@ -20,6 +20,15 @@ it('reads what was just written, and gives an empty value for a missing one', as
   ]).toEqual(['', 0, []]);
 });
 
+it('holds on a full phone, too, what is written there, as long as the app runs', async () => {
+  const { services, tables } = await startTestApp({ preferences: { theme_code: '1' } });
+  tables.preferences.write = async () => {
+    throw new DOMException('', 'QuotaExceededError');
+  };
+  expect(await services.store.setString('theme_code', '2')).toBe(false);
+  expect(services.store.getString('theme_code')).toBe('2');
+});
+
 it('starts without a value that was damaged', async () => {
   const { services, tables } = await startTestApp({ preferences: { user_status: 4 } });
   await tables.preferences.write(new Map([['theme_code', '"2']]));

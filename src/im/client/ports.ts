@@ -54,7 +54,8 @@ export const systemClock: Clock = {
 /** A few small values that outlive the process: the device id and the schema version of each account. */
 export interface Preferences {
   get(key: string): Promise<string | undefined>;
-  set(key: string, value: string): Promise<void>;
+  /** On a full phone, the value holds until the app ends. */
+  set(key: string, value: string): Promise<unknown>;
 }
 
 /** Lines for developers. They never hold a token, a key or a message's content. */

@@ -76,14 +76,10 @@ export class PostDrafts {
   }
 
   private async write(posts: KeptPost[]): Promise<boolean> {
-    const { store, reportError } = this.services;
-    try {
-      await (posts.length > 0 ? store.setString(this.key, JSON.stringify(posts)) : store.remove(this.key));
-      return true;
-    } catch (error) {
-      reportError(error);
-      return false;
-    }
+    const { store } = this.services;
+    if (posts.length > 0) return store.setString(this.key, JSON.stringify(posts));
+    await store.remove(this.key);
+    return true;
   }
 }
 

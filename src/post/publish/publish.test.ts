@@ -188,7 +188,7 @@ it('a full phone keeps no draft, and says so, but sends the post', async () => {
   const { page, draft, close, leave } = await open('save');
   draft.input.reset('没地方了');
   draft.setMedia([await photo('a')]);
-  vi.spyOn(services.store, 'setString').mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  vi.spyOn(services.store, 'setString').mockResolvedValue(false);
   await leave();
   expect(close).not.toHaveBeenCalled();
   expect(overlay.toast?.text).toContain('空间不足');

@@ -65,7 +65,8 @@ export class TeenModeController {
 
   private async enable(): Promise<void> {
     const { store, currentUser } = this.services;
-    await store.setString('go_teenage_pwd', await hashPin(this.pin));
+    // A mode that ended with the app would protect nobody.
+    if (!(await store.setString('go_teenage_pwd', await hashPin(this.pin)))) return showToast(t('phoneFull'));
     await store.setInt('teenage_user', currentUser.userId);
     await store.setInt('teenage_wrong_pins', 0);
     await store.remove('teenage_pause_end');

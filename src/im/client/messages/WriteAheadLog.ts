@@ -37,8 +37,7 @@ export class WriteAheadLog {
 
   private write(): void {
     const text = this.entries.size > 0 ? JSON.stringify([...this.entries]) : '';
-    // A phone without any space left still sends what it can.
-    this.preferences.set(this.key, text).catch(() => {});
+    void this.preferences.set(this.key, text);
   }
 
   private get key(): string {
