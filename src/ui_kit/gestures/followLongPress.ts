@@ -14,7 +14,7 @@ export function followLongPress(
   const listening = new AbortController();
   const { signal } = listening;
   let holding: ReturnType<typeof setTimeout> | undefined;
-  let start = { x: 0, y: 0 };
+  let start: PointerEvent | undefined;
   let isHeld = false;
   let wasHeld = false;
 
@@ -38,16 +38,15 @@ export function followLongPress(
     },
     { signal },
   );
+  const follow = (event: PointerEvent) => {
+    if (!start || event.pointerId !== start.pointerId) return;
+    if (event.type !== 'pointermove') stop(event);
+    else if (!isHeld && Math.hypot(event.x - start.x, event.y - start.y) > TOUCH_SLOP) stop();
+  };
   // A mouse may have left the element before it moved there.
-  window.addEventListener(
-    'pointermove',
-    ({ clientX: x, clientY: y }) => {
-      if (!isHeld && Math.hypot(x - start.x, y - start.y) > TOUCH_SLOP) stop();
-    },
-    { signal },
-  );
-  window.addEventListener('pointerup', stop, { signal });
-  window.addEventListener('pointercancel', stop, { signal });
+  for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
+    window.addEventListener(type, follow, { signal });
+  }
   // A phone's own menu for pictures must not open, and lifting the finger is no tap.
   element.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
   element.addEventListener(
