@@ -65,9 +65,10 @@ it('finds what was said without the server, and names who said it', async () => 
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
   vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
   const { controller: page, end } = openController(() => new MessageSearch(app.services));
-  await search(page, '山路');
+  // Keyboards put a space behind a word that they complete.
+  await search(page, '一次 ');
   expect(page.chats).toMatchObject({
-    keyword: '山路',
+    keyword: '一次',
     results: [{ channel: { channelId: ben.uid }, searchableWord: '周六那条山路我走过一次' }],
   });
   // The user opens the chat, and thinks better of it.

@@ -61,11 +61,12 @@ export class MessageSearch implements PageController {
   /** What the user has typed, without a wait. */
   async search(): Promise<void> {
     clearTimeout(this.timer);
-    const { text } = this;
-    if (text === '' || (text === this.keyword && !this.hasFailed)) return;
-    this.keyword = text;
+    // Keyboards put a space behind a word that they complete.
+    const keyword = this.text.trim();
+    if (keyword === '' || (keyword === this.keyword && !this.hasFailed)) return;
+    this.keyword = keyword;
     this.hasFailed = false;
-    await Promise.all([this.searchChats(text), this.searchPeople(text)]);
+    await Promise.all([this.searchChats(keyword), this.searchPeople(keyword)]);
   }
 
   /** Looked everywhere, and nobody and nothing is there. */

@@ -20,7 +20,7 @@ interface PeoplePickerProps {
 /** The sheet in which somebody is looked for, among those who are likely or by name. */
 export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerProps) {
   const { picker, title, children, testId } = props;
-  const searching = picker.searchText !== '';
+  const searching = picker.query !== '';
   return (
     <div className={styles.picker} data-testid={testId}>
       <SheetHandle />

@@ -82,7 +82,8 @@ it('searches once nobody has typed for a second, and keeps the found ones out of
   await vi.advanceTimersByTimeAsync(2000);
   picker.search('ab');
   await vi.advanceTimersByTimeAsync(900);
-  picker.search('abc');
+  // Keyboards put a space behind a word that they complete.
+  picker.search('abc ');
   expect(ids(picker)).toEqual([]);
   await vi.advanceTimersByTimeAsync(1000);
   await vi.waitFor(() => expect(ids(picker)).toEqual([9]));

@@ -38,11 +38,16 @@ export class PeoplePickerController {
     clearTimeout(this.searchTimer);
   }
 
+  /** Keyboards put a space behind a word that they complete. */
+  get query(): string {
+    return this.searchText.trim();
+  }
+
   /** What stands below the search field. */
   get list(): RefreshableList {
-    if (this.searchText === '') return this.suggestions;
-    const { found, hasSearchFailed: failed, searchText } = this;
-    return found?.list ?? { loaded: !failed, failed, refresh: () => this.searchKeyword(searchText) };
+    const { found, hasSearchFailed: failed, query } = this;
+    if (query === '') return this.suggestions;
+    return found?.list ?? { loaded: !failed, failed, refresh: () => this.searchKeyword(query) };
   }
 
   /** By which those are found who are listed now. */
@@ -52,16 +57,16 @@ export class PeoplePickerController {
 
   /** Nobody is listed twice. */
   get users(): Person[] {
-    const { suggestions, recent, found } = this;
-    const listed = this.searchText === '' ? suggestions.items : (found?.list.items ?? []);
-    const first = (this.searchText === '' && recent?.users) || [];
+    const { suggestions, recent, found, query } = this;
+    const listed = query === '' ? suggestions.items : (found?.list.items ?? []);
+    const first = (query === '' && recent?.users) || [];
     const others = listed.filter((userId) => !first.some((user) => user.userId === userId));
     return [...first, ...others.map((userId) => this.people.of(userId))];
   }
 
   /** Asked, and none there: unlike a list that is still on its way. */
   get nobody(): boolean {
-    const answered = this.searchText === '' ? this.suggestions.loaded : this.found !== undefined;
+    const answered = this.query === '' ? this.suggestions.loaded : this.found !== undefined;
     return answered && this.users.length === 0;
   }
 
@@ -69,8 +74,9 @@ export class PeoplePickerController {
     this.searchText = text;
     this.hasSearchFailed = false;
     clearTimeout(this.searchTimer);
-    if (text === '') this.found = undefined;
-    else this.searchTimer = setTimeout(() => void this.searchKeyword(text), SEARCH_DELAY);
+    const { query } = this;
+    if (query === '') this.found = undefined;
+    else this.searchTimer = setTimeout(() => void this.searchKeyword(query), SEARCH_DELAY);
   }
 
   private async searchKeyword(keyword: string): Promise<void> {
@@ -78,7 +84,7 @@ export class PeoplePickerController {
     this.hasSearchFailed = false;
     const list = this.listOf(keyword);
     const isFound = await list.refresh();
-    if (this.searchText !== keyword) return;
+    if (this.query !== keyword) return;
     runInAction(() => {
       this.hasSearchFailed = !isFound;
       this.found = isFound ? { keyword, list } : undefined;
