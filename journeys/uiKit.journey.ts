@@ -120,6 +120,8 @@ it('changes the places of tiles, and scrolls when the finger does not hold', asy
   await page.waitForTimeout(450);
   await drag(page, [60, 110], [200, 250]);
   expect((await order()).replace(/\s/g, '')).toBe('ABCDEFG');
-  await drag(page, [60, 110], [200, 250], { hold: 600 });
-  expect((await order()).replace(/\s/g, '')).toBe('BCDEAFG');
+  // The hand that holds the phone touches it, too.
+  const halfway = () => page.evaluate(() => dispatchEvent(new PointerEvent('pointerup', { pointerId: 99 })));
+  await drag(page, [60, 110], [315, 250], { hold: 600, halfway });
+  expect((await order()).replace(/\s/g, '')).toBe('BCDEFAG');
 });
