@@ -268,6 +268,12 @@ it('on a phone without any space left, people read and write on', async () => {
   await page.getByRole('log').last().getByText('3满').waitFor();
   // This phone can't keep what is still on its way.
   await page.getByRole('log').last().getByText('未读').waitFor();
+  // In the journeys' windows, the browser sets no limit to this.
+  await page.addInitScript(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('', 'QuotaExceededError');
+    };
+  });
   await annsPhone.restart();
   const list = await openChat(annsPhone, ben);
   await list.getByText('3满').waitFor();

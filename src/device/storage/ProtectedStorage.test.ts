@@ -45,4 +45,13 @@ describe('protected storage', () => {
     await storage.write('token', 'new');
     expect(await storage.readAll()).toEqual(new Map([['token', 'new']]));
   });
+
+  it('opens on a full phone, too', async () => {
+    keys.write = async () => {
+      throw new DOMException('', 'QuotaExceededError');
+    };
+    const storage = await open();
+    await storage.write('token', 'new');
+    expect(await storage.readAll()).toEqual(new Map([['token', 'new']]));
+  });
 });

@@ -29,7 +29,8 @@ export class ProtectedStorage implements TextStorage {
         'encrypt',
         'decrypt',
       ]);
-      await keys.write(new Map([[MASTER, master]]));
+      // On a full phone it is lost with the end of the app, and so is what would lie under it.
+      await keys.write(new Map([[MASTER, master]])).catch(() => {});
     }
     return new ProtectedStorage(texts, master);
   }
