@@ -486,6 +486,16 @@ it('takes the signs of a keyword as they are', () => {
   expect(['0%', '_', '\\', '%%'].map(found)).toEqual([['100%'], ['a_b'], ['a\\b'], []]);
 });
 
+it('finds a word whatever its case, as a phone writes the first one large', () => {
+  const words = ['Hello', 'привет', 'schönes Üben', 'İyi'];
+  store.receive(words.map((word, index) => packet(index + 1, { fromUID: word, payload: text(word) })));
+  const found = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
+  expect(['hello', 'Привет', 'Schönes üben', 'İyi', 'Примет'].map(found)).toEqual([
+    ...words.map((word) => [word]),
+    [],
+  ]);
+});
+
 it('a quote tells what was said here, not what its sender claims, nor what was said elsewhere', () => {
   const answering = (messageId: string) => {
     const payload = TextContent.create({ text: 'I never said this' });

@@ -255,6 +255,9 @@ export class ImStore {
 
   /** One hit for each channel, that with the newest match first. Recalled texts are found no more. */
   search(keyword: string): MessageSearchHit[] {
+    const pattern = `%${keyword.replace(/[\\%_]/g, '\\$&')}%`;
+    // Rules most messages out at little cost. SQL itself knows capitals of the English alphabet only.
+    const rough = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
     // Beside one max(), a plain column has the value of the row with the maximum.
     const rows = this.db.all(
       `SELECT ${channelColumns.list}, message.channel_id, message.channel_type,
@@ -265,9 +268,9 @@ export class ImStore {
         LEFT JOIN message_extra ON message_extra.message_id = message.message_id
         WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0
           AND message.searchable_word LIKE ?1 ESCAPE '\\'
-          AND without_emoji(message.searchable_word) LIKE ?1 ESCAPE '\\'
+          AND small_words(message.searchable_word) LIKE ?2 ESCAPE '\\'
         GROUP BY message.channel_id, message.channel_type ORDER BY newest DESC LIMIT 100`,
-      [`%${keyword.replace(/[\\%_]/g, '\\$&')}%`],
+      [rough, pattern.toLowerCase()],
     );
     return rows.map((row) => {
       const [channelId, channelType, searchableWord, clientMsgNo] = row.slice(-5) as [

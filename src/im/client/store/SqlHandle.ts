@@ -28,7 +28,7 @@ export class SqliteHandle implements SqlHandle {
     private readonly sqlite: Sqlite3Static,
     private readonly database: Database,
   ) {
-    database.createFunction('without_emoji', (_, text) => String(text).replace(EMOJI, ' '));
+    database.createFunction('small_words', (_, text) => String(text).replace(EMOJI, ' ').toLowerCase());
   }
 
   exec(sql: string): void {
