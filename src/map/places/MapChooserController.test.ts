@@ -43,10 +43,11 @@ async function openChooser(start = shanghai) {
   return chooser;
 }
 
+const move = ({ camera }: MapChooserController, position: typeof shanghai) =>
+  camera.place({ centre: toWorld(position), zoom: 15 }, 'gesture');
+
 async function drag(chooser: MapChooserController, position: typeof shanghai) {
-  chooser.onHold(true);
-  chooser.camera.place({ centre: toWorld(position), zoom: 15 }, 'gesture');
-  chooser.onHold(false);
+  move(chooser, position);
   void chooser.onRest();
 }
 
@@ -74,13 +75,14 @@ test('the tick, the mark and the answer are one place', async () => {
   expect(chooser.result).toMatchObject({ name: '地点', latitude: 48.85, longitude: 2.35 });
 });
 
-test('whoever confirms while the map still glides means what is under the mark by then', async () => {
+test('whoever confirms while the map still glides means what is under the mark by then, or what he has chosen', async () => {
   const chooser = await openChooser();
-  await questions[0]!.answer({ pois: [poi('门口', 31.231)] });
-  chooser.onHold(true);
-  chooser.camera.place({ centre: toWorld(paris), zoom: 15 }, 'gesture');
-  chooser.onHold(false);
+  await questions[0]!.answer({ pois: [poi('门口', 31.231), poi('公园', 31.25)] });
+  move(chooser, paris);
   expect(chooser.result).toMatchObject({ name: '地点', ...paris });
+  chooser.choose(chooser.search.places[1]!);
+  await chooser.onRest();
+  expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
 });
 
 test('the map begins where the user is, also when the phone finds that out late', async () => {

@@ -80,14 +80,9 @@ export class MapChooserController implements PageController {
     if (place.position) this.show(place.position);
   }
 
-  /** Fingers take the map: what is being searched lies elsewhere. */
-  onHold(isHeld: boolean): void {
-    if (isHeld) this.search.stop();
-  }
-
-  /** The user has moved the map. */
-  onRest(): Promise<void> {
-    return this.lookAroundSoon();
+  /** The user has moved the map. Whoever has chosen a place while it glided has ended that, and keeps his choice. */
+  async onRest(): Promise<void> {
+    if (!this.chosen) await this.lookAroundSoon();
   }
 
   goBackToStart(): void {
@@ -109,8 +104,9 @@ export class MapChooserController implements PageController {
     };
   }
 
-  /** While the map still glides, its user may already say that this is the place. */
+  /** What is being searched lies elsewhere. While the map still glides, its user may already say that this is the place. */
   private onMoved(): void {
+    this.search.stop();
     this.point = this.camera.position;
     this.chosen = undefined;
   }

@@ -34,7 +34,6 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           className={styles.tiles}
           camera={chooser.camera}
           loadTile={mapTiles(settings.isDark, texts.language)}
-          onHold={(isHeld) => chooser.onHold(isHeld)}
           onRest={() => void chooser.onRest()}
           onTap={() => field.current?.blur()}
         />
