@@ -7,7 +7,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { ReportController } from './ReportController';
 import { reasonsOf } from './reasons';
 
-const [fraud] = reasonsOf('post');
+const [fraud, insult] = reasonsOf('post');
 const portrait = reasonsOf('post').find(({ needsEvidence }) => needsEvidence);
 
 it('keeps what was written until the back end has it, and sends the same complaint once', async () => {
@@ -41,10 +41,14 @@ it('keeps what was written until the back end has it, and sends the same complai
   await again.submit();
   expect(again.isSubmitted).toBe(true);
   expect(sent).toEqual(['10 欺诈 / 诈骗 假的']);
+  const worse = open(10);
+  worse.choose(insult);
+  await worse.submit();
+  expect(sent.slice(1)).toEqual(['10 人身攻击 / 辱骂侮辱 假的']);
   // Only the last ten are remembered.
   for (let id = 11; id <= 20; id++) await open(id).submit();
   await open(10).submit();
-  expect(sent.filter((text) => text.startsWith('10 '))).toHaveLength(2);
+  expect(sent.filter((text) => text.startsWith('10 欺诈'))).toHaveLength(2);
 
   const unproven = open(30);
   unproven.choose(portrait);

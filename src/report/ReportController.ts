@@ -1,6 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { User } from '@/api/client/user';
+import { formatDate } from '@/app/dates';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
@@ -15,7 +16,7 @@ export interface Reported {
   isBlocked?: boolean;
 }
 
-/** The last ones are remembered: the same complaint twice says nothing new. */
+/** The last ones are remembered: the same complaint twice a day says nothing new. */
 const REMEMBERED = 10;
 
 /** A complaint in three steps: why, what happened, and thanks. */
@@ -72,9 +73,10 @@ export class ReportController {
     if (this.isSending || !reason) return;
     if (reason.needsEvidence && evidence.pictures.length === 0) return showToast(t('reportEvidenceNeeded'));
     this.isSending = true;
+    const complaint = this.wording(reason);
     try {
-      if (!this.isKnown && !(await this.send(reason))) return;
-      this.remember();
+      if (!this.known.includes(complaint) && !(await this.send(reason))) return;
+      this.remember(complaint);
       if (this.blocksToo) void peopleOf(services).block(this.about.id);
       runInAction(() => {
         this.isSubmitted = true;
@@ -103,13 +105,19 @@ export class ReportController {
     return this.services.currentUser.userKey(`_report_${this.about.kind}_list`);
   }
 
-  private get isKnown(): boolean {
-    return this.services.store.getStringList(this.key).includes(String(this.about.id));
+  private get known(): readonly string[] {
+    return this.services.store.getStringList(this.key);
   }
 
-  private remember(): void {
-    if (this.isKnown) return;
-    const known = [...this.services.store.getStringList(this.key), String(this.about.id)];
+  /** Another reason is another complaint, and so is one with a screenshot that was missing. */
+  private wording({ title }: Reason): string {
+    const { about, description, evidence } = this;
+    const today = formatDate(new Date(), 'yyyy-M-d');
+    return JSON.stringify([about.id, today, title, description, evidence.pictures.map(({ path }) => path)]);
+  }
+
+  private remember(complaint: string): void {
+    const known = [...this.known.filter((other) => other !== complaint), complaint];
     void this.services.store.setStringList(this.key, known.slice(-REMEMBERED));
   }
 }

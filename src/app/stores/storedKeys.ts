@@ -81,7 +81,7 @@ interface StoredKeys {
   near_feed_grid_style: 'bool';
   /** What a user wrote under a post and hasn't sent. */
   [commentDraft: `${number}_comment_draft_${number}`]: 'string';
-  /** What this account has reported lately, by id. */
+  /** What this account has complained of lately, and how. */
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 
