@@ -17,7 +17,8 @@ it('an English reader finds them under their English names, each once', async ()
   await texts.use('en');
   regionName('日本');
   await vi.waitFor(() => expect(find('japan')).toEqual(['Japan']), 15_000);
-  expect([find('hainan'), find('Bosnia')]).toEqual([['Hainan'], ['Bosnia & Herzegovina']]);
+  const found = ['hainan', 'Bosnia', 'curacao'].map(find);
+  expect(found).toEqual([['Hainan'], ['Bosnia & Herzegovina'], ['Curaçao']]);
   const groups = groupRegions(overseas());
   expect(groups.get('J')?.map(({ name }) => name)).toEqual(['Jamaica', 'Japan', 'Jordan']);
   const names = overseas().map(({ name }) => name);

@@ -22,15 +22,18 @@ export function groupRegions(regions: readonly NamedRegion[]): Map<string, Named
 
 /** By a part of a name, of its sound in Latin letters ("bei jing", "beijing", "bj"), or of its code. */
 export function findRegions(text: string, regions: readonly NamedRegion[]): NamedRegion[] {
-  const wanted = text.toLowerCase();
+  const wanted = asTyped(text);
   return regions.filter(({ name, region }) => {
     const sound = sounds[region.name] ?? '';
     const initials = sound.replace(/(\w)\w* ?/g, '$1');
     return [name, region.name, region.adminCode, sound, sound.replaceAll(' ', ''), initials].some((form) =>
-      form.toLowerCase().includes(wanted),
+      asTyped(form).includes(wanted),
     );
   });
 }
+
+/** Without capitals and accents: most keyboards have no "ç" for Curaçao at hand. */
+const asTyped = (name: string) => name.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
 const sounds: Readonly<Record<string, string>> = pinyin;
 
