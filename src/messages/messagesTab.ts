@@ -1,4 +1,8 @@
 import type { RootTab } from '@/app/navigation/RootTab';
+import type { Services } from '@/app/services';
+
+const loadSparkles = async (services: Services) =>
+  (await import('./sparkle/SparkleCallers')).sparkleCallersOf(services).load();
 
 export const messagesTab: RootTab = {
   label: 'messages',
@@ -7,7 +11,8 @@ export const messagesTab: RootTab = {
   prepare: async (services) =>
     (await import('./conversations/ConversationList')).conversationsOf(services).load(),
   badge: ({ im }) => im.totalUnread,
-  onChosen: async (services) => (await import('./sparkle/SparkleCallers')).sparkleCallersOf(services).load(),
+  onChosen: loadSparkles,
+  onReturn: loadSparkles,
   onDoubleTap: async (services) =>
     (await import('./MessagesController')).messagesOf(services).showNextUnread(),
   scrollToTop: async (services) =>

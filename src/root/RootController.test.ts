@@ -26,6 +26,7 @@ async function openRoot(options: TestAppOptions = {}) {
     label: 'home',
     load,
     onChosen: () => events.push(icon),
+    onReturn: () => events.push(`${icon} again`),
     ...(icon === 'chat' && { onDoubleTap: () => events.push('next unread') }),
   }));
   const backEnd = (router: ConnectRouter) => router.service(Online, { saveData: () => ({}) });
@@ -54,6 +55,16 @@ describe('tabs', () => {
     root.onTabTapped(3);
     expect(events).toEqual(['chat', 'next unread', 'next unread']);
     expect(root.selectedTab).toBe(3);
+  });
+
+  it('hear of whoever comes back to the app if he finds them there', async () => {
+    const { root, events, enterState } = await openRoot();
+    root.showTab(3);
+    const [, stop] = root.ready();
+    events.length = 0;
+    for (const state of ['inactive', 'resumed', 'hidden', 'resumed'] as const) enterState(state);
+    expect(events).toEqual(['chat again']);
+    stop!();
   });
 
   it('stay where they are in teen mode, and say why', async () => {

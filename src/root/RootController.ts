@@ -43,7 +43,7 @@ export class RootController implements RootScreen, PageController {
     this.splashAd.startTimeout();
     runStartTasks(this.services);
     this.services.links.openGate();
-    return [followLifecycle(this.services)];
+    return [followLifecycle(this.services), this.services.device.lifecycle.whileSeen(this.comeBack)];
   }
 
   close(): void {
@@ -103,6 +103,11 @@ export class RootController implements RootScreen, PageController {
   /** A tap on the phone's status bar. */
   scrollCurrentTabToTop(): void {
     this.tabs[this.selectedTab]?.scrollToTop?.(this.services);
+  }
+
+  private comeBack(): () => void {
+    this.tabs[this.selectedTab]?.onReturn?.(this.services);
+    return () => {};
   }
 
   /** The root screen never closes; two presses in a row end the app. */

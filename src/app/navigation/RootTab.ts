@@ -17,6 +17,8 @@ export interface RootTab {
   badge?(services: Services): number;
   /** What happens besides showing the page when the user comes here from another tab. */
   onChosen?(services: Services): unknown;
+  /** The same when he comes back to the app and finds it there: what it shows may be hours old. */
+  onReturn?(services: Services): unknown;
   /** What two quick taps do while it is shown. */
   onDoubleTap?(services: Services): unknown;
   /** Brings its list back to the top. */
