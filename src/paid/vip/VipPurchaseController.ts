@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
 import type { ActivityItem, GetActivityListReply } from '@/api/schema/gen/product/v1/product_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
 import { type PayWay, soldProduct } from '../payOrder';
@@ -25,14 +25,16 @@ export class VipPurchaseController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready() {
+  ready(): Ending[] {
     void this.checkout.ready();
     void this.load();
     const isPlan = (product = '') => [newcomerPlan, ...plans].some((plan) => plan.product === product);
-    return reaction(
-      () => soldProduct.get(),
-      (sold) => isPlan(sold?.product) && this.leave(),
-    );
+    return [
+      reaction(
+        () => soldProduct.get(),
+        (sold) => isPlan(sold?.product) && this.leave(),
+      ),
+    ];
   }
 
   get newcomerOfferQualifies(): boolean {
