@@ -13,8 +13,12 @@ interface Place {
   longitude: number;
 }
 
-/** Somewhere in the desert, where nobody of another test is. */
-const somewhere = (): Place => ({ latitude: 39 + Math.random(), longitude: 99 + Math.random() });
+let places = 0;
+/**
+ * Somewhere in the desert, where nobody of another test is. Those whom the back end brings there stand alike all along
+ * this latitude, and on nobody's marker.
+ */
+const somewhere = (): Place => ({ latitude: 39.36, longitude: 95 + places++ });
 
 /** Somebody with a face who is seen at a place. */
 async function neighbour(nickname: string, { latitude, longitude }: Place, height = 175) {
