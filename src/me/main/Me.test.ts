@@ -1,9 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
-import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
-import type { RootScreen } from '@/app/navigation/RootScreen';
 import { openController } from '@/app/navigation/testPage';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
@@ -60,16 +58,4 @@ it('counts whom the user follows on the pages above it', async () => {
   await eventually(() => expect(me.home.follows?.followingCount).toBe(0));
   await peopleOf(app.services).follow(ben.id);
   await eventually(() => expect(me.home.follows?.followingCount).toBe(1));
-});
-
-it('whoever leaves the app here and comes back to it sees who follows him by now', async () => {
-  const app = await world.startApp(ann);
-  app.services.root = { shownTab: 'me' } as RootScreen;
-  const me = openMe(app);
-  const fans = () => me.home.follows?.followerCount;
-  await eventually(() => expect(fans()).toBe(0));
-  app.enterState('hidden');
-  await world.call(Relation, ben).follow({ sourceId: ann.id });
-  app.enterState('resumed');
-  await eventually(() => expect(fans()).toBe(1));
 });

@@ -31,13 +31,7 @@ export class Me implements PageController {
   ready(): Ending[] {
     void this.showPartner();
     void this.services.currentUser.refreshMemberInfo();
-    return [
-      ...this.home.ready(),
-      reaction(() => texts.language, this.askPartner),
-      this.services.device.lifecycle.listen((state) => {
-        if (state === 'resumed' && this.services.root?.shownTab === 'me') void this.arrive();
-      }),
-    ];
+    return [...this.home.ready(), reaction(() => texts.language, this.askPartner)];
   }
 
   /** A company whose service is recommended just now. */
@@ -45,7 +39,7 @@ export class Me implements PageController {
     return this.cooperation?.status === ACTIVE ? this.cooperation : undefined;
   }
 
-  /** The user comes back to this tab, or to the app: what he and others did meanwhile changes his figures and posts. */
+  /** The user comes back to this tab: what he and others have done elsewhere changes his figures and posts. */
   async arrive(): Promise<void> {
     const { homepage, hasFailed } = this.home;
     // The first time it loads anyway.
