@@ -1,4 +1,4 @@
-import { mediaHosts } from '@/app/addresses';
+import { isSigned, mediaHosts } from '@/app/addresses';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
 import { upstreamAddress } from '@/device/http';
@@ -24,7 +24,7 @@ export async function openMedia(
   // The back end has signed everything else that this user may see: an address under review without a signature
   // is a picture that others wait for, too.
   const url = webAddressOf(reference);
-  if (url === reference && !url.startsWith(mediaHosts.chat)) return download(url);
+  if (url === reference && !url.startsWith(mediaHosts.chat) && !isSigned(url)) return download(url);
   return (await mediaCache.find(key)) ?? download(found(await signUrlIfNeeded(url)));
 }
 

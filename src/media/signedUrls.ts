@@ -1,6 +1,7 @@
 import { apiEnvironment } from '@/api/client/environment';
 import { ThirdOss } from '@/api/client/third';
 import { isSigned, mediaHosts } from '@/app/addresses';
+import { storeNow } from './upload/storeClock';
 
 const KEPT_MS = 60 * 60 * 1000;
 const MAX_URLS = 100;
@@ -9,10 +10,14 @@ const MAX_URLS = 100;
 const signed = new Map<string, { url: string; time: number }>();
 let owner = '';
 
-/** Files that aren't open to everybody have an address that works only with a signature. */
+/**
+ * Files that aren't open to everybody have an address that works only with a signature, and a signature for some hours:
+ * a page may have been left open for longer.
+ */
 function needsSigning(url: string): boolean {
-  const isOurs = url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
-  return isOurs && !isSigned(url);
+  if (!isSigned(url)) return url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
+  const expires = new URL(url).searchParams.get('x-oss-expires');
+  return expires !== null && Number(expires) <= storeNow();
 }
 
 /** The address under which a picture, voice or video can be fetched now; undefined when the back end gives none. */
