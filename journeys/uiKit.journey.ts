@@ -3,14 +3,14 @@ import { expect, it } from 'vitest';
 import { startHost } from '../host/hostForTests';
 import { builtPage } from './support/builtPage';
 import { drag } from './support/drag';
-import { phone } from './support/phone';
+import { type PhoneOptions, phone } from './support/phone';
 
 const gallery = builtPage(fileURLToPath(new URL('../src/ui_kit/gallery', import.meta.url)), 'index.html', {
   pictures: true,
 });
 
-async function openGallery() {
-  const { page } = await phone({ address: `http://${await startHost({}, gallery)}/index.html` });
+async function openGallery(options?: PhoneOptions) {
+  const { page } = await phone({ address: `http://${await startHost({}, gallery)}/index.html`, ...options });
   const open = (name: string) => page.getByRole('button', { name, exact: true }).tap();
   await page.getByTestId('gallery').waitFor();
   return { page, open };
@@ -33,6 +33,22 @@ it('measures every screen in its own units', async () => {
   // A keyboard makes it no lower.
   expect(await measure(375, 400)).toEqual({ w: 1, h: 0.862, r: 0.862 });
   expect(await measure(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
+});
+
+it('fills a short phone above a tall keyboard, and stands upright on one that is turned', async () => {
+  const { page } = await openGallery({ isMobile: true });
+  const emulation = await page.context().newCDPSession(page);
+  const widthOn = async (screenWidth: number, screenHeight: number, height: number) => {
+    const size = { width: screenWidth, height, screenWidth, screenHeight };
+    await emulation.send('Emulation.setDeviceMetricsOverride', {
+      ...size,
+      deviceScaleFactor: 2,
+      mobile: true,
+    });
+    return page.getByTestId('screen').evaluate((screen) => screen.clientWidth);
+  };
+  expect(await widthOn(360, 640, 240)).toBe(360);
+  expect(await widthOn(640, 360, 360)).toBeLessThan(200);
 });
 
 it('refreshes a list that is pulled down, and loads on at its end once asked again after a failure', async () => {

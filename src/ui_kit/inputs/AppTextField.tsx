@@ -82,6 +82,8 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         readOnly={props.readOnly}
         autoFocus={props.autoFocus}
         autoComplete="off"
+        // Phones begin a text with a capital, also a password that is shown.
+        autoCapitalize={props.obscured === undefined ? undefined : 'none'}
         spellCheck={false}
         data-testid={props.testId}
         {...(maxLines > 1 && { style: { minHeight: `${minLines}lh`, maxHeight: `${maxLines}lh` } })}
