@@ -1,9 +1,10 @@
 import { createClient } from '@connectrpc/connect';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, inject, it } from 'vitest';
 import { Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newUser } from './support/backEnd';
+import { drag } from './support/drag';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
@@ -21,6 +22,13 @@ async function openHome(page: Page, userId: number) {
   const home = page.getByTestId('user_home').last();
   await home.getByTestId('follow').waitFor();
   return home;
+}
+
+/** A finger that pulls a wheel down, by so many rows. */
+async function turn(wheel: Locator, rows: number) {
+  const { x, y, height } = (await wheel.boundingBox())!;
+  const middle = y + height / 2;
+  await drag(wheel.page(), [x + 20, middle], [x + 20, middle + rows * 37], { steps: 24, rest: 120 });
 }
 
 it('a profile that was filled in is seen by others, and leaving in the middle is asked for', async () => {
@@ -43,6 +51,18 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
   await wheel.press('End');
   await expect.poll(() => wheel.getAttribute('aria-valuenow')).toBe('220');
   await page.getByTestId('picker').getByText('完成').tap();
+  await field('生日').tap();
+  const [month, day] = ['月', '日'].map((name) => page.getByRole('spinbutton', { name }));
+  await month!.press('Home');
+  await expect.poll(() => month!.getAttribute('aria-valuenow')).toBe('1');
+  await day!.press('End');
+  await expect.poll(() => day!.getAttribute('aria-valuenow')).toBe('31');
+  // Past its end, and then slowly over February.
+  await turn(month!, 4);
+  await turn(month!, -2);
+  await expect.poll(() => month!.getAttribute('aria-valuenow')).toBe('3');
+  await page.getByTestId('picker').getByText('完成').tap();
+  await field('1999-03-31').waitFor();
   await field('MBTI').tap();
   await page.getByRole('radio', { name: '内向' }).tap();
   await page.getByText('我是 ISTJ').tap();

@@ -33,7 +33,7 @@ function pullDown(sheet: HTMLElement) {
     sheet.style.transform = '';
   };
   return followDrags(sheet, {
-    begins: ({ x, y }, target) => y > Math.abs(x) && !isScrolled(target, sheet),
+    begins: ({ x, y }, target) => y > Math.abs(x) && !keepsDrag(target, sheet),
     moves: ({ y }) => {
       sheet.style.transition = 'none';
       sheet.style.transform = `translateY(${Math.max(y, 0)}px)`;
@@ -48,8 +48,12 @@ function pullDown(sheet: HTMLElement) {
   });
 }
 
-/** Content that has been scrolled goes back to its top before the sheet follows the finger. */
-function isScrolled(from: Element, sheet: Element) {
+/**
+ * Content that has been scrolled goes back to its top before the sheet follows the finger. A wheel keeps it there, too:
+ * whoever turns to the first row turns a little further.
+ */
+function keepsDrag(from: Element, sheet: Element) {
+  if (from.closest('[data-keeps-drags]')) return true;
   for (let part = from; part !== sheet && part.parentElement; part = part.parentElement)
     if (part.scrollTop > 0) return true;
   return sheet.scrollTop > 0;

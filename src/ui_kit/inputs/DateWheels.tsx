@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
 import { t } from '@/app/texts/texts';
 import styles from './DateWheels.module.css';
 import { choicesFor, type DateRange, dateWithin } from './dateParts';
@@ -14,8 +15,12 @@ interface DateWheelsProps {
 export const DateWheels = observer(function DateWheels({ value, range, onChange }: DateWheelsProps) {
   const [year, month, day] = [value.getFullYear(), value.getMonth() + 1, value.getDate()];
   const { years, months, days } = choicesFor(value, range);
-  const turn = (to: { year?: number; month?: number; day?: number }) =>
-    onChange(dateWithin(range, to.year ?? year, to.month ?? month, to.day ?? day));
+  // The 31st is there again once February has passed by.
+  const wanted = useRef({ year, month, day });
+  const turn = (to: Partial<typeof wanted.current>) => {
+    Object.assign(wanted.current, to);
+    onChange(dateWithin(range, wanted.current.year, wanted.current.month, wanted.current.day));
+  };
   return (
     <div className={styles.wheels}>
       <Wheel values={years} value={year} onChange={(to) => turn({ year: to })} unit={t('year')} />

@@ -27,7 +27,7 @@ export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexPr
   };
   return (
     <div className={`${styles.letters} ${className}`} aria-hidden>
-      <div className={styles.track} onPointerDown={start} onPointerMove={follow}>
+      <div className={styles.track} data-keeps-drags onPointerDown={start} onPointerMove={follow}>
         {letters.map((letter) => (
           <span key={letter} className={styles.letter}>
             {letter}
