@@ -62,7 +62,8 @@ export class QuonChannel {
     if (known) return known;
     const bytes = crypto.getRandomValues(new Uint8Array(8));
     const id = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
-    await this.storage.write('android_id', id);
+    // A full phone makes another one the next time; until then it has this one.
+    await this.storage.write('android_id', id).catch(() => {});
     return id;
   }
 }
