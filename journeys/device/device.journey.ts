@@ -57,6 +57,19 @@ describe('storage', () => {
     });
     expect(left).toEqual({ failure: 'DataCloneError', keys: ['a'], missing: undefined });
   });
+
+  it('goes on after the phone has ended the connection', async () => {
+    const { page } = await openDevice();
+    const browser = await page.context().newCDPSession(page);
+    const { origin } = new URL(page.url());
+    await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
+    const write = () =>
+      page.evaluate(async () => {
+        await window.device.preferences.write('a', '1');
+        return [...(await window.device.preferences.readAll())];
+      });
+    await expect.poll(write).toEqual([['a', '1']]);
+  });
 });
 
 describe('a socket', () => {

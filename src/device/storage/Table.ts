@@ -24,8 +24,16 @@ type TableName = (typeof names)[number];
 let database: Promise<IDBDatabase> | undefined;
 
 export async function openTable<Value>(name: TableName): Promise<Table<Value>> {
-  database ??= openDatabase();
-  return new IndexedTable(await database, name);
+  await connect();
+  return new IndexedTable(name);
+}
+
+function connect(): Promise<IDBDatabase> {
+  database ??= openDatabase().catch((error) => {
+    database = undefined;
+    throw error;
+  });
+  return database;
 }
 
 /** One for all tables: each database opened at the start would hold up the first screen. */
@@ -41,27 +49,29 @@ async function openDatabase(): Promise<IDBDatabase> {
   });
   // Another window brings a newer app with more tables.
   opened.onversionchange = () => opened.close();
+  // The phone ends the connection of an app that is away for long, or whose disk fails: the next one who needs it
+  // opens another.
+  opened.onclose = () => {
+    database = undefined;
+  };
   return opened;
 }
 
 class IndexedTable<Value> implements Table<Value> {
-  constructor(
-    private readonly database: IDBDatabase,
-    private readonly name: TableName,
-  ) {}
+  constructor(private readonly name: TableName) {}
 
-  read(key: string): Promise<Value | undefined> {
-    return result<Value | undefined>(this.values().get(key));
+  async read(key: string): Promise<Value | undefined> {
+    return result<Value | undefined>((await this.values()).get(key));
   }
 
   async readAll(): Promise<Map<string, Value>> {
-    const values = this.values();
+    const values = await this.values();
     const [keys, all] = await Promise.all([result(values.getAllKeys()), result<Value[]>(values.getAll())]);
     return new Map(keys.map((key, index) => [key as string, all[index]!]));
   }
 
   async keys(): Promise<string[]> {
-    return (await result(this.values().getAllKeys())) as string[];
+    return (await result((await this.values()).getAllKeys())) as string[];
   }
 
   write(entries: ReadonlyMap<string, Value>): Promise<void> {
@@ -76,13 +86,14 @@ class IndexedTable<Value> implements Table<Value> {
     });
   }
 
-  private values(): IDBObjectStore {
-    return this.database.transaction(this.name).objectStore(this.name);
+  private async values(): Promise<IDBObjectStore> {
+    return (await connect()).transaction(this.name).objectStore(this.name);
   }
 
-  private change(make: (values: IDBObjectStore) => void): Promise<void> {
+  private async change(make: (values: IDBObjectStore) => void): Promise<void> {
+    const opened = await connect();
     return new Promise((resolve, reject) => {
-      const transaction = this.database.transaction(this.name, 'readwrite');
+      const transaction = opened.transaction(this.name, 'readwrite');
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error);
       try {
