@@ -154,6 +154,16 @@ describe('media', () => {
     expect(device.errors.splice(0)).toHaveLength(1);
   });
 
+  it('shows also where the phone has no room for a copy', async () => {
+    const store = await listen(createServer((_, response) => response.end('GIF89a')));
+    const { page } = await openDevice({ store });
+    const size = await page.evaluate(async () => {
+      caches.open = () => Promise.reject(new DOMException('', 'QuotaExceededError'));
+      return (await window.device.mediaCache.load('https://cdn.quon.test/a', 'a')).size;
+    });
+    expect(size).toBe(6);
+  });
+
   it('leaves the phone after seven days', async () => {
     const store = await listen(createServer((_, response) => response.end('GIF89a')));
     const { page } = await openDevice({ store });

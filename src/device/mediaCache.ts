@@ -41,7 +41,7 @@ export class MediaCache {
 
   /** The file if it is on the phone. */
   async find(key: string): Promise<Blob | undefined> {
-    await this.today();
+    await this.today().catch(() => {});
     const kept = await caches.match(pathOf(key));
     return kept?.blob();
   }
@@ -75,10 +75,12 @@ export class MediaCache {
     if (kept) return kept;
     const file = await make();
     if (!isWanted()) return file;
-    const box = await this.today();
     const about = { 'content-type': file.type, 'content-length': String(file.size) };
-    // A full phone keeps nothing, but the picture still shows.
-    await box.put(pathOf(key), new Response(file, { headers: about })).catch(() => {});
+    const keep = (box: Cache) => box.put(pathOf(key), new Response(file, { headers: about }));
+    // A full phone keeps nothing, and may have no room for the box either, but the picture still shows.
+    await this.today()
+      .then(keep)
+      .catch(() => {});
     return file;
   }
 
@@ -115,8 +117,14 @@ export class MediaCache {
   /** One box for the files of each day: what is too old goes with its box. */
   private today(): Promise<Cache> {
     const day = Math.floor(Date.now() / DAY);
-    if (this.openDay?.day !== day) this.openDay = { day, box: openBox(day) };
-    return this.openDay.box;
+    if (this.openDay?.day === day) return this.openDay.box;
+    const box = openBox(day);
+    this.openDay = { day, box };
+    // There may be room for it later.
+    box.catch(() => {
+      this.openDay = undefined;
+    });
+    return box;
   }
 
   private async eachBox(task: (box: Cache) => Promise<unknown>): Promise<void> {
