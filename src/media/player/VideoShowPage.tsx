@@ -58,12 +58,12 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
         <span className={styles.mark}>
           {failed || playback.hasFailed ? (
             t('loadFailed')
-          ) : playback.isReady ? (
+          ) : playback.isLoading ? (
+            <LoadingMark size={30} />
+          ) : (
             !playback.isOn && (
               <AppImage source="asset" path="assets/images/button_video_play_55.svg" width={55} />
             )
-          ) : (
-            <LoadingMark size={30} />
           )}
         </span>
       </div>

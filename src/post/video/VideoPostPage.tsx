@@ -132,7 +132,7 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
             width={140}
             className={styles.mark}
           />
-        ) : !playback.isReady ? (
+        ) : playback.isLoading ? (
           <span className={styles.mark}>
             <LoadingMark size={30} />
           </span>

@@ -92,6 +92,21 @@ it('plays without sound where a browser allows none yet', async () => {
   expect(playback.isMuted).toBe(true);
 });
 
+it('offers itself where a phone that saves power lets nothing play, and loads nothing before', async () => {
+  const { player, tell, asPlayer } = makePlayer();
+  const { play } = player;
+  player.play = () => Promise.reject(new DOMException('', 'NotAllowedError'));
+  const playback = new Playback();
+  playback.connect(asPlayer);
+  expect(playback.isLoading).toBe(true);
+  await vi.waitFor(() => expect(playback).toMatchObject({ isOn: false, isLoading: false }));
+  player.play = play;
+  playback.toggle();
+  expect([player.isPlaying, playback.isLoading]).toEqual([true, true]);
+  tell('canplay');
+  expect(playback.isLoading).toBe(false);
+});
+
 it('goes on from where the line broke, once it is back, but not with what can’t be played', async () => {
   const reach = vi.fn(async () => new Response());
   vi.stubGlobal('fetch', reach);

@@ -32,7 +32,7 @@ export class Playback {
   /** From 0 to 1. */
   progress = 0;
   /** There is something to show: at first, and again whenever the network falls behind. */
-  isReady = false;
+  private isReady = false;
   /** Nothing more comes, or nothing that can be played. It is tried again once the line is back, or with a tap. */
   hasFailed = false;
   private isCovered = false;
@@ -49,6 +49,11 @@ export class Playback {
 
   get isPlaying(): boolean {
     return this.isOn && !this.isCovered && !this.isAway;
+  }
+
+  /** It goes on by itself. One that doesn't run may load nothing more before it does. */
+  get isLoading(): boolean {
+    return this.isOn && !this.isReady;
   }
 
   /** In seconds. */

@@ -51,7 +51,7 @@ export const VideoSlide = observer(function VideoSlide(props: VideoSlideProps) {
       >
         {failed || playback.hasFailed
           ? t('loadFailed')
-          : !playback.isReady
+          : playback.isLoading
             ? isShown && <LoadingMark size={30} />
             : !playback.isOn && <AppImage source="asset" path="assets/images/video_play_44.svg" width={60} />}
       </button>
