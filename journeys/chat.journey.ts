@@ -26,9 +26,12 @@ async function openChat({ page }: Phone, { userId }: Person) {
   return list;
 }
 
+/** As on a phone, whose keyboard still composes what was typed last when its Enter key is tapped. */
 async function type(page: Page, text: string) {
   await page.getByTestId('chat_text').last().tap();
-  await page.keyboard.type(text);
+  const keyboard = await page.context().newCDPSession(page);
+  const caret = { selectionStart: text.length, selectionEnd: text.length };
+  await keyboard.send('Input.imeSetComposition', { text, ...caret });
   await page.keyboard.press('Enter');
 }
 

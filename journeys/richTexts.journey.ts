@@ -82,6 +82,13 @@ it('a field leaves a Chinese word to the input method until it is composed', asy
   await compose('jian');
   await keyboard.send('Input.insertText', { text: '见' });
   expect(await written(field)).toBe('见');
+
+  // A phone's keyboard composes every word: a new line may begin before that has ended.
+  for (const text of ['one', 'two']) {
+    await page.keyboard.press('Enter');
+    await compose(text);
+  }
+  expect(await written(field)).toBe('见\none\ntwo');
 });
 
 it('a field grows with its lines up to five, and keeps the last one in sight', async () => {

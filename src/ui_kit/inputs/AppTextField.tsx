@@ -4,6 +4,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { Icon } from '../images/Icon';
 import styles from './AppTextField.module.css';
+import { isEnter } from './isEnter';
 
 export interface AppTextFieldProps {
   value: string;
@@ -71,8 +72,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         inputMode={props.keyboard}
         enterKeyHint={props.action}
         onKeyDown={(event) => {
-          // Enter that ends a Chinese composition is no submission.
-          if (event.key !== 'Enter' || event.nativeEvent.isComposing || !props.onSubmit) return;
+          if (!isEnter(event) || !props.onSubmit) return;
           event.preventDefault();
           props.onSubmit();
         }}

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type HTMLAttributes, useEffect, useRef } from 'react';
+import { isEnter } from '../inputs/isEnter';
 import { connectField } from './connectField';
 import styles from './RichInput.module.css';
 import type { RichInputState } from './RichInputState';
@@ -45,10 +46,9 @@ export const RichInput = observer(function RichInput(props: RichInputProps) {
       data-testid={props.testId}
       style={{ minHeight: `${minLines}lh`, maxHeight: `${maxLines}lh` }}
       onKeyDown={(event) => {
-        // Enter that ends a Chinese composition is no submission.
-        if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || !props.onSubmit)
-          return;
+        if (!isEnter(event) || event.shiftKey || !props.onSubmit) return;
         event.preventDefault();
+        input.finishComposing();
         props.onSubmit();
       }}
     />

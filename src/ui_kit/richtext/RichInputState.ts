@@ -120,6 +120,11 @@ export class RichInputState {
     this.change(changeBetween(this.text, text, caret));
   }
 
+  /** Something follows the word before the input method has ended it, as a phone's Enter key does. */
+  finishComposing(): void {
+    if (this.composing) this.endComposing(this.text, this.end);
+  }
+
   private change(change: Change): void {
     const { text, start, end } = this;
     if (change.from === change.to && change.insert === '') {

@@ -23,7 +23,7 @@ export function connectField(field: HTMLElement, input: RichInputState): () => v
   return () => {
     for (const stop of stops) stop();
     colourTokens(field, []);
-    if (input.composing) input.endComposing(input.text, input.end);
+    input.finishComposing();
     // A page that comes back doesn't call the keyboard by itself.
     input.blur();
   };
@@ -80,8 +80,10 @@ function listen(field: HTMLElement, input: RichInputState): () => void {
   on('compositionend', () => input.endComposing(readText(field), caret()));
   on('beforeinput', (event) => {
     const edit = ownEdits[event.inputType];
-    if (!edit || event.isComposing) return;
+    if (!edit) return;
     event.preventDefault();
+    // What is drawn anew ends the browser's own composition, and it tells nobody.
+    input.finishComposing();
     followCaret();
     edit(input, event);
   });
