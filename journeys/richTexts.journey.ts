@@ -91,6 +91,16 @@ it('a field leaves a Chinese word to the input method until it is composed', asy
   expect(await written(field)).toBe('见\none\ntwo');
 });
 
+it('what the keyboard itself pastes keeps its lines', async () => {
+  const { page, field } = await openTexts();
+  const keyboard = await page.context().newCDPSession(page);
+  await field.tap();
+  await page.keyboard.type('买：');
+  await keyboard.send('Input.insertText', { text: '米\n\n油' });
+  await page.keyboard.type('！');
+  expect(await written(field)).toBe('买：米\n\n油！');
+});
+
 it('a field grows with its lines up to five, and keeps the last one in sight', async () => {
   const { page, field } = await openTexts();
   const height = async () => Math.round((await field.boundingBox())!.height);

@@ -79,7 +79,9 @@ function listen(field: HTMLElement, input: RichInputState): () => void {
   on('compositionstart', () => input.startComposing());
   on('compositionend', () => input.endComposing(readText(field), caret()));
   on('beforeinput', (event) => {
-    const edit = ownEdits[event.inputType];
+    // Keyboards offer what was copied before, and it may have several lines.
+    const isPasted = event.inputType === 'insertText' && event.data?.includes('\n');
+    const edit = ownEdits[isPasted ? 'insertFromPaste' : event.inputType];
     if (!edit) return;
     event.preventDefault();
     // What is drawn anew ends the browser's own composition, and it tells nobody.
