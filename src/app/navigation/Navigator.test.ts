@@ -14,6 +14,8 @@ describe('Navigator', () => {
       { name: '/other_common_website', load, defaults: { title: '' } },
       { name: '/convo_convo_person', load },
       { name: '/user_user_home', load },
+      { name: '/other_common_map_choose', load },
+      { name: '/other_common_map_show', load },
     ]);
   });
 
@@ -103,6 +105,25 @@ describe('Navigator', () => {
     await navigator.openPage('/convo_convo_person', { channelID: 'ben' });
     await vi.waitFor(() => expect(reopened).toHaveBeenCalledTimes(2));
     expect([navigator.top, ask.mock.calls.length]).toEqual([chat, 3]);
+  });
+
+  it('asks anew for another chat, and shows it another place, while the page of the first is still open', async () => {
+    await navigator.replaceAll('/');
+    const place = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
+    void navigator.openPage('/convo_convo_person', { channelID: 'ben' });
+    void place(30.1);
+    const forBen = navigator.openPage('/other_common_map_choose');
+    void navigator.openPage('/convo_convo_person', { channelID: 'cem' });
+    const forCem = navigator.openPage('/other_common_map_choose');
+    expect(await navigator.openPage('/other_common_map_choose')).toBeUndefined();
+    navigator.close(undefined, 'bridge');
+    expect(await forCem).toBe('bridge');
+    expect(navigator.top?.props.channelID).toBe('cem');
+    void place(30.2);
+    expect(navigator.top?.props.hisLatCode).toBe(30.2);
+    void place(30.1);
+    expect(navigator.top?.props.hisLatCode).toBe(30.1);
+    expect(await forBen).toBeUndefined();
   });
 
   it('has the layer there with the tap, so that a second one opens no other', async () => {

@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableShallow, runInAction } from 'mobx';
 import { Layer, type LayerOptions } from './Layer';
 import type { LoadView, PageDefinition } from './page';
-import { routeSubjects } from './routeTable';
+import { routeSubjects, routesThatAnswer } from './routeTable';
 
 export interface PageOptions {
   /** A page of the same route makes way: the new one shows another post or person. */
@@ -106,7 +106,9 @@ export class Navigator {
     const subject = routeSubjects[page.name];
     const isSame = (layer: Layer) =>
       layer.name === name && (!subject || layer.props[subject] === props[subject]);
-    const there = this.open.findLast(isSame);
+    // A second tap still finds the one that the first has opened.
+    const reached = routesThatAnswer.includes(page.name) ? this.open.slice(-1) : this.open;
+    const there = reached.findLast(isSame);
     if (there) {
       void this.returnTo(there, props);
       return undefined;

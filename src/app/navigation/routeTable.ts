@@ -167,15 +167,28 @@ export const routeSubjects: { [Name in RouteName]?: keyof RouteArguments<Name> }
   '/convo_convo_group': 'channelID',
   '/convo_convo_person': 'channelID',
   '/nearby_club_index': 'clubId',
+  '/nearby_club_feedback': 'clubId',
   '/nearby_club_list': 'adminCode',
   '/nearby_nearby_feed': 'adminCode',
   '/nearby_nearby_users': 'adminCode',
+  // No two places are on the same one to the last digit.
+  '/other_common_map_show': 'hisLatCode',
   '/other_common_video_show': 'url',
   '/other_common_website': 'url',
   '/user_user_home': 'userId',
   '/user_user_post': 'userId',
   '/user_user_report': 'userId',
 };
+
+/**
+ * These answer whoever opened them. One that another page waits for is no use to anybody else: what he chooses there
+ * would go to the wrong chat.
+ */
+export const routesThatAnswer: readonly RouteName[] = [
+  '/nearby_club_update',
+  '/other_common_map_choose',
+  '/other_common_video_edit',
+];
 
 /** These appear at once; all others slide in. */
 export const routesWithoutSlide: readonly RouteName[] = ['/', '/other_splash', '/login_login_mobile'];
