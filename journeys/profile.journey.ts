@@ -139,6 +139,9 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   await posts.getByText('已关注').waitFor();
   await page.goBack();
   await screenshot('user-home');
+  const opensBrowserMenu = (picture: Element) =>
+    picture.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect(await home.locator('img').first().evaluate(opensBrowserMenu)).toBe(false);
 
   await home.getByRole('button', { name: '更多' }).tap();
   await page.getByTestId('share_sheet').getByText('拉黑').tap();

@@ -13,6 +13,7 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
   const phone = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => keepFullHeight(phone.current!), []);
   useEffect(() => preventHistorySwipe(phone.current!), []);
+  useEffect(() => preventPictureMenu(phone.current!), []);
   return (
     <div className={styles.desk}>
       <div ref={phone} className={styles.phone}>
@@ -42,4 +43,13 @@ function keepFullHeight(phone: HTMLElement): () => void {
   });
   observer.observe(phone);
   return () => observer.disconnect();
+}
+
+/** Under a finger that rests on a picture a browser offers to save it, also where its owner doesn't want that. */
+function preventPictureMenu(phone: HTMLElement): () => void {
+  const prevent = (event: Event) => {
+    if ((event.target as Element).matches('img, video')) event.preventDefault();
+  };
+  phone.addEventListener('contextmenu', prevent);
+  return () => phone.removeEventListener('contextmenu', prevent);
 }
