@@ -72,16 +72,17 @@ export class FaceVerifyController implements PageController {
   private async mayStart(): Promise<boolean> {
     this.cachedIsFace ??= await User.getIsFace();
     if (this.status === undefined) await this.loadStatus();
-    const { status } = this;
+    const { status, cachedIsFace } = this;
     const refuse = (reason: string) => {
       showToast(reason);
       return false;
     };
-    if (status === undefined) return false;
+    // The user has been told of what failed: his avatar isn't to blame.
+    if (status === undefined || cachedIsFace === undefined) return false;
     const isUnderReview = this.services.currentUser.profile.avatar.startsWith(mediaHosts.underReview);
     if (isUnderReview) return refuse(t('avatarReviewTryLater'));
     if (status !== FaceAuthStatus_UnVerified && status !== FaceAuthStatus_Failed) return false;
-    if (!this.cachedIsFace) return refuse(t('avatarFaceUnclear'));
+    if (!cachedIsFace) return refuse(t('avatarFaceUnclear'));
     // Who tries again has agreed before.
     if (status === FaceAuthStatus_UnVerified && !this.consentGiven) return refuse(t('agreeToTermsFirst'));
     return true;

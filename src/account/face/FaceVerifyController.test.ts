@@ -1,0 +1,29 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { expect, it, vi } from 'vitest';
+import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { startTestAccount } from '../testAccount';
+import { FaceVerifyController } from './FaceVerifyController';
+
+vi.mock('./findFace', () => ({ fetchFaceModels: () => {} }));
+
+it('blames no avatar that the server could not be asked about', async () => {
+  let isDown = true;
+  const phone = await startTestAccount({
+    preferences: { token: 'token-1' },
+    user: {
+      getVerifyStatus: () => ({ status: FaceAuthStatus.FaceAuthStatus_UnVerified }),
+      getIsFace: () => {
+        if (isDown) throw new ConnectError('服务器开小差了', Code.Internal);
+        return { isFace: true };
+      },
+    },
+  });
+  const verification = new FaceVerifyController(phone.services);
+  const start = async () => {
+    await verification.startVerification();
+    return phone.toast;
+  };
+  const failure = await start();
+  isDown = false;
+  expect([failure, await start()]).toEqual(['服务器开小差了', '请先同意条款']);
+});
