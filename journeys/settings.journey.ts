@@ -65,7 +65,10 @@ it('locks the app in teen mode, also for links and after a new start, until the 
   await page.getByRole('textbox').pressSequentially('0000');
   await on(page, 'setting_young', '关闭青少年模式').click();
   await page.getByText('密码错误').waitFor();
-  await page.getByRole('textbox').fill('7391');
+  // Whoever begins anew taps the first place.
+  await page.getByRole('textbox').tap({ position: { x: 5, y: 20 } });
+  for (const key of ['Backspace', 'Backspace', 'Backspace', 'Backspace', '7', '3', '9', '1'])
+    await page.keyboard.press(key);
   await on(page, 'setting_young', '关闭青少年模式').click();
   await locked.waitFor({ state: 'detached' });
   await page.getByTestId('tab_post').click();

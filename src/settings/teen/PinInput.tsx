@@ -23,6 +23,8 @@ export function PinInput({ value, onChange, onSubmit }: PinInputProps) {
         className={styles.field}
         value={value}
         onChange={({ target }) => onChange(target.value.replace(/\D/g, '').slice(0, PIN_LENGTH))}
+        // Behind the last digit, whichever place was tapped: nobody sees where in the field the next one would go.
+        onSelect={({ currentTarget }) => currentTarget.setSelectionRange(PIN_LENGTH, PIN_LENGTH)}
         onKeyDown={({ key }) => key === 'Enter' && onSubmit()}
         inputMode="numeric"
         enterKeyHint="go"
