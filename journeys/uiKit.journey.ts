@@ -35,20 +35,25 @@ it('measures every screen in its own units', async () => {
   expect(await measure(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
 });
 
-it('fills a short phone above a tall keyboard, and stands upright on one that is turned', async () => {
+it('keeps its size above a keyboard, and stands upright where the screen is wide', async () => {
   const { page } = await openGallery({ isMobile: true });
   const emulation = await page.context().newCDPSession(page);
-  const widthOn = async (screenWidth: number, screenHeight: number, height: number) => {
-    const size = { width: screenWidth, height, screenWidth, screenHeight };
-    await emulation.send('Emulation.setDeviceMetricsOverride', {
-      ...size,
-      deviceScaleFactor: 2,
-      mobile: true,
-    });
-    return page.getByTestId('screen').evaluate((screen) => screen.clientWidth);
+  const widthsOn = async (width: number, screenHeight: number, heights: number[]) => {
+    const widths: number[] = [];
+    for (const height of heights) {
+      const size = { width, height, screenWidth: width, screenHeight, deviceScaleFactor: 2, mobile: true };
+      await emulation.send('Emulation.setDeviceMetricsOverride', size);
+      // Sizes are measured after the frame that changes them.
+      await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
+      widths.push(await page.getByTestId('screen').evaluate((screen) => screen.clientWidth));
+    }
+    return widths;
   };
-  expect(await widthOn(360, 640, 240)).toBe(360);
-  expect(await widthOn(640, 360, 360)).toBeLessThan(200);
+  expect(await widthsOn(360, 640, [560, 240])).toEqual([360, 360]);
+  const turned = await widthsOn(640, 360, [332]);
+  const tablet = await widthsOn(1280, 800, [744, 400]);
+  const unfolded = await widthsOn(690, 829, [744, 400]);
+  expect([turned, tablet, unfolded]).toEqual([[139], [329, 329], [329, 329]]);
 });
 
 it('refreshes a list that is pulled down, and loads on at its end once asked again after a failure', async () => {

@@ -10,12 +10,13 @@ import { StatusBar } from './StatusBar';
  * status bar. Everything inside measures in the units that are set here.
  */
 export const PhoneFrame = observer(function PhoneFrame({ children }: { children: ReactNode }) {
+  const desk = useRef<HTMLDivElement>(null);
   const phone = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => keepFullHeight(phone.current!), []);
+  useLayoutEffect(() => keepFullHeight(desk.current!), []);
   useEffect(() => preventHistorySwipe(phone.current!), []);
   useEffect(() => preventPictureMenu(phone.current!), []);
   return (
-    <div className={styles.desk}>
+    <div ref={desk} className={styles.desk}>
       <div ref={phone} className={styles.phone}>
         {/* The phone's own messages and other companies' screens find it by its id. */}
         <div
@@ -33,15 +34,15 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
 });
 
 /** A keyboard takes part of the screen, but nothing on it may shrink for that: heights go by the whole screen. */
-function keepFullHeight(phone: HTMLElement): () => void {
+function keepFullHeight(desk: HTMLElement): () => void {
   let full = { width: 0, height: 0 };
   const observer = new ResizeObserver(() => {
-    const [width, height] = [phone.clientWidth, phone.clientHeight];
+    const [width, height] = [desk.clientWidth, desk.clientHeight];
     if (width === full.width && height <= full.height) return;
     full = { width, height };
-    phone.style.setProperty('--full-height', `${height}px`);
+    desk.style.setProperty('--full-height', `${height}px`);
   });
-  observer.observe(phone);
+  observer.observe(desk);
   return () => observer.disconnect();
 }
 
