@@ -15,6 +15,7 @@ test('whoever comes back after hours finds those who are around by then', async 
   const { controller: home, end } = openController(() => new HomeController(services));
   home.map.camera.resize(375, 812);
   home.show('near');
+  await vi.waitFor(() => expect(told).toContain('QueryNearbyUser'));
   const now = vi.spyOn(Date, 'now');
   const asked = async (minutesAway: number) => {
     told.length = 0;
@@ -29,6 +30,28 @@ test('whoever comes back after hours finds those who are around by then', async 
   end();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
+});
+
+test('whoever looks who is nearby as soon as the app is there sees those whom his filter lets through', async () => {
+  const asked: boolean[] = [];
+  const { services } = await startTestApp({
+    preferences: { ...located, token: 'token-7' },
+    replies: {
+      profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 },
+      '7_filter_items': { is_open: true, is_verified: true },
+    },
+    backEnd: (router) =>
+      router.service(Search, {
+        queryNearbyUser({ isVerified }) {
+          asked.push(isVerified);
+          return {};
+        },
+      }),
+  });
+  const { controller: home, end } = openController(() => new HomeController(services));
+  home.show('near');
+  await vi.waitFor(() => expect(asked).toEqual([true]));
+  end();
 });
 
 test('the map stays where its user looks elsewhere, also where nobody is left after hours', async () => {

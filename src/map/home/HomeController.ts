@@ -168,7 +168,7 @@ export class HomeController implements PageController {
     this.view = view;
     if (view === 'near' && !this.hasNear) {
       this.hasNear = true;
-      void this.near.start();
+      void this.filter.restore().then(this.near.start);
     }
     this.explain();
   }
