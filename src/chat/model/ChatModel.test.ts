@@ -324,10 +324,15 @@ describe('what is written', () => {
 
   it('stays as a draft when the app is left and never comes back', async () => {
     const app = await world.startApp(ann);
-    openChat(app).composer.draft.reset('half a sent');
-    app.enterState('hidden');
-    const later = openChat(app);
-    await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
+    for (const [uid, kind] of Object.entries({
+      [ben.uid]: personChat,
+      [systemAccounts.support]: supportChat,
+    })) {
+      openChat(app, uid, kind).composer.draft.reset('half a sent');
+      app.enterState('hidden');
+      const later = openChat(app, uid, kind);
+      await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
+    }
   });
 
   it('stands behind an older draft that the phone is just looking for', async () => {

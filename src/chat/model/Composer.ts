@@ -131,7 +131,7 @@ export class Composer implements ChatInputTarget {
   /** It goes before what was typed while the phone looked for it. */
   async restoreDraft(channel: ChannelRecord | undefined): Promise<void> {
     const text = channel?.extra?.draftText;
-    if (this.context.kind.keepsDraft && typeof text === 'string' && this.savedDraft === '') {
+    if (typeof text === 'string' && this.savedDraft === '') {
       this.savedDraft = text;
       this.olderDraft = text;
       // An input method would lose the word on which it works.
@@ -143,9 +143,9 @@ export class Composer implements ChatInputTarget {
   }
 
   async saveDraft(): Promise<void> {
-    const { im, channel, kind } = this.context;
+    const { im, channel } = this.context;
     const text = this.olderDraft + this.leaving + this.draft.text;
-    if (!kind.keepsDraft || !im.isStoreOpen() || text === this.savedDraft) return;
+    if (!im.isStoreOpen() || text === this.savedDraft) return;
     this.savedDraft = text;
     // Only a known channel keeps it. Both are asked at once: a chat that opens now reads what comes of them.
     const known = im.channels.saveChannel(channel);

@@ -8,7 +8,6 @@ export interface ChatKind {
   checksBan: boolean;
   /** One other person is there, with a page of his own, an alias, and marks of what he has read. */
   hasPartner: boolean;
-  keepsDraft: boolean;
   /** In the empty text field. */
   hint: TextKey;
   /** For a chat that isn't named after whoever is in it. */
@@ -19,7 +18,6 @@ export const personChat: ChatKind = {
   channelType: ChannelType.person,
   checksBan: true,
   hasPartner: true,
-  keepsDraft: true,
   hint: 'chatInputHint',
 };
 
@@ -27,7 +25,6 @@ export const groupChat: ChatKind = {
   channelType: ChannelType.group,
   checksBan: true,
   hasPartner: false,
-  keepsDraft: true,
   hint: 'chatInputHint',
 };
 
@@ -35,7 +32,6 @@ export const supportChat: ChatKind = {
   ...groupChat,
   channelType: ChannelType.person,
   checksBan: false,
-  keepsDraft: false,
   hint: 'supportInputHint',
   title: 'liveSupport',
 };
