@@ -1,4 +1,3 @@
-import { Code } from '@connectrpc/connect';
 import { makeAutoObservable, runInAction } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Ending, PageController } from '@/app/navigation/Layer';
@@ -54,9 +53,7 @@ export class ChangePhoneController implements PageController {
     if (!form.checkCode()) return;
     await this.work.run(async () => {
       const update = sms.cameFromBackEnd ? User.updatePhoneByTencent : User.updatePhone;
-      // A code that is right, for a number that somebody else has.
-      const refuse = (why: Code) => form.markWrong(why === Code.FailedPrecondition ? 'phone' : 'code');
-      if (!(await update(code, phone, refuse))) return;
+      if (!(await update(code, phone, form.markRefused))) return;
       await services.store.setString('phone', phone);
       // The line may be gone by now, and with it the newest profile.
       runInAction(() => {

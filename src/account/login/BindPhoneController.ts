@@ -22,12 +22,13 @@ export class BindPhoneController implements PageController {
   }
 
   async submit(): Promise<void> {
-    const { phone, code, sms } = this.form;
-    if (!this.form.checkPhone() || !this.form.checkCode()) return;
+    const { form } = this;
+    const { phone, code, sms } = form;
+    if (!form.checkPhone() || !form.checkCode()) return;
     await this.work.run(async () => {
       const bind = sms.cameFromBackEnd ? UserLogin.loginAndBindByTencent : UserLogin.loginAndBind;
       const { channel, identity: openId } = this;
-      const reply = await bind({ channel, openId, phone, code }, () => this.form.markWrong('code'));
+      const reply = await bind({ channel, openId, phone, code }, form.markRefused);
       await routeByUserStatus(this.services, { kind: 'bindPhone', reply, phone });
     });
   }

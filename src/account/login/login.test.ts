@@ -107,7 +107,11 @@ it('hands each answer of WeChat to the back end once, and says when the user dec
 });
 
 it('links a phone number to the account that WeChat named', async () => {
-  const loginAndBind = vi.fn(() => entered);
+  const loginAndBind = vi
+    .fn(() => entered)
+    .mockImplementationOnce(() => {
+      throw new ConnectError('该手机号已绑定其他账号', Code.FailedPrecondition);
+    });
   const { services, page, toast } = await openLoginPage({ loginAndBind });
   const binding = new BindPhoneController(services, 2, 'open-9');
   binding.form.setPhone('10000000000');
@@ -118,10 +122,12 @@ it('links a phone number to the account that WeChat named', async () => {
   await binding.submit();
   expect(toast()).toBe('验证码错误，请重试');
   binding.form.setCode('1234');
+  await binding.submit();
+  expect([toast(), binding.form.wrong]).toEqual(['该手机号已绑定其他账号', 'phone']);
   await Promise.all([binding.submit(), binding.submit()]);
   expect(page()[0]).toBe('/');
-  expect(loginAndBind).toHaveBeenCalledOnce();
-  expect(loginAndBind.mock.calls.at(0)?.at(0)).toMatchObject({
+  expect(loginAndBind).toHaveBeenCalledTimes(2);
+  expect(loginAndBind.mock.calls.at(1)?.at(0)).toMatchObject({
     phone: '13900000001',
     areaCode: '86',
     code: '1234',

@@ -1,3 +1,4 @@
+import { Code } from '@connectrpc/connect';
 import { makeAutoObservable } from 'mobx';
 import type { Ending } from '@/app/navigation/Layer';
 import { type TextKey, t } from '@/app/texts/texts';
@@ -60,6 +61,11 @@ export class PhoneAndCode {
 
   markWrong(field: 'phone' | 'code'): void {
     this.wrong = field;
+  }
+
+  /** The server said no. A code that is right may come with a number that somebody else has. */
+  markRefused(why: Code): void {
+    this.markWrong(why === Code.FailedPrecondition ? 'phone' : 'code');
   }
 
   private refuse(field: 'phone' | 'code', text: TextKey): false {

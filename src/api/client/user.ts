@@ -92,9 +92,9 @@ export const UserLogin = {
     callApi(login.loginBySmsByTencent, { phone, areaCode, code }, { findOut: true, onRefused }),
   loginBySec: (carrierLogin: MessageInitShape<typeof schema.LoginBySecReqSchema>) =>
     callApi(login.loginBySec, carrierLogin, { findOut: true }),
-  loginAndBind: (binding: PhoneBinding, onRefused?: () => void) =>
+  loginAndBind: (binding: PhoneBinding, onRefused?: (code: Code) => void) =>
     callApi(login.loginAndBind, { ...binding, areaCode }, { findOut: true, onRefused }),
-  loginAndBindByTencent: (binding: PhoneBinding, onRefused?: () => void) =>
+  loginAndBindByTencent: (binding: PhoneBinding, onRefused?: (code: Code) => void) =>
     callApi(login.loginAndBindByTencent, { ...binding, areaCode }, { findOut: true, onRefused }),
   loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true, findOut: true }),
   loginByWechat: (code: string) => callApi(login.loginByWechat, { code }, { bare: true, findOut: true }),
