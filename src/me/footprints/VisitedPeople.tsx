@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { RefObject } from 'react';
 import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
-import { type Footprint, readFootprints } from '@/app/stores/footprints';
+import { type Footprint, readFootprints, removeFootprint } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { learnBlocked } from '@/people/blockedPeople';
@@ -17,7 +17,13 @@ type Visited = Footprint<'user'>;
 export async function readVisitedPeople(services: Services): Promise<Visited[]> {
   const visited = await readFootprints(services, 'user');
   const people = peopleOf(services);
-  learnBlocked(people).catch(services.reportError);
+  const forgetBlocked = async () => {
+    await learnBlocked(people);
+    const blocked = visited.filter(({ user_id }) => people.isBlocking(user_id));
+    await Promise.all(blocked.map(({ user_id }) => removeFootprint(services, 'user', user_id)));
+  };
+  // Else they would be there again the next time, until the server has named them.
+  forgetBlocked().catch(services.reportError);
   for (const { user_id, im_uid, nickname, avatar, vip_level, is_verified } of visited) {
     const known = { userId: user_id, imUid: im_uid, nickname, avatar };
     people.learn({ ...known, vipLevel: vip_level, isVerified: is_verified }, KEPT);
