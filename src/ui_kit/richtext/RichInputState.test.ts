@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { RichInputState } from './RichInputState';
 
 let input: RichInputState;
@@ -89,6 +89,23 @@ it('leaves a word alone until the input method is done with it', () => {
   expect(shown()).toBe('hi @林| 你好');
   input.endComposing('hi @林 你好', 5);
   expect(shown()).toBe('hi |你好');
+});
+
+it('keeps a tag behind which two spaces become a full stop', () => {
+  vi.useFakeTimers();
+  for (const [written, pause, expected] of [
+    ['see #a ', 5, 'see #a. |'],
+    ['come @home ', 5, 'come @home. |'],
+    // Somebody has deleted it, and goes on.
+    ['see #a ', 200, 'see . |'],
+  ] as const) {
+    start(written);
+    type(`${written.slice(0, -1)}|`);
+    vi.advanceTimersByTime(pause);
+    type(`${input.text}. |`);
+    expect(shown()).toBe(expected);
+  }
+  vi.useRealTimers();
 });
 
 it('knows only the tokens that its page has a use for', () => {

@@ -3,6 +3,10 @@ import { applyChange, backspace, type Change, changeBetween, type Draft } from '
 import { allKinds, findTokens, type Token } from './inputTokens';
 import { type Mentions, parseRichText } from './parseRichText';
 
+const MARK = /^\p{P}/u;
+/** In ms: no finger is as quick as a keyboard that does two things in one. */
+const isNow = (time: number) => performance.now() - time < 80;
+
 /**
  * The text of a `RichInput` with its selection, owned by the page's controller. What is stored or sent is `text`
  * and `mentions`: both are plain values, and `tokens` follows from them.
@@ -17,6 +21,11 @@ export class RichInputState {
   focused = false;
   /** What was there when the input method began to compose a word. */
   private composedFrom?: Draft = undefined;
+  /**
+   * What the keyboard left when it took a space away just now. Of two spaces it makes a full stop: it takes the first
+   * one back and goes on with ". ", and means no harm to the name or tag that had ended there.
+   */
+  private unspaced?: Draft & { at: number } = undefined;
   private past: Draft[] = [];
   private future: Draft[] = [];
   private typedUpTo = -1;
@@ -104,8 +113,9 @@ export class RichInputState {
 
   /** The field has changed by itself, as fields do under a keyboard. */
   typed(text: string, caret: number): void {
-    if (this.composing) this.show({ text, start: caret, end: caret });
-    else this.change(changeBetween(this.text, text, caret));
+    const left = { text, start: caret, end: caret };
+    if (this.composing) this.show(left);
+    else this.follow(changeBetween(this.text, text, caret), left);
   }
 
   startComposing(): void {
@@ -123,6 +133,20 @@ export class RichInputState {
   /** Something follows the word before the input method has ended it, as a phone's Enter key does. */
   finishComposing(): void {
     if (this.composing) this.endComposing(this.text, this.end);
+  }
+
+  /** A change by the keyboard, and the field as it `left` that. */
+  private follow(change: Change, left: Draft): void {
+    const { unspaced } = this;
+    this.unspaced = undefined;
+    if (unspaced && change.from === change.to && MARK.test(change.insert) && isNow(unspaced.at)) {
+      this.show(unspaced);
+      this.insert(change.insert);
+      return;
+    }
+    const takesSpace = change.insert === '' && this.text.slice(change.from, change.to) === ' ';
+    if (takesSpace) this.unspaced = { ...left, at: performance.now() };
+    this.change(change);
   }
 
   private change(change: Change): void {
