@@ -236,6 +236,30 @@ describe('the phone itself', () => {
       .toSatisfy((url) => url === true || url === 'about:blank');
   });
 
+  it('keeps the app open however often its user presses back without a touch in between', async () => {
+    const { page } = await openDevice();
+    // The browser says when the next press will leave.
+    const leaving: unknown[] = [];
+    const browser = await page.context().newCDPSession(page);
+    browser.on('Audits.issueAdded', ({ issue }) =>
+      leaving.push(issue.details.genericIssueDetails?.errorType),
+    );
+    await browser.send('Audits.enable');
+    await page.evaluate(() => {
+      const presses: number[] = [];
+      new window.device.BackButton(() => presses.push(history.length));
+      Object.assign(window, { presses });
+    });
+    const presses = () => page.evaluate(() => (window as unknown as { presses: number[] }).presses.length);
+    await page.mouse.click(10, 10);
+    leaving.length = 0;
+    for (const press of [1, 2, 3]) {
+      await page.goBack();
+      await expect.poll(presses).toBe(press);
+    }
+    expect(leaving).toEqual([]);
+  });
+
   it('runs the app in one window, which another may take over', async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();

@@ -3,9 +3,9 @@ const TOP = 'top';
 const LEAVE_MS = 300;
 
 /**
- * The phone's back button and gesture. The browser's history holds one entry above the app's first: going back to
- * the first is a press, after which the one above is put back. A browser counts this only once the user has
- * touched the page; before that, going back leaves the app.
+ * The phone's back button and gesture. The browser's history holds one entry above the app's first. A press leads to
+ * the first, and from there the app goes forward again: were it to add another entry, the browser would leave the app
+ * at the next press, unless the user has touched the page in between. Before his first touch every press does.
  */
 export class BackButton {
   constructor(private readonly onPress: () => void) {
@@ -28,7 +28,7 @@ export class BackButton {
   private readonly step = ({ state }: PopStateEvent) => {
     // An app link that arrives is a step, too, but forward: the press that follows must count.
     if (state !== BOTTOM && state !== TOP) return history.replaceState(TOP, '');
-    if (state === BOTTOM) history.pushState(TOP, '');
+    if (state === BOTTOM) return history.forward();
     (above.at(-1) ?? this.onPress)();
   };
 }
