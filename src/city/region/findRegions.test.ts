@@ -17,8 +17,8 @@ it('an English reader finds them under their English names, each once', async ()
   await texts.use('en');
   regionName('日本');
   await vi.waitFor(() => expect(find('japan')).toEqual(['Japan']), 15_000);
-  const found = ['hainan', 'Bosnia', 'curacao'].map(find);
-  expect(found).toEqual([['Hainan'], ['Bosnia & Herzegovina'], ['Curaçao']]);
+  const found = ['hainan', 'Bosnia and', 'curacao', "cote d'i"].map(find);
+  expect(found).toEqual([['Hainan'], ['Bosnia & Herzegovina'], ['Curaçao'], ['Côte d’Ivoire']]);
   const groups = groupRegions(overseas());
   expect(groups.get('J')?.map(({ name }) => name)).toEqual(['Jamaica', 'Japan', 'Jordan']);
   const names = overseas().map(({ name }) => name);

@@ -32,8 +32,13 @@ export function findRegions(text: string, regions: readonly NamedRegion[]): Name
   });
 }
 
-/** Without capitals and accents: most keyboards have no "ç" for Curaçao at hand. */
-const asTyped = (name: string) => name.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+/** Without capitals and signs: most keyboards have no "ç" for Curaçao at hand, nor the "’" of Côte d’Ivoire. */
+const asTyped = (name: string) =>
+  name
+    .normalize('NFD')
+    .replace(/[\p{M}'’]/gu, '')
+    .replaceAll('&', 'and')
+    .toLowerCase();
 
 const sounds: Readonly<Record<string, string>> = pinyin;
 
