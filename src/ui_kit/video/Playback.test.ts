@@ -13,6 +13,9 @@ function makePlayer({ maySound = true } = {}) {
     currentTime: 0,
     duration: 20,
     isPlaying: false,
+    get paused() {
+      return !player.isPlaying;
+    },
     play: async () => {
       if (!maySound && !player.muted) throw new DOMException('', 'NotAllowedError');
       player.isPlaying = true;
@@ -90,6 +93,17 @@ it('plays without sound where a browser allows none yet', async () => {
   playback.connect(asPlayer);
   await vi.waitFor(() => expect(player.isPlaying).toBe(true));
   expect(playback.isMuted).toBe(true);
+});
+
+it('goes on with one tap after the phone has stopped it', () => {
+  const { player, asPlayer } = makePlayer();
+  const playback = new Playback();
+  playback.connect(asPlayer);
+  player.isPlaying = false;
+  playback.toggle();
+  expect(player.isPlaying).toBe(true);
+  playback.toggle();
+  expect(player.isPlaying).toBe(false);
 });
 
 it('offers itself where a phone that saves power lets nothing play, and loads nothing before', async () => {

@@ -7,6 +7,7 @@ export type Player = Pick<
   HTMLVideoElement,
   | 'play'
   | 'pause'
+  | 'paused'
   | 'load'
   | 'src'
   | 'error'
@@ -62,7 +63,10 @@ export class Playback {
   }
 
   toggle(): void {
+    const { player } = this;
     if (this.hasFailed) this.tryAgain();
+    // The phone has stopped it, as when a headset is pulled out: nothing else tells of that.
+    else if (this.isPlaying && player?.paused) player.play().catch(this.playSilently);
     else this.isOn = !this.isOn;
   }
 
