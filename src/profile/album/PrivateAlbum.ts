@@ -63,10 +63,10 @@ export class PrivateAlbum {
     if (!this.uploading.has(picture)) void this.save(stored, true);
   }
 
-  /** It is back when the server refuses. */
+  /** It is back when the server refuses. Since the user was asked, its address may have been signed anew. */
   async remove(picture: string): Promise<void> {
     const { photos } = this;
-    const removed = photos.find((photo) => photo.picture === picture);
+    const removed = photos.find((photo) => nameOfPhoto(photo.picture) === nameOfPhoto(picture));
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
     const { stored } = removed;

@@ -174,6 +174,7 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   await album.add(path);
   expect(album.photos.at(-1)).toEqual({ picture: path, hasFailed: true });
   expect(overlay.toast?.text).toBe('服务暂不可用，请稍后重试');
+  album.show([`${first}?signed=2`, second], nextTimestamp());
   await album.remove(`${first}?signed=1`);
   expect(albums.at(-1)!.privateAlbum).toEqual([second]);
 
