@@ -89,6 +89,11 @@ it('leaves a word alone until the input method is done with it', () => {
   expect(shown()).toBe('hi @林| 你好');
   input.endComposing('hi @林 你好', 5);
   expect(shown()).toBe('hi |你好');
+  // One that corrects a word deletes nothing.
+  start('go #hiknig now', 10);
+  input.startComposing();
+  input.endComposing('go #hiking now', 10);
+  expect(shown()).toBe('go #hiking| now');
 });
 
 it('keeps a tag behind which two spaces become a full stop', () => {

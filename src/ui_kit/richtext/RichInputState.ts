@@ -125,9 +125,13 @@ export class RichInputState {
 
   /** Only now is the word judged: nothing may touch it while the input method works on it. */
   endComposing(text: string, caret: number): void {
-    if (this.composedFrom) this.show(this.composedFrom);
+    const from = this.composedFrom;
+    if (from) this.show(from);
     this.composedFrom = undefined;
-    this.change(changeBetween(this.text, text, caret));
+    const change = changeBetween(this.text, text, caret);
+    // Over nothing selected, other letters are a correction, which may lie within a tag.
+    const corrects = from?.start === from?.end && change.insert !== '';
+    this.change(change, corrects ? [] : this.tokens);
   }
 
   /** Something follows the word before the input method has ended it, as a phone's Enter key does. */
@@ -149,7 +153,8 @@ export class RichInputState {
     this.change(change);
   }
 
-  private change(change: Change): void {
+  /** Of these tokens none is cut: it goes as a whole. */
+  private change(change: Change, tokens = this.tokens): void {
     const { text, start, end } = this;
     if (change.from === change.to && change.insert === '') {
       this.select(change.to, change.to);
@@ -159,7 +164,7 @@ export class RichInputState {
     const goesOn = /^\S$/u.test(change.insert) && change.from === this.typedUpTo && change.to === change.from;
     if (!goesOn) this.past.push({ text, start, end });
     this.future = [];
-    this.show(applyChange(text, this.tokens, change, this.maxLength));
+    this.show(applyChange(text, tokens, change, this.maxLength));
     this.typedUpTo = change.insert === '' ? -1 : this.end;
   }
 
