@@ -7,7 +7,8 @@ const ENLARGED = 2;
 
 /**
  * Enlarges an element's content with two fingers, a double tap or a trackpad, and lets one finger or the mouse move
- * what is enlarged. What shows whole leaves one finger to the pages around it. Returns the way to stop.
+ * what is enlarged. What shows whole leaves one finger to the pages around it. Returns the way to stop, which leaves it
+ * whole.
  */
 export function followZoom(
   box: HTMLElement,
@@ -74,5 +75,6 @@ export function followZoom(
     stopDrags();
     stopPinches();
     listening.abort();
+    content.style.transform = '';
   };
 }

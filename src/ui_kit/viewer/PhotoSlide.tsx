@@ -31,7 +31,6 @@ export function PhotoSlide({ item, isShown, onTap, onHold }: PhotoSlideProps) {
     return () => {
       stopZoom();
       stopHolds?.();
-      current!.style.transform = '';
     };
   }, [isShown, onTap, onHold]);
   return (
