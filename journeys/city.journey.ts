@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, controlList, newUser } from './support/backEnd';
 import { drag } from './support/drag';
+import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const soon = { timeout: 20_000 };
@@ -62,6 +63,12 @@ it('a place is told of in two goes, approved, and checked in at by a post', asyn
   await page.getByText('请输入地点简介').waitFor();
   await form.getByPlaceholder('向大家介绍一下这个地点吧').fill('一条河，六张桌子。');
   await form.getByRole('button', { name: '请选择位置' }).tap();
+  const search = page.getByTestId('place_search');
+  await search.tap();
+  // The keyboard takes the rest.
+  await page.setViewportSize({ width: 375, height: 470 });
+  await expectSeen(search);
+  await page.setViewportSize({ width: 375, height: 812 });
   await page.getByTestId('map_chooser').getByText('确定').tap();
   const address = form.getByRole('textbox', { name: '位置' });
   await address.fill('河边第一座桥');
