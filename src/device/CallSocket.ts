@@ -6,6 +6,8 @@ interface WaitingCall {
 }
 
 const NUMBER = 4;
+/** In ms: what lies between forgets a line on which nobody speaks, and tells neither end. */
+const LONGEST_SILENCE = 120_000;
 
 /**
  * The WebSocket on which all calls to the host are multiplexed, whose end is proxyCalls: [number of the call, path and
@@ -15,6 +17,8 @@ const NUMBER = 4;
 export class CallSocket {
   private socket: WebSocket | undefined;
   private calls = 0;
+  private answers = 0;
+  private answeredAt = 0;
   private readonly waiting = new Map<number, WaitingCall>();
 
   constructor(private readonly address: string) {
@@ -23,7 +27,10 @@ export class CallSocket {
   }
 
   call(path: string, headers: Headers, message: Uint8Array, signal?: AbortSignal | null): Promise<Response> {
+    const isAsleep = Math.abs(Date.now() - this.answeredAt) > LONGEST_SILENCE;
+    if (isAsleep && this.waiting.size === 0) this.break();
     const number = ++this.calls;
+    const { answers } = this;
     const head = new TextEncoder().encode(
       `${JSON.stringify({ path, headers: Object.fromEntries(headers) })}\n`,
     );
@@ -32,8 +39,10 @@ export class CallSocket {
       this.send(number, head, message);
       signal?.addEventListener('abort', () => {
         if (!this.waiting.delete(number)) return;
-        this.send(number);
         reject(signal.reason);
+        // Nothing tells that a line died with its network but calls that get no answer.
+        if (this.answers === answers) this.break();
+        else this.send(number);
       });
     });
   }
@@ -63,6 +72,8 @@ export class CallSocket {
   }
 
   private answer(data: ArrayBuffer): void {
+    this.answers++;
+    this.answeredAt = Date.now();
     const number = new DataView(data).getUint32(0);
     const headers = { 'content-type': 'application/grpc-web+proto' };
     this.waiting.get(number)?.resolve(new Response(new Uint8Array(data, NUMBER), { headers }));

@@ -2,17 +2,20 @@ import { createServer } from 'node:http2';
 import { Code, ConnectError, createClient } from '@connectrpc/connect';
 import { encodeEnvelope } from '@connectrpc/connect/protocol';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { listen, startHost } from '../../host/hostForTests';
 import { openGateway } from './gateway';
+
+const lines: WebSocket[] = [];
 
 vi.stubGlobal(
   'WebSocket',
   class extends WebSocket {
     constructor(address: string) {
       super(address);
+      lines.push(this);
       // A browser's ends nothing when nobody listens to its failure.
       this.on('error', () => {});
     }
@@ -61,4 +64,28 @@ it('has no words for users when whoever answered is no server of ours', async ()
   const host = await startHost({ gateway: await listen(stranger) });
   const client = createClient(Login, openGateway(`http://${host}`));
   await expect(client.getPublicKey({})).rejects.toMatchObject({ rawMessage: '' });
+});
+
+it('finds another line when the last one has died without a word, after a long silence at once', async () => {
+  const answers = connectNodeAdapter({
+    routes: ({ service }) => service(Login, { getPublicKey: () => ({ value: 'here' }) }),
+  });
+  const host = await startHost({ gateway: await listen(createServer(answers)) });
+  const client = createClient(Login, openGateway(`http://${host}`));
+  const ask = () =>
+    client.getPublicKey({}, { timeoutMs: 300 }).then(
+      ({ value }) => value,
+      ({ rawMessage }: ConnectError) => rawMessage,
+    );
+  const loseNetwork = () => {
+    for (const line of lines) line.send = () => {};
+  };
+  expect(await ask()).toBe('here');
+  loseNetwork();
+  expect([await ask(), await ask()]).toEqual(['Deadline exceeded', 'here']);
+
+  loseNetwork();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await ask()).toBe('here');
 });
