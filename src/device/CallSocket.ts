@@ -17,8 +17,7 @@ const LONGEST_SILENCE = 120_000;
 export class CallSocket {
   private socket: WebSocket | undefined;
   private calls = 0;
-  private answers = 0;
-  private answeredAt = 0;
+  private heardAt = 0;
   private readonly waiting = new Map<number, WaitingCall>();
 
   constructor(private readonly address: string) {
@@ -27,10 +26,10 @@ export class CallSocket {
   }
 
   call(path: string, headers: Headers, message: Uint8Array, signal?: AbortSignal | null): Promise<Response> {
-    const isAsleep = Math.abs(Date.now() - this.answeredAt) > LONGEST_SILENCE;
-    if (isAsleep && this.waiting.size === 0) this.break();
+    const calledAt = Date.now();
+    const wasSilent = Math.abs(calledAt - this.heardAt) > LONGEST_SILENCE;
+    if (wasSilent && this.waiting.size === 0) this.break();
     const number = ++this.calls;
-    const { answers } = this;
     const head = new TextEncoder().encode(
       `${JSON.stringify({ path, headers: Object.fromEntries(headers) })}\n`,
     );
@@ -41,7 +40,7 @@ export class CallSocket {
         if (!this.waiting.delete(number)) return;
         reject(signal.reason);
         // Nothing tells that a line died with its network but calls that get no answer.
-        if (this.answers === answers) this.break();
+        if (this.socket?.readyState === WebSocket.OPEN && this.heardAt <= calledAt) this.break();
         else this.send(number);
       });
     });
@@ -65,15 +64,19 @@ export class CallSocket {
     if (this.socket) return this.socket;
     const socket = new WebSocket(this.address);
     socket.binaryType = 'arraybuffer';
+    socket.onopen = () => this.hear();
     socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => this.answer(data);
     socket.onclose = () => this.break();
     this.socket = socket;
     return socket;
   }
 
+  private hear(): void {
+    this.heardAt = Date.now();
+  }
+
   private answer(data: ArrayBuffer): void {
-    this.answers++;
-    this.answeredAt = Date.now();
+    this.hear();
     const number = new DataView(data).getUint32(0);
     const headers = { 'content-type': 'application/grpc-web+proto' };
     this.waiting.get(number)?.resolve(new Response(new Uint8Array(data, NUMBER), { headers }));

@@ -162,6 +162,18 @@ describe('sending', () => {
     expect(queued()).toHaveLength(1);
   });
 
+  it('an upload in the middle of which the phone slept begins anew', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    im.api.uploadAttachment.mockReturnValueOnce(new Promise(() => {}));
+    im.api.uploadAttachment.mockResolvedValue({ content: { ...photo, url: 'u' } });
+    const sending = im.messages.sendMessage(photo, chat);
+    await vi.advanceTimersByTimeAsync(1000);
+    vi.setSystemTime(Date.now() + 8 * 60 * 60_000);
+    await vi.advanceTimersByTimeAsync(300_000);
+    await sending;
+    expect(queued()).toHaveLength(1);
+  });
+
   it.each<[string, () => Promise<UploadResult>, number]>([
     ['Attachment upload failed (3)', async () => ({ failedWith: 3 }), 3],
     ['broken', () => Promise.reject(new Error('broken')), MessageStatus.failed],

@@ -178,7 +178,10 @@ export class Outbox {
     return saved;
   }
 
-  /** Files wait for the connection as texts do. An upload that breaks together with it begins anew. */
+  /**
+   * Files wait for the connection as texts do. An upload that breaks together with it begins anew, and so does one that
+   * the phone has slept through: its time is over, though none was used.
+   */
   private async uploadOnceConnected(
     message: MessageRecord,
     store: StorePort,
@@ -186,10 +189,12 @@ export class Outbox {
   ): Promise<UploadResult> {
     for (;;) {
       await this.untilConnected(store, signal);
+      const begun = this.context.ports.clock.now();
       try {
         return await this.askForUpload(message, signal);
       } catch (error) {
-        if (signal.aborted || (await this.isConnected())) throw error;
+        const hasSlept = this.context.ports.clock.now() - begun > UPLOAD_TIMEOUT + RETRY_DELAY;
+        if (signal.aborted || (!hasSlept && (await this.isConnected()))) throw error;
       }
     }
   }
