@@ -96,7 +96,8 @@ export class KeyValueStore {
       await this.storage(key).write(key, JSON.stringify(value));
       return true;
     } catch (error) {
-      if ((error as Error).name !== 'QuotaExceededError') throw error;
+      // Without any space left, a browser may call it unknown.
+      if (!(error instanceof DOMException)) throw error;
       return false;
     }
   }

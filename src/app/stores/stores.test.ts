@@ -23,7 +23,7 @@ it('reads what was just written, and gives an empty value for a missing one', as
 it('holds on a full phone, too, what is written there, as long as the app runs', async () => {
   const { services, tables } = await startTestApp({ preferences: { theme_code: '1' } });
   tables.preferences.write = async () => {
-    throw new DOMException('', 'QuotaExceededError');
+    throw new DOMException('', 'UnknownError');
   };
   expect(await services.store.setString('theme_code', '2')).toBe(false);
   expect(services.store.getString('theme_code')).toBe('2');

@@ -49,8 +49,8 @@ async function openDatabase(): Promise<IDBDatabase> {
   });
   // Another window brings a newer app with more tables.
   opened.onversionchange = () => opened.close();
-  // The phone ends the connection of an app that is away for long, or whose disk fails: the next one who needs it
-  // opens another.
+  // A browser ends the connection when a write finds the disk full, and would then not even read any more: the next
+  // one who needs it opens another.
   opened.onclose = () => {
     database = undefined;
   };
