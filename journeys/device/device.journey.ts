@@ -260,6 +260,26 @@ describe('the phone itself', () => {
     expect(leaving).toEqual([]);
   });
 
+  it('gets the files that its user takes his time to choose', async () => {
+    const { page } = await openDevice();
+    const browser = await page.context().newCDPSession(page);
+    await browser.send('Page.enable');
+    await browser.send('Page.setInterceptFileChooserDialog', { enabled: true });
+    const asked = new Promise<number>((resolve) =>
+      browser.once('Page.fileChooserOpened', ({ backendNodeId }) => resolve(backendNodeId!)),
+    );
+    await page.evaluate(() => {
+      void window.device
+        .chooseFiles('image/*')
+        .then(([file]) => Object.assign(window, { chosen: file!.name }));
+    });
+    const backendNodeId = await asked;
+    // As the browser does in the background: only what somebody still refers to stays.
+    await browser.send('HeapProfiler.collectGarbage');
+    await browser.send('DOM.setFileInputFiles', { backendNodeId, files: ['backend/seed/photos/brook.jpg'] });
+    await expect.poll(() => page.evaluate(() => (window as { chosen?: string }).chosen)).toBe('brook.jpg');
+  });
+
   it('runs the app in one window, which another may take over', async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();

@@ -1,4 +1,5 @@
 import { BackButton } from '@/device/backButton';
+import { chooseFiles } from '@/device/chooseFiles';
 import { copyText } from '@/device/clipboard';
 import { networkKinds } from '@/device/connectivity';
 import { openDevice } from '@/device/device';
@@ -17,6 +18,7 @@ import * as videos from '@/device/videos/videos';
 const exposed = {
   ...(await openDevice()),
   BackButton,
+  chooseFiles,
   Notifications,
   copyText,
   display,

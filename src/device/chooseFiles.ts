@@ -4,9 +4,14 @@ export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
   input.type = 'file';
   input.accept = accept;
   input.multiple = multiple;
+  input.hidden = true;
   return new Promise((resolve) => {
-    input.onchange = () => resolve([...(input.files ?? [])]);
-    input.oncancel = () => resolve([]);
+    input.onchange = input.oncancel = () => {
+      input.remove();
+      resolve([...(input.files ?? [])]);
+    };
+    // Browsers may forget an element that stands nowhere before its user has chosen, and nobody hears of his files.
+    document.body.append(input);
     input.click();
   });
 }
