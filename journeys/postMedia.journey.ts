@@ -50,13 +50,20 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await drag(page, [20, y + 10], [300, y + 10]);
   await post.getByRole('button', { name: /^评论/ }).first().tap();
   const comments = page.getByTestId('comments_sheet');
-  await expectSeen(comments.getByText('评论', { exact: true }));
+  const title = comments.getByText('评论', { exact: true });
+  await expectSeen(title);
   await screenshot('video');
+  await comments.getByRole('button', { name: '回复' }).first().tap();
+  // The keyboard takes the rest.
+  await page.setViewportSize({ width: 375, height: 470 });
+  await expectSeen(title);
+  await page.setViewportSize({ width: 375, height: 812 });
+  await page.goBack();
   await comments.getByRole('button', { name: '头像' }).first().tap();
   await expectPaused(true);
   await page.goBack();
   await expectPaused(false);
-  await expectSeen(comments.getByText('评论', { exact: true }));
+  await expectSeen(title);
   await drag(page, [180, 320], [180, 700]);
   await expectSeen(post.getByRole('button', { name: /^转发/ }));
 });
