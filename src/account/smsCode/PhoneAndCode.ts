@@ -3,13 +3,13 @@ import { makeAutoObservable } from 'mobx';
 import type { Ending } from '@/app/navigation/Layer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { isMainlandMobile } from '../phoneNumber';
+import { digitsIn, isMainlandMobile } from '../phoneNumber';
 import { SmsCode, type SmsCodePurpose } from './SmsCode';
 
 const CODE_LENGTH = 4;
 
 /** The code in what was typed or pasted. */
-export const codeDigits = (text: string) => text.replace(/\D/g, '').slice(0, CODE_LENGTH);
+export const codeDigits = (text: string) => digitsIn(text).slice(0, CODE_LENGTH);
 
 /** A phone number, and the code that was sent there to prove that it is the user's. */
 export class PhoneAndCode {

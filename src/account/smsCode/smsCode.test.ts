@@ -125,6 +125,7 @@ it('says nothing about a number of which the back end could not be asked', async
 it.each([
   ['+86 138 0013 8000', '13800138000', true],
   ['8613800138000', '13800138000', true],
+  ['00861３８００１３８０００', '13800138000', true],
   ['138001380001', '13800138000', true],
   ['1380013800', '1380013800', false],
   ['11800138000', '11800138000', false],
