@@ -120,7 +120,7 @@ test('moving on asks once, and an answer that comes late changes nothing', async
 
 test('a search leads to what it finds; one that fails offers to try again', async () => {
   const chooser = await openChooser();
-  chooser.type('a&b#"{%');
+  chooser.type('a&b#"{% ');
   void chooser.submit();
   const asked = questions.at(-1)!;
   expect(JSON.parse(asked.url.searchParams.get('postStr')!)).toMatchObject({

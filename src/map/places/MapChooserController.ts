@@ -68,7 +68,7 @@ export class MapChooserController implements PageController {
 
   /** Whoever searches for something wants to see it. */
   async submit(): Promise<void> {
-    if (!this.text) return this.lookAround();
+    if (!this.text.trim()) return this.lookAround();
     if (!(await this.search.search(this.text, this.point))) return;
     const [first] = this.search.places;
     if (first) this.choose(first);

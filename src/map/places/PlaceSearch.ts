@@ -41,7 +41,7 @@ export class PlaceSearch {
     this.isSearching = true;
     const { round } = this;
     const ask = isInChina(around) ? searchChina : searchWorld;
-    const found = await ask(text, around).catch(() => undefined);
+    const found = await ask(text.trim(), around).catch(() => undefined);
     if (round !== this.round) return false;
     runInAction(() => {
       this.isSearching = false;
