@@ -22,13 +22,17 @@ export class FastReply {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
+  get isEmpty(): boolean {
+    return this.text.trim() === '';
+  }
+
   write(text: string): void {
     this.text = text;
   }
 
   async send(): Promise<void> {
     const { text, postId, commentId } = this;
-    if (text === '') return showToast(t('replyEmpty'));
+    if (this.isEmpty) return showToast(t('replyEmpty'));
     await this.work.run(async () => {
       const reply = { postId, replyId: commentId || undefined, content: text };
       if (!(await submissionsOf(this.services).submit(commenting, reply))) return;

@@ -41,7 +41,7 @@ const FastReplyPage = observer(function FastReplyPage(props: { postId: number; c
       title={t('replyToComment')}
       testId="fast_reply"
       end={
-        <span className={styles.done} data-empty={reply.text === ''}>
+        <span className={styles.done} data-empty={reply.isEmpty}>
           <AppButton width={52} height={26} radius={13} labelSize={12} onClick={reply.send}>
             {t('done')}
           </AppButton>
