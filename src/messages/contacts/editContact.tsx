@@ -40,6 +40,7 @@ const EditBox = observer(function EditBox(props: { contact: UserContactItemWithI
         hint={t('enterContactId', { x: name })}
         maxLength={MAX_LENGTH}
         action="done"
+        isAccount
         onSubmit={() => void submit()}
         autoFocus
       />

@@ -22,6 +22,8 @@ export interface AppTextFieldProps {
   /** Makes what was typed fit the field. A Chinese word is left alone until it has been composed. */
   format?: (text: string) => string;
   obscured?: boolean;
+  /** A name or number as another company gave it, in which each letter's case is the user's. */
+  isAccount?: boolean;
   readOnly?: boolean;
   autoFocus?: boolean;
   /** More than one line grows with its text up to this many. */
@@ -83,7 +85,7 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         autoFocus={props.autoFocus}
         autoComplete="off"
         // Phones begin a text with a capital, also a password that is shown.
-        autoCapitalize={props.obscured === undefined ? undefined : 'none'}
+        autoCapitalize={props.isAccount || props.obscured !== undefined ? 'none' : undefined}
         spellCheck={false}
         data-testid={props.testId}
         {...(maxLines > 1 && { style: { minHeight: `${minLines}lh`, maxHeight: `${maxLines}lh` } })}

@@ -29,6 +29,7 @@ export const ContactFields = observer(function ContactFields({ form }: { form: P
           onChange={(contactWechat) => change({ contactWechat })}
           hint={t('enterWechatId')}
           maxLength={30}
+          isAccount
         />
       </Labelled>
       <Labelled label="others">
@@ -83,6 +84,7 @@ const ContactRow = observer(function ContactRow({ type, id, onChange }: ContactR
         onChange={(next) => onChange({ id: next })}
         hint={t('enterContactInfo')}
         maxLength={100}
+        isAccount
       />
     </>
   );
