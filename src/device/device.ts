@@ -50,6 +50,8 @@ export interface Device {
 }
 
 export async function openDevice(): Promise<Device> {
+  // A browser short of room would else clear the login, drafts and unsent messages of apps that haven't asked.
+  void navigator.storage.persist();
   const [identity, preferences, secrets, keys, blobs, entries] = await Promise.all([
     openTable<string>('identity'),
     openTable<string>('preferences'),
