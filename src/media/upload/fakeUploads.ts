@@ -30,6 +30,7 @@ class FakeUpload {
   responseText = '';
   date = '';
   onload = () => {};
+  onerror = () => {};
   onabort = () => {};
 
   open(_method: string, carried: string) {
@@ -51,6 +52,10 @@ class FakeUpload {
 
   getResponseHeader(_name: 'date') {
     return this.date;
+  }
+
+  breakOff() {
+    this.onerror();
   }
 
   answer(status: number, date = '') {

@@ -9,6 +9,7 @@ import { ofSession } from '@/app/session/Session';
 import { type TextKey, t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
+import { UploadRefusal } from '@/device/http';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -178,6 +179,9 @@ class Failure extends Error {
   }
 }
 
+/** In ms. A phone that changes from one network to another breaks off what goes up, and can go on a moment later. */
+const RETRY_DELAY = 2000;
+
 /** The store may refuse a credential before its time: a second attempt comes with a new one. */
 async function send(
   { kind }: MediaPiece,
@@ -192,7 +196,10 @@ async function send(
       : uploadCompressed(file, kind, onProgress, signal);
   };
   try {
-    return await attempt().catch(attempt);
+    return await attempt().catch(async (error) => {
+      if (!(error instanceof UploadRefusal)) await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
+      return attempt();
+    });
   } catch (error) {
     throw new Failure('postNotUploaded', error);
   }

@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { Post, PostVideoSchema, type PublishPostReq } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
@@ -110,6 +110,24 @@ it('a post whose upload was cut off is a draft again, and sends only what is mis
   await vi.waitFor(() => expect(postStoreOf(services).published[0]).toEqual({ postId: 99, clubId: 0 }));
   expect((await open()).draft.isEmpty).toBe(true);
   expect(uploads).toEqual([]);
+});
+
+it('a post goes on its way when the phone has changed from one network to another', async () => {
+  const { published, photo, open } = await startPhone();
+  const { page, draft } = await open();
+  draft.setMedia([await photo('a')]);
+  await page.submit();
+  const upload = await nextUpload();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  upload.breakOff();
+  await vi.advanceTimersByTimeAsync(1000);
+  for (const early of uploads.splice(0)) early.breakOff();
+  await vi.advanceTimersByTimeAsync(1500);
+  vi.useRealTimers();
+  (await nextUpload()).answer(200);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  await idle();
 });
 
 it('what the server refuses stays, too, and photos keep the order into which they were moved', async () => {
