@@ -133,8 +133,8 @@ it('asks anew who is in a region when its user comes back later, though he doesn
   await city.arrive();
   const asked = () => told.filter((name) => name === 'QueryActiveUserByCode').length;
   expect(asked()).toBe(1);
-  const now = performance.now();
-  vi.spyOn(performance, 'now').mockReturnValue(now + 3 * 60_000);
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockReturnValue(now + 3 * 60_000);
   enterState('resumed');
   await expect.poll(asked).toBe(2);
   vi.restoreAllMocks();

@@ -12,6 +12,7 @@ import type { Region } from '../Region';
 
 /** So many places stand beside each other; whoever wants more opens their list. */
 const PLACES = 5;
+/** In ms, by the phone's clock: that of a page rests while the phone sleeps. */
 const USERS_KEEP = 120_000;
 
 /**
@@ -62,7 +63,7 @@ export class RegionContent {
 
   /** The user looks at it. Places and posts wait to be asked for anew; people come and go. */
   async open(): Promise<void> {
-    const age = performance.now() - this.usersAsked;
+    const age = Math.abs(Date.now() - this.usersAsked);
     if (age === Number.POSITIVE_INFINITY) return this.refresh();
     const failed = [this.places, this.posts].filter((list) => list.failed);
     const outdated = this.users.failed || age > USERS_KEEP;
@@ -70,7 +71,7 @@ export class RegionContent {
   }
 
   private async refreshUsers(): Promise<void> {
-    this.usersAsked = performance.now();
+    this.usersAsked = Date.now();
     await this.users.refresh();
   }
 }

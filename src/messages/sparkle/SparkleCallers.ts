@@ -9,7 +9,7 @@ import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
-/** Whoever goes to and fro between the tabs asks once. */
+/** In ms, by the phone's clock, which doesn't rest: whoever goes to and fro between the tabs asks once. */
 const RETRY_DELAY = 5000;
 
 /** Those whose Sparkles run now, as the head of the conversations shows them: the first few, and how many there are. */
@@ -28,8 +28,8 @@ export class SparkleCallers {
   }
 
   async load(): Promise<void> {
-    const now = performance.now();
-    if (now - this.askedAt < RETRY_DELAY && !this.callers.failed) return;
+    const now = Date.now();
+    if (Math.abs(now - this.askedAt) < RETRY_DELAY && !this.callers.failed) return;
     this.askedAt = now;
     const [total] = await Promise.all([
       SnsCall.getCallCount(),
