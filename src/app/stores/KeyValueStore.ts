@@ -73,7 +73,7 @@ export class KeyValueStore {
 
   async remove(key: StoredKey): Promise<void> {
     runInAction(() => this.values.delete(key));
-    await this.storage(key).remove(key);
+    await isTaken(this.storage(key).remove(key));
   }
 
   async keepOnly(isKept: (key: string) => boolean): Promise<void> {
@@ -90,20 +90,25 @@ export class KeyValueStore {
     return (this.values.get(key) as Value | undefined) ?? missing;
   }
 
-  private async write(key: string, value: unknown): Promise<boolean> {
+  private write(key: string, value: unknown): Promise<boolean> {
     runInAction(() => this.values.set(key, value));
-    try {
-      await this.storage(key).write(key, JSON.stringify(value));
-      return true;
-    } catch (error) {
-      // Without any space left, a browser may call it unknown.
-      if (!(error instanceof DOMException)) throw error;
-      return false;
-    }
+    return isTaken(this.storage(key).write(key, JSON.stringify(value)));
   }
 
   private storage(key: string): TextStorage {
     return isProtected(key) ? this.secret : this.plain;
+  }
+}
+
+/** False when the phone is full: then nothing can be removed, either. */
+async function isTaken(change: Promise<void>): Promise<boolean> {
+  try {
+    await change;
+    return true;
+  } catch (error) {
+    // Without any space left, a browser may call it unknown.
+    if (!(error instanceof DOMException)) throw error;
+    return false;
   }
 }
 

@@ -20,13 +20,16 @@ it('reads what was just written, and gives an empty value for a missing one', as
   ]).toEqual(['', 0, []]);
 });
 
-it('holds on a full phone, too, what is written there, as long as the app runs', async () => {
+it('holds on a full phone, too, what is written and removed there, as long as the app runs', async () => {
   const { services, tables } = await startTestApp({ preferences: { theme_code: '1' } });
-  tables.preferences.write = async () => {
+  const refuse = async () => {
     throw new DOMException('', 'UnknownError');
   };
+  Object.assign(tables.preferences, { write: refuse, remove: refuse });
   expect(await services.store.setString('theme_code', '2')).toBe(false);
   expect(services.store.getString('theme_code')).toBe('2');
+  await services.store.remove('theme_code');
+  expect(services.store.getString('theme_code')).toBe('');
 });
 
 it('starts without a value that was damaged', async () => {
