@@ -58,17 +58,24 @@ describe('storage', () => {
     expect(left).toEqual({ failure: 'DataCloneError', keys: ['a'], missing: undefined });
   });
 
-  it('goes on after the phone has ended the connection', async () => {
+  it('goes on after the phone has ended the connection, or another window has brought a newer app', async () => {
     const { page } = await openDevice();
     const browser = await page.context().newCDPSession(page);
     const { origin } = new URL(page.url());
     await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
-    const write = () =>
-      page.evaluate(async () => {
-        await window.device.preferences.write('a', '1');
+    const write = (text: string) =>
+      page.evaluate(async (text) => {
+        await window.device.preferences.write('a', text);
         return [...(await window.device.preferences.readAll())];
-      });
-    await expect.poll(write).toEqual([['a', '1']]);
+      }, text);
+    await expect.poll(() => write('1')).toEqual([['a', '1']]);
+    await page.evaluate(
+      () =>
+        new Promise((resolve) => {
+          indexedDB.open('quon', 1000).onsuccess = resolve;
+        }),
+    );
+    expect(await write('2')).toEqual([['a', '2']]);
   });
 });
 

@@ -47,12 +47,16 @@ async function openDatabase(): Promise<IDBDatabase> {
     if (error.name === 'VersionError') return result(indexedDB.open('quon'));
     throw error;
   });
-  // Another window brings a newer app with more tables.
-  opened.onversionchange = () => opened.close();
-  // A browser ends the connection when a write finds the disk full, and would then not even read any more: the next
-  // one who needs it opens another.
-  opened.onclose = () => {
+  // The next one who needs it opens another.
+  const forget = () => {
     database = undefined;
+  };
+  // A browser ends the connection when a write finds the disk full, and would then not even read any more.
+  opened.onclose = forget;
+  // Another window brings a newer app with more tables, though its user may go on in this one.
+  opened.onversionchange = () => {
+    opened.close();
+    forget();
   };
   return opened;
 }
