@@ -172,6 +172,8 @@ describe('sending', () => {
     await vi.advanceTimersByTimeAsync(300_000);
     await sending;
     expect(queued()).toHaveLength(1);
+    // The phone doesn't send it twice at once.
+    expect(im.api.uploadAttachment.mock.calls[0]![1]?.aborted).toBe(true);
   });
 
   it.each<[string, () => Promise<UploadResult>, number]>([

@@ -214,10 +214,16 @@ export class Outbox {
     return kinds.length > 0 && !kinds.includes('none');
   }
 
-  private askForUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
+  private async askForUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
     const { clock } = this.context.ports;
-    const uploading = this.tryToUpload(message, signal);
-    return withTimeout(clock, UPLOAD_TIMEOUT, uploading, 'Attachment upload timed out');
+    const end = new AbortController();
+    const uploading = this.tryToUpload(message, AbortSignal.any([signal, end.signal]));
+    try {
+      return await withTimeout(clock, UPLOAD_TIMEOUT, uploading, 'Attachment upload timed out');
+    } finally {
+      // The next one would send the same file beside it.
+      end.abort();
+    }
   }
 
   private async tryToUpload(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
