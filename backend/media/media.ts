@@ -98,7 +98,7 @@ export class Media {
     const [bucket, key] = splitPath(path);
     const approved = this.objects.get(path)?.review === 'approved';
     const host = approved ? webAddress.approved : webAddress.underReview;
-    const expires = String((Math.floor(this.now() / hour) + 3) * hour);
+    const expires = String(((Math.floor(this.now() / hour) + 3) * hour) / 1000);
     const process = width > 0 ? `image/resize,w_${width}` : '';
     const query = new URLSearchParams({ 'x-oss-expires': expires, 'x-oss-viewer': String(viewer) });
     if (process) query.set('x-oss-process', process);
@@ -109,7 +109,7 @@ export class Media {
   /** For whom an address' query was signed here; nobody if it wasn't for this object, or has expired. */
   viewerOf(path: string, query: URLSearchParams): number | undefined {
     const isSigned = sameText(this.signature(path, query), query.get('x-oss-signature') ?? '');
-    const isOver = Number(query.get('x-oss-expires')) <= this.now();
+    const isOver = Number(query.get('x-oss-expires')) * 1000 <= this.now();
     return isSigned && !isOver ? Number(query.get('x-oss-viewer')) : undefined;
   }
 

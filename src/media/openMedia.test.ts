@@ -28,13 +28,18 @@ it('finds a file by every name that the app has for it, and asks for a signature
   const old = (name: string) => openMedia(`https://media.quon.test/flame/${name}`, true);
   expect(await (await old('kept.jpg')).text()).toBe('kept');
   await expect(old('3.jpg')).rejects.toThrow();
-  const later = Date.now() + 60_000;
-  const signed = (expires: number) =>
-    `https://cdn.quon.test/ci/5.jpg?x-oss-expires=${expires}&x-oss-signature=a`;
-  expect(await open(signed(later))).toBe(signed(later));
+  const signed = (name: number, query: string) =>
+    `https://cdn.quon.test/ci/${name}.jpg?${query}&x-oss-signature=a`;
+  const now = Math.floor(Date.now() / 1000);
+  const today = new Date().toISOString().replace(/[-:]|\.\d+/g, '');
+  for (const query of [`x-oss-expires=${now + 60}`, `x-oss-date=${today}&x-oss-expires=60`])
+    expect(await open(signed(5, query))).toBe(signed(5, query));
   expect(told.filter((call) => call === 'getSignedURL')).toEqual([]);
-  // It stood on a page that was left open for hours.
-  expect(await open(signed(Date.now() - 1000))).toBe('https://signed/ci/5.jpg');
+  // They stood on a page that was left open for hours.
+  expect(await open(signed(5, `x-oss-expires=${now - 1}`))).toBe('https://signed/ci/5.jpg');
+  expect(await open(signed(6, 'x-oss-date=20260514T080000Z&x-oss-expires=3600'))).toBe(
+    'https://signed/ci/6.jpg',
+  );
   expect(await open('https://media.quon.test/flame/3.jpg')).toBe('https://signed/flame/3.jpg');
   expect(await open('quon-audit-test/ui/4.jpg')).toBe('https://signed/ui/4.jpg');
 });

@@ -16,8 +16,15 @@ let owner = '';
  */
 function needsSigning(url: string): boolean {
   if (!isSigned(url)) return url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
-  const expires = new URL(url).searchParams.get('x-oss-expires');
-  return expires !== null && Number(expires) <= storeNow();
+  const { searchParams } = new URL(url);
+  const expires = searchParams.get('x-oss-expires');
+  return expires !== null && signedAt(searchParams) + Number(expires) * 1000 <= storeNow();
+}
+
+/** From then on the store counts the seconds of a signature; without a date, from 1970. */
+function signedAt(query: URLSearchParams): number {
+  const date = query.get('x-oss-date');
+  return date ? Date.parse(date.replace(/(....)(..)(..T..)(..)(..Z)/, '$1-$2-$3:$4:$5')) : 0;
 }
 
 /** The address under which a picture, voice or video can be fetched now; undefined when the back end gives none. */
