@@ -1,6 +1,6 @@
 import { followDrags } from './followDrags';
 import { followPinch } from './followPinch';
-import { fitted, settle, WHOLE, type Zoom, zoomBy } from './zoom';
+import { fitted, settle, WHOLE, wideScale, type Zoom, zoomBy } from './zoom';
 
 const DOUBLE_TAP = 300;
 const ENLARGED = 2;
@@ -26,12 +26,13 @@ export function followZoom(
     content.style.transition = transition;
     content.style.transform = `translate(${next.x}px, ${next.y}px) scale(${next.scale})`;
   };
-  const settled = (next: Zoom) => {
+  const sizes = () => {
     const screen = { width: box.offsetWidth, height: box.offsetHeight };
     const picture = content.querySelector('img');
     const natural = picture?.naturalWidth && { width: picture.naturalWidth, height: picture.naturalHeight };
-    return settle(next, screen, fitted(screen, natural || screen));
+    return [screen, fitted(screen, natural || screen)] as const;
   };
+  const settled = (next: Zoom) => settle(next, ...sizes());
   const rest = () => show(settled(zoom), '');
   const fromMiddle = (clientX: number, clientY: number) => {
     const { left, top, width, height } = box.getBoundingClientRect();
@@ -53,7 +54,7 @@ export function followZoom(
   const stopPinches = followPinch(box, {
     moves: ({ clientX, clientY, factor, movedX, movedY }) => {
       const moved = { ...zoom, x: zoom.x + movedX, y: zoom.y + movedY };
-      show(zoomBy(moved, factor, ...fromMiddle(clientX, clientY)));
+      show(zoomBy(moved, factor, fromMiddle(clientX, clientY), wideScale(...sizes())));
     },
     ends: rest,
   });
@@ -66,7 +67,9 @@ export function followZoom(
       if (onTap) tapping = setTimeout(onTap, DOUBLE_TAP);
       return;
     }
-    zoom = zoom.scale > 1 ? WHOLE : zoomBy(zoom, ENLARGED, ...fromMiddle(clientX, clientY));
+    const wide = wideScale(...sizes());
+    const enlarged = zoomBy(zoom, Math.max(ENLARGED, wide), fromMiddle(clientX, clientY), wide);
+    zoom = zoom.scale > 1 ? WHOLE : enlarged;
     rest();
   };
   box.addEventListener('click', tap, { signal: listening.signal });
