@@ -161,6 +161,19 @@ describe('media', () => {
     expect(device.errors.splice(0)).toHaveLength(1);
   });
 
+  it('comes over another line when the first one has died without a word', async () => {
+    let asked = 0;
+    const store = await listen(createServer((_, response) => void (++asked > 1 && response.end('GIF89a'))));
+    const { page } = await openDevice({ store });
+    await page.clock.install();
+    const size = page.evaluate(
+      async () => (await window.device.mediaCache.load('https://cdn.quon.test/a', 'a')).size,
+    );
+    await expect.poll(() => asked).toBe(1);
+    await page.clock.fastForward(60_000);
+    expect(await size).toBe(6);
+  });
+
   it('shows also where the phone has no room for a copy', async () => {
     const store = await listen(createServer((_, response) => response.end('GIF89a')));
     const { page } = await openDevice({ store });

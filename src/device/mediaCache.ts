@@ -5,6 +5,8 @@ const DAY = 24 * 60 * 60 * 1000;
 const KEPT_DAYS = 7;
 const RETRIES = 3;
 const RETRY_PAUSE_MS = 100;
+/** A line that has died without a word, as while the phone slept, never answers, and would hold up all that follows. */
+const LONGEST_SILENCE_MS = 15_000;
 /** A browser opens six connections to the host; calls must find one free while pictures load. */
 const PARALLEL_DOWNLOADS = 4;
 
@@ -89,8 +91,7 @@ export class MediaCache {
     try {
       for (let retries = 0; ; retries++) {
         try {
-          // The browser would keep a second copy, which no logout reaches.
-          const answer = await request(url, { ...headers, priority: 'low', cache: 'no-store' });
+          const answer = await this.ask(url, headers);
           if (answer.ok) return await answer.blob();
           throw new HttpError(answer.status, new URL(url).pathname);
         } catch (error) {
@@ -100,6 +101,18 @@ export class MediaCache {
       }
     } finally {
       this.releaseSlot();
+    }
+  }
+
+  private async ask(url: string, headers: HttpRequest): Promise<Response> {
+    const silence = new AbortController();
+    const giveUp = () => silence.abort(new TypeError('No answer in time'));
+    const timer = setTimeout(giveUp, LONGEST_SILENCE_MS);
+    try {
+      // The browser would keep a second copy, which no logout reaches.
+      return await request(url, { ...headers, priority: 'low', cache: 'no-store', signal: silence.signal });
+    } finally {
+      clearTimeout(timer);
     }
   }
 
