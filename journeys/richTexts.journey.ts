@@ -45,6 +45,10 @@ it('a field takes names, stickers and emoji away as the one thing that they are'
   await field.focus();
   await page.keyboard.type('!');
   expect(await written(field)).toBe('hi @林屿 [微笑]!');
+  // The browser's menu, which pastes, opens also over a sticker.
+  const opensMenu = (sticker: Element) =>
+    sticker.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect(await field.locator('img').evaluate(opensMenu)).toBe(true);
   await page.keyboard.press('Control+a');
   await page.keyboard.press('Control+c');
   await page.keyboard.press('End');

@@ -46,10 +46,14 @@ function keepFullHeight(desk: HTMLElement): () => void {
   return () => observer.disconnect();
 }
 
-/** Under a finger that rests on a picture a browser offers to save it, also where its owner doesn't want that. */
+/**
+ * Under a finger that rests on a picture a browser offers to save it, also where its owner doesn't want that. On a
+ * sticker in a text field it offers to paste.
+ */
 function preventPictureMenu(phone: HTMLElement): () => void {
   const prevent = (event: Event) => {
-    if ((event.target as Element).matches('img, video')) event.preventDefault();
+    const target = event.target as HTMLElement;
+    if (target.matches('img, video') && !target.isContentEditable) event.preventDefault();
   };
   phone.addEventListener('contextmenu', prevent);
   return () => phone.removeEventListener('contextmenu', prevent);
