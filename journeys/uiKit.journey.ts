@@ -16,9 +16,9 @@ async function openGallery(options?: PhoneOptions) {
   return { page, open };
 }
 
-it('measures every screen in its own units', async () => {
-  const { page } = await openGallery();
-  const measure = async (width: number, height: number) => {
+async function openMeasured(options?: PhoneOptions) {
+  const { page } = await openGallery(options);
+  return async (width: number, height: number) => {
     await page.setViewportSize({ width, height });
     return page.getByTestId('screen').evaluate((screen) => {
       const style = getComputedStyle(screen);
@@ -26,6 +26,10 @@ it('measures every screen in its own units', async () => {
       return { w: unit('--w'), h: unit('--h'), r: unit('--r') };
     });
   };
+}
+
+it('measures every screen in its own units', async () => {
+  const measure = await openMeasured();
   expect(await measure(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
   expect(await measure(390, 844)).toEqual({ w: 1.04, h: 1.039, r: 1.039 });
   // Lower than 700 a screen counts as 700 high.
@@ -33,6 +37,10 @@ it('measures every screen in its own units', async () => {
   // A keyboard makes it no lower.
   expect(await measure(375, 400)).toEqual({ w: 1, h: 0.862, r: 0.862 });
   expect(await measure(414, 736)).toEqual({ w: 1.104, h: 0.906, r: 0.906 });
+  // Whoever makes a desktop window lower does.
+  const measureWindow = await openMeasured({ hasTouch: false });
+  expect(await measureWindow(375, 812)).toEqual({ w: 1, h: 1, r: 1 });
+  expect(await measureWindow(375, 730)).toEqual({ w: 1, h: 0.899, r: 0.899 });
 });
 
 it('keeps its size above a keyboard, and stands upright where the screen is wide', async () => {
