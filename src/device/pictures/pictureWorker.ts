@@ -5,8 +5,11 @@ import { type Bounds, compressToSize } from './compressToSize';
 
 /** The shorter side of a picture in an album; phones show four in a row. */
 const THUMBNAIL = 320;
-/** The longer side of a picture that fills a phone's screen. A larger one would hold up what moves on it. */
-const SCREEN = 2048;
+/**
+ * The pixels of a picture that fills a phone's screen. More would hold up what moves on it. A long screenshot has as
+ * many, and can be read.
+ */
+const SCREEN = 2048 * 1536;
 
 export const tasks = {
   /** A JPEG below a size in bytes. */
@@ -40,13 +43,13 @@ export const tasks = {
   async inspect(file: Blob): Promise<Bounds & { thumbnail: Blob; preview?: Blob }> {
     const picture = await decode(file);
     const { width, height } = picture;
-    const longer = Math.max(width, height);
-    const large = await scale(picture, SCREEN / longer);
+    const factor = Math.sqrt(SCREEN / (width * height));
+    const large = await scale(picture, factor);
     const small = await scale(large, THUMBNAIL / Math.min(large.width, large.height));
     return {
       width,
       height,
-      preview: longer > SCREEN ? await encodeJpeg(draw(large), 85) : undefined,
+      preview: factor < 1 ? await encodeJpeg(draw(large), 85) : undefined,
       thumbnail: await encodeJpeg(draw(small), 80),
     };
   },

@@ -35,7 +35,7 @@ const ReplyRow = observer(function ReplyRow({ replies, reply }: { replies: Repli
       end={<PostBox image={image} isVideo={postType === PostType.VIDEO} text={content} />}
     >
       <p className={rowStyles.about}>
-        <MentionRichText text={content} mentions={mentions} />
+        <MentionRichText text={content} mentions={mentions} maxLines={10} />
       </p>
       <div className={styles.buttons}>
         <NoticeButton kind={isLiked ? 'done' : 'main'} onClick={() => void replies.like(reply)}>
