@@ -44,7 +44,10 @@ it('locks the app in teen mode, also for links and after a new start, until the 
   const { page, restart, screenshot } = await signedInPhone();
   await openLink(page, '/me_setting_young');
   await page.getByText('开启青少年模式').click();
-  await page.getByRole('textbox').pressSequentially('7391');
+  const pin = page.getByRole('textbox');
+  await pin.pressSequentially('5028');
+  await pin.press('Control+a');
+  await pin.pressSequentially('7391');
   await screenshot('teen-mode-pin');
   await page.getByText('开启青少年模式').click();
   const locked = page.getByTestId('teen_mode');
@@ -62,11 +65,11 @@ it('locks the app in teen mode, also for links and after a new start, until the 
     await page.getByTestId('tip_dialog').waitFor({ state: 'detached' });
   }
   await locked.getByText('关闭青少年模式').click();
-  await page.getByRole('textbox').pressSequentially('0000');
+  await pin.pressSequentially('0000');
   await on(page, 'setting_young', '关闭青少年模式').click();
   await page.getByText('密码错误').waitFor();
   // Whoever begins anew taps the first place.
-  await page.getByRole('textbox').tap({ position: { x: 5, y: 20 } });
+  await pin.tap({ position: { x: 5, y: 20 } });
   for (const key of ['Backspace', 'Backspace', 'Backspace', 'Backspace', '7', '3', '9', '1'])
     await page.keyboard.press(key);
   await on(page, 'setting_young', '关闭青少年模式').click();

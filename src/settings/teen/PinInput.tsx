@@ -24,7 +24,9 @@ export function PinInput({ value, onChange, onSubmit }: PinInputProps) {
         value={value}
         onChange={({ target }) => onChange(target.value.replace(/\D/g, '').slice(0, PIN_LENGTH))}
         // Behind the last digit, whichever place was tapped: nobody sees where in the field the next one would go.
-        onSelect={({ currentTarget }) => currentTarget.setSelectionRange(PIN_LENGTH, PIN_LENGTH)}
+        onSelect={({ currentTarget: field }) => {
+          if (field.selectionStart === field.selectionEnd) field.setSelectionRange(PIN_LENGTH, PIN_LENGTH);
+        }}
         onKeyDown={({ key }) => key === 'Enter' && onSubmit()}
         inputMode="numeric"
         enterKeyHint="go"
