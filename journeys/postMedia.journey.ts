@@ -54,9 +54,12 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectSeen(title);
   await screenshot('video');
   await comments.getByRole('button', { name: '回复' }).first().tap();
+  const place = () => post.locator('video').boundingBox();
+  const before = await place();
   // The keyboard takes the rest.
   await page.setViewportSize({ width: 375, height: 470 });
   await expectSeen(title);
+  expect(await place()).toEqual(before);
   await page.setViewportSize({ width: 375, height: 812 });
   await page.goBack();
   await comments.getByRole('button', { name: '头像' }).first().tap();
