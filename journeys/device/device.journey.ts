@@ -300,6 +300,29 @@ describe('the phone itself', () => {
     await expect.poll(() => page.evaluate(() => (window as { chosen?: string }).chosen)).toBe('brook.jpg');
   });
 
+  it('gives up connections that have died without a word, before somebody waits for them', async () => {
+    const lines = new Set<net.Socket>();
+    let dead = new Set<net.Socket>();
+    const host = await startHost({}, (request, response) => {
+      lines.add(request.socket);
+      if (dead.has(request.socket)) return;
+      if (request.method === 'HEAD') response.end();
+      else files(request, response);
+    });
+    const { page } = await phone({ address: `http://${host}/device.html` });
+    await ready(page);
+    const ask = () =>
+      page.evaluate(() => {
+        const signal = AbortSignal.timeout(10_000);
+        const load = () => fetch('/device.html', { cache: 'no-store', signal }).then(({ ok }) => ok);
+        return Promise.all(Array.from({ length: 6 }, load));
+      });
+    await ask();
+    dead = new Set(lines);
+    await page.evaluate(() => window.device.dropDeadConnections());
+    expect(await ask()).toEqual(Array(6).fill(true));
+  });
+
   it('runs the app in one window, which another may take over', async () => {
     const { page } = await openDevice();
     const other = await page.context().newPage();

@@ -1,7 +1,7 @@
 import { BackButton } from '@/device/backButton';
 import { chooseFiles } from '@/device/chooseFiles';
 import { copyText } from '@/device/clipboard';
-import { networkKinds } from '@/device/connectivity';
+import { dropDeadConnections, networkKinds } from '@/device/connectivity';
 import { openDevice } from '@/device/device';
 import { display } from '@/device/display';
 import * as http from '@/device/http';
@@ -22,6 +22,7 @@ const exposed = {
   Notifications,
   copyText,
   display,
+  dropDeadConnections,
   http,
   mediaAddress,
   networkKinds,

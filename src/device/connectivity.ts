@@ -15,11 +15,23 @@ export async function networkKinds(): Promise<readonly NetworkKind[]> {
 }
 
 /** The host carries all connections. On a machine without a network, or over a cable, it is there all the same. */
-export const hostAnswers = () =>
-  fetch('/', { method: 'HEAD', cache: 'no-store' }).then(
+export const hostAnswers = (signal?: AbortSignal) =>
+  fetch('/', { method: 'HEAD', cache: 'no-store', signal }).then(
     ({ ok }) => ok,
     () => false,
   );
+
+/** A browser opens so many to one host. */
+const CONNECTIONS = 6;
+const PATIENCE = 2000;
+
+/**
+ * What lies between forgets connections that rest for long, and tells neither end: pictures, videos and uploads would
+ * wait for them for minutes. Those that don't answer soon are given up here, and the next ones are new.
+ */
+export async function dropDeadConnections(): Promise<void> {
+  await Promise.all(Array.from({ length: CONNECTIONS }, () => hostAnswers(AbortSignal.timeout(PATIENCE))));
+}
 
 /** Calls once when the phone finds a network again, unless the answer is called before. */
 export function onceOnline(listener: () => void): () => void {
