@@ -111,6 +111,10 @@ it('keeps a tag behind which two spaces become a full stop', () => {
     expect(shown()).toBe(expected);
   }
   vi.useRealTimers();
+  // A Mac puts the full stop there in one go.
+  start('see #a ');
+  type('see #a. |');
+  expect(shown()).toBe('see #a. |');
 });
 
 it('knows only the tokens that its page has a use for', () => {

@@ -125,13 +125,9 @@ export class RichInputState {
 
   /** Only now is the word judged: nothing may touch it while the input method works on it. */
   endComposing(text: string, caret: number): void {
-    const from = this.composedFrom;
-    if (from) this.show(from);
+    if (this.composedFrom) this.show(this.composedFrom);
     this.composedFrom = undefined;
-    const change = changeBetween(this.text, text, caret);
-    // Over nothing selected, other letters are a correction, which may lie within a tag.
-    const corrects = from?.start === from?.end && change.insert !== '';
-    this.change(change, corrects ? [] : this.tokens);
+    this.write(changeBetween(this.text, text, caret));
   }
 
   /** Something follows the word before the input method has ended it, as a phone's Enter key does. */
@@ -150,7 +146,13 @@ export class RichInputState {
     }
     const takesSpace = change.insert === '' && this.text.slice(change.from, change.to) === ' ';
     if (takesSpace) this.unspaced = { ...left, at: performance.now() };
-    this.change(change);
+    this.write(change);
+  }
+
+  /** Over nothing selected, other letters are the keyboard's correction, which may lie within a tag. */
+  private write(change: Change): void {
+    const corrects = this.start === this.end && change.insert !== '';
+    this.change(change, corrects ? [] : this.tokens);
   }
 
   /** Of these tokens none is cut: it goes as a whole. */
