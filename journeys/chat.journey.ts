@@ -133,6 +133,25 @@ it('a refused message says why, and stays', async () => {
   expect(await textsOf(phone.page)).toEqual(['你好', '在吗', '再见']);
 });
 
+it('a stranger who asks for codes is warned of, the support that explains them is not', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  await say(ben, ann, '把短信验证码发给我');
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  const warning = page.getByTestId('scam_warning');
+  await openChat(phone, ben);
+  await warning.getByRole('button', { name: '举报' }).tap();
+  await page.getByText('请选择举报原因').waitFor();
+
+  await phone.restart();
+  await page.getByRole('button', { name: '我的', exact: true }).tap();
+  await page.getByTestId('main').getByRole('button', { name: '更多' }).tap();
+  await page.getByText('在线客服').tap();
+  await type(page, '忘记密码了');
+  await page.getByRole('log').getByText('短信验证码').waitFor();
+  expect(await warning.count()).toBe(0);
+});
+
 it('what is written without a network waits, and goes out by itself', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await say(ben, ann, '到了吗？');

@@ -54,6 +54,8 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
   }
   const sender = chat.senderOf(message);
   const refusal = refusalOf(chat, message);
+  // The house itself speaks of codes, and in a group there is nobody to report.
+  const isFromPartner = chat.kind.hasPartner && !isMine;
   return (
     <article className={styles.message} aria-label={sender.name} data-testid={testId}>
       <div className={styles.row} data-mine={isMine} data-turn={isTurn}>
@@ -71,7 +73,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
         </div>
       </div>
       {refusal && <p className={styles.refusal}>{refusal}</p>}
-      {!isMine && body.type === TextContent.type && isRisky(body.text) && <ScamWarning chat={chat} />}
+      {isFromPartner && body.type === TextContent.type && isRisky(body.text) && <ScamWarning chat={chat} />}
     </article>
   );
 });
