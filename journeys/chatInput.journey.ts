@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
+import { drag } from './support/drag';
 import { signedInPhone } from './support/signIn';
 
 const FULL = 812;
@@ -81,10 +82,8 @@ it("a message's menu leaves the keyboard up, and stays beside its message when t
   await text.tap();
   await moveKeyboard(page, true);
   const message = list.getByText('第14条');
-  await message.evaluate((element) => {
-    const finger = { pointerType: 'touch', bubbles: true, cancelable: true };
-    element.dispatchEvent(new PointerEvent('contextmenu', finger));
-  });
+  const { x, y } = (await message.boundingBox())!;
+  await drag(page, [x + 5, y + 5], [x + 5, y + 5], { hold: 700 });
   const menu = page.getByTestId('bubble_menu');
   const gap = async () => {
     const { y, height } = (await menu.boundingBox())!;

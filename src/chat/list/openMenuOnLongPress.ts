@@ -38,6 +38,8 @@ export function openMenuOnLongPress(element: HTMLElement): () => void {
   for (const end of ['pointerup', 'pointercancel', 'contextmenu'] as const) {
     element.addEventListener(end, stop, { signal, passive: true });
   }
+  // Nor does it take the focus, and with it the phone's keyboard, away from a text.
+  element.addEventListener('mousedown', (event) => hasRested && event.preventDefault(), { signal });
   element.addEventListener(
     'click',
     (event) => {
