@@ -7,7 +7,11 @@ let observer: ResizeObserver | undefined;
 export function watchLength(text: HTMLElement) {
   observer ??= new ResizeObserver((entries) => {
     const long = entries.filter(({ target }) => target.scrollHeight > target.clientHeight + 1);
-    for (const { target } of long) (target as HTMLElement).dataset.long = '';
+    for (const { target } of long) {
+      // The mark may change its size, of which the browser would complain.
+      observer?.unobserve(target);
+      (target as HTMLElement).dataset.long = '';
+    }
   });
   observer.observe(text);
   return () => observer?.unobserve(text);
