@@ -19,7 +19,8 @@ import { uploadAttachment } from './uploadAttachment';
 
 const compressVideoToSize = vi.hoisted(() => vi.fn(async (file: Blob, ..._work: unknown[]) => file));
 vi.mock('@/device/videos/videos', () => ({ compressVideoToSize }));
-vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize: async (file: Blob) => file }));
+const compressImageToSize = vi.hoisted(() => vi.fn(async (file: Blob, ..._work: unknown[]) => file));
+vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize }));
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2025-06-18T08:30:00Z'), toFake: ['Date'] });
@@ -99,6 +100,18 @@ it('puts the addresses of its files into a message of each kind', async () => {
     id: 'exchange with 8',
     url: address('flame', 'jpg'),
   });
+});
+
+it('sends a huge photo as fine as others see it, and a long screenshot as it is', async () => {
+  const { path: localPath, send } = await startChat();
+  compressImageToSize.mockClear();
+  await send(ImageContent.create({ localPath, width: 6120, height: 8160 }));
+  await send(ImageContent.create({ localPath, width: 1080, height: 20_000 }));
+  // The picture stays as large as one of the two bounds asks for.
+  expect(compressImageToSize.mock.calls.map(([, , bounds]) => bounds)).toEqual([
+    { width: 3000, height: 3000 },
+    { width: 1080, height: 3000 },
+  ]);
 });
 
 it('uploads nothing that could not be sent', async () => {

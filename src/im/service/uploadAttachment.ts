@@ -24,6 +24,8 @@ import {
 
 type Needed = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
 
+/** The shorter side of a photo. Nobody sees more of it: it would only take long, and cost its quality. */
+const FINEST = 3000;
 /** The bounds of a picture that is looked at once. */
 const BURNING = { width: 1500, height: 1500 };
 /** In megabytes. */
@@ -49,8 +51,9 @@ export async function uploadAttachment(
   switch (body.type) {
     case ImageContent.type: {
       const { width, height, localPath } = body;
+      const bounds = { width: Math.min(width, FINEST), height: Math.min(height, FINEST) };
       const url = await uploadChatFile.image(
-        await compressImageToSize(await read(localPath), 1, { width, height }),
+        await compressImageToSize(await read(localPath), 1, bounds),
         onBytes,
         signal,
       );
