@@ -45,6 +45,8 @@ it('measures every screen in its own units', async () => {
 
 it('keeps its size above a keyboard, and stands upright where the screen is wide', async () => {
   const { page } = await openGallery({ isMobile: true });
+  const field = page.getByRole('textbox').first();
+  await field.focus();
   const emulation = await page.context().newCDPSession(page);
   const widthsOn = async (width: number, screenHeight: number, heights: number[]) => {
     const widths: number[] = [];
@@ -62,6 +64,18 @@ it('keeps its size above a keyboard, and stands upright where the screen is wide
   const tablet = await widthsOn(1280, 800, [744, 400]);
   const unfolded = await widthsOn(690, 829, [744, 400]);
   expect([turned, tablet, unfolded]).toEqual([[139], [329, 329], [329, 329]]);
+
+  // What another app beside it takes of the screen is no keyboard's.
+  const fullHeight = () =>
+    page
+      .getByTestId('screen')
+      .evaluate((screen) => getComputedStyle(screen).getPropertyValue('--full-height'));
+  await widthsOn(360, 640, [560, 240]);
+  expect(await fullHeight()).toBe('560px');
+  await widthsOn(360, 640, [560]);
+  await field.blur();
+  await widthsOn(360, 640, [300]);
+  expect(await fullHeight()).toBe('300px');
 });
 
 it('refreshes a list that is pulled down, and loads on at its end once asked again after a failure', async () => {

@@ -35,16 +35,23 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
 
 /** A keyboard takes part of the screen, but nothing on it may shrink for that: heights go by the whole screen. */
 function keepFullHeight(desk: HTMLElement): () => void {
-  let full = { width: 0, height: 0 };
+  let full = 0;
+  let last = { width: 0, height: 0 };
   const observer = new ResizeObserver(() => {
     const [width, height] = [desk.clientWidth, desk.clientHeight];
-    if (width === full.width && height <= full.height) return;
-    full = { width, height };
+    // Nobody types while another app takes half of the screen, and that half is all there is then.
+    const isKeyboard = width === last.width && height < full && (height > last.height || isTyping());
+    last = { width, height };
+    if (isKeyboard) return;
+    full = height;
     desk.style.setProperty('--full-height', `${height}px`);
   });
   observer.observe(desk);
   return () => observer.disconnect();
 }
+
+/** Also on a website within the app, which doesn't tell. */
+const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable], iframe') ?? false;
 
 /**
  * Under a finger that rests on a picture a browser offers to save it, also where its owner doesn't want that. On a
