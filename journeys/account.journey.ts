@@ -26,8 +26,11 @@ async function enterCode(page: Page, number: string): Promise<void> {
 
 async function enterPassword(page: Page, number: string, password: string): Promise<void> {
   await page.getByRole('button', { name: '密码登录' }).click();
-  await page.getByPlaceholder('请输入手机号').fill(number);
-  await page.getByPlaceholder('请输入密码').fill(password);
+  const field = page.getByPlaceholder('请输入手机号');
+  await field.fill(number);
+  // A phone's key leads on to the next one.
+  await field.press('Enter');
+  await page.keyboard.type(password);
 }
 
 const back = (page: Page) => page.evaluate(() => history.back());

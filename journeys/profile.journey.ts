@@ -71,7 +71,11 @@ it('a profile that was filled in is seen by others, and leaving in the middle is
     await page.getByTestId('choose_region').last().getByRole('button', { name, exact: true }).tap();
   }
   await field('语言').tap();
-  await page.getByPlaceholder('搜索语言').fill('日语');
+  const search = page.getByPlaceholder('搜索语言');
+  await search.fill('日语');
+  // The keyboard's key that says so closes it.
+  await search.press('Enter');
+  expect(await search.evaluate((field) => field === document.activeElement)).toBe(false);
   await page
     .getByTestId('language_picker')
     .getByRole('button', { name: '日语' })

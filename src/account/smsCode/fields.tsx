@@ -12,7 +12,13 @@ interface PhoneFieldProps {
   onSubmit?: () => void;
 }
 
-export const PhoneField = observer(function PhoneField({ form, onSubmit }: PhoneFieldProps) {
+/** To the field below: for the code, or a password. */
+const goOn = () => {
+  const next = document.activeElement?.closest('label')?.nextElementSibling as HTMLLabelElement | null;
+  next?.control?.focus();
+};
+
+export const PhoneField = observer(function PhoneField({ form, onSubmit = goOn }: PhoneFieldProps) {
   return (
     <AppTextField
       start={<span className={styles.areaCode}>+86</span>}

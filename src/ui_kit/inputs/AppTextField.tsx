@@ -15,6 +15,7 @@ export interface AppTextFieldProps {
   keyboard?: HTMLAttributes<HTMLInputElement>['inputMode'];
   /** What the keyboard's action key is called. */
   action?: HTMLAttributes<HTMLInputElement>['enterKeyHint'];
+  /** By default that key closes the keyboard, or begins the next line where there are several and it isn't "done". */
   onSubmit?: () => void;
   onFocus?: () => void;
   onBlur?: () => void;
@@ -45,6 +46,8 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
   const id = useId();
   const own = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const field = (props.ref as typeof own | undefined) ?? own;
+  const close = maxLines === 1 || props.action === 'done' ? () => field.current?.blur() : undefined;
+  const { onSubmit = close } = props;
   const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
   return (
     // A tap beside the text belongs to the field, too.
@@ -74,9 +77,9 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         inputMode={props.keyboard}
         enterKeyHint={props.action}
         onKeyDown={(event) => {
-          if (!isEnter(event) || !props.onSubmit) return;
+          if (!isEnter(event) || !onSubmit) return;
           event.preventDefault();
-          props.onSubmit();
+          onSubmit();
         }}
         onFocus={props.onFocus}
         onBlur={props.onBlur}
