@@ -18,7 +18,11 @@ it('a search leads to what was said long ago', async () => {
   for (let number = 1; number <= 70; number++) await say(`第${number}句`);
   await page.getByTestId(`convo_item_quon-${bob.userId}`).getByText('第70句').waitFor(soon);
   await page.getByText('搜索', { exact: true }).tap();
-  await page.getByTestId('message_search').getByRole('textbox').fill('湖的');
+  const field = page.getByTestId('message_search').getByRole('textbox');
+  await field.fill('湖的');
+  await field.press('Enter');
+  // Its keyboard would hide what is found.
+  expect(await field.evaluate((element) => element === document.activeElement)).toBe(false);
   const found = page.getByTestId('found_chat');
   await found.getByText('湖的').waitFor();
   expect(await found.innerText()).toContain('阿泽');

@@ -32,7 +32,7 @@ export default observer(function RegionSwitcherPage() {
           <SearchField
             value={switcher.text}
             onChange={switcher.search}
-            onSubmit={() => (document.activeElement as HTMLElement | null)?.blur()}
+            action="search"
             hint={t('searchRegions')}
           />
         </header>

@@ -66,10 +66,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           ref={field}
           value={chooser.text}
           onChange={(text) => chooser.type(text)}
-          onSubmit={() => {
-            field.current?.blur();
-            void chooser.submit();
-          }}
+          onSubmit={() => void chooser.submit()}
           onFocus={() => chooser.setTyping(true)}
           onBlur={() => chooser.setTyping(false)}
           hint={t('searchMap')}

@@ -6,7 +6,7 @@ import styles from './SearchField.module.css';
 interface SearchFieldProps
   extends Pick<
     AppTextFieldProps,
-    'value' | 'onChange' | 'onSubmit' | 'onFocus' | 'onBlur' | 'autoFocus' | 'testId'
+    'value' | 'onChange' | 'action' | 'onSubmit' | 'onFocus' | 'onBlur' | 'autoFocus' | 'testId'
   > {
   hint: string;
   maxLength?: number;
@@ -16,12 +16,20 @@ interface SearchFieldProps
 }
 
 /** The low field above a list, in which one looks for something in it. */
-export const SearchField = ({ maxLength = 20, round = false, ...props }: SearchFieldProps) => (
+export const SearchField = ({ maxLength = 20, round = false, onSubmit, ...props }: SearchFieldProps) => (
   <AppTextField
+    action={onSubmit ? 'search' : 'done'}
     {...props}
+    onSubmit={
+      onSubmit &&
+      (() => {
+        // What is found lies behind the keyboard.
+        (document.activeElement as HTMLElement).blur();
+        onSubmit();
+      })
+    }
     className={`${styles.field} ${round ? styles.round : ''}`}
     maxLength={maxLength}
-    action={props.onSubmit ? 'search' : 'done'}
     clearable
     start={<Icon name="assets/svgs/icon_search.svg" width={17} color="var(--placeholder)" />}
   />
