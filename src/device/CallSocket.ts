@@ -18,6 +18,8 @@ export class CallSocket {
   private socket: WebSocket | undefined;
   private calls = 0;
   private heardAt = 0;
+  /** Nothing tells that a line died with its network but a silent host: one that lives answers what is given up, too. */
+  private isDoubtful = false;
   private readonly waiting = new Map<number, WaitingCall>();
 
   constructor(private readonly address: string) {
@@ -28,7 +30,7 @@ export class CallSocket {
   call(path: string, headers: Headers, message: Uint8Array, signal?: AbortSignal | null): Promise<Response> {
     const calledAt = Date.now();
     const wasSilent = Math.abs(calledAt - this.heardAt) > LONGEST_SILENCE;
-    if (wasSilent && this.waiting.size === 0) this.break();
+    if (this.isDoubtful || (wasSilent && this.waiting.size === 0)) this.break();
     const number = ++this.calls;
     const head = new TextEncoder().encode(
       `${JSON.stringify({ path, headers: Object.fromEntries(headers) })}\n`,
@@ -39,9 +41,8 @@ export class CallSocket {
       signal?.addEventListener('abort', () => {
         if (!this.waiting.delete(number)) return;
         reject(signal.reason);
-        // Nothing tells that a line died with its network but calls that get no answer.
-        if (this.socket?.readyState === WebSocket.OPEN && this.heardAt <= calledAt) this.break();
-        else this.send(number);
+        this.isDoubtful = this.socket?.readyState === WebSocket.OPEN && this.heardAt <= calledAt;
+        this.send(number);
       });
     });
   }
@@ -73,6 +74,7 @@ export class CallSocket {
 
   private hear(): void {
     this.heardAt = Date.now();
+    this.isDoubtful = false;
   }
 
   private answer(data: ArrayBuffer): void {
@@ -88,6 +90,7 @@ export class CallSocket {
     if (this.socket) this.socket.onclose = null;
     this.socket?.close();
     this.socket = undefined;
+    this.isDoubtful = false;
     const calls = [...this.waiting.values()];
     this.waiting.clear();
     for (const { reject } of calls)

@@ -66,6 +66,22 @@ it('has no words for users when whoever answered is no server of ours', async ()
   await expect(client.getPublicKey({})).rejects.toMatchObject({ rawMessage: '' });
 });
 
+it('gives up one call that a slow server leaves waiting, and no other', async () => {
+  let pause = 0;
+  const getPublicKey = async () => {
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    return { value: 'here' };
+  };
+  const answers = connectNodeAdapter({ routes: ({ service }) => service(Login, { getPublicKey }) });
+  const host = await startHost({ gateway: await listen(createServer(answers)) });
+  const client = createClient(Login, openGateway(`http://${host}`));
+  await client.getPublicKey({});
+  pause = 500;
+  const patient = client.getPublicKey({});
+  await expect(client.getPublicKey({}, { timeoutMs: 200 })).rejects.toThrow('Deadline exceeded');
+  expect(await patient).toMatchObject({ value: 'here' });
+});
+
 it('finds another line when the last one has died without a word, after a long silence at once', async () => {
   const answers = connectNodeAdapter({
     routes: ({ service }) => service(Login, { getPublicKey: () => ({ value: 'here' }) }),
