@@ -35,6 +35,11 @@ export interface Device {
   gallery: Gallery;
   mediaCache: MediaCache;
   removePrivateFiles: typeof removePrivateFiles;
+  /**
+   * A browser short of room would else clear the login, drafts and unsent messages of apps that haven't asked. Some let
+   * the user decide.
+   */
+  keepStorage(): Promise<boolean>;
   objectUrls: ObjectUrls;
   positioning: typeof positioning;
   crashReporting: CrashReporting;
@@ -50,8 +55,6 @@ export interface Device {
 }
 
 export async function openDevice(): Promise<Device> {
-  // A browser short of room would else clear the login, drafts and unsent messages of apps that haven't asked.
-  void navigator.storage.persist();
   const [identity, preferences, secrets, keys, blobs, entries] = await Promise.all([
     openTable<string>('identity'),
     openTable<string>('preferences'),
@@ -74,6 +77,7 @@ export async function openDevice(): Promise<Device> {
     gallery: new Gallery(files, entries),
     mediaCache: new MediaCache(),
     removePrivateFiles,
+    keepStorage: () => navigator.storage.persist(),
     objectUrls: new ObjectUrls(),
     positioning,
     crashReporting: new ConsoleCrashReporting(),

@@ -36,6 +36,7 @@ const tasks: StartTask[] = [
   {
     run: ({ device, currentUser }) => device.crashReporting.setUserId({ userId: String(currentUser.userId) }),
   },
+  { run: ({ device }) => device.keepStorage() },
   { run: async (services) => services.device.gallery.tidy(await neededFiles(services)) },
   { run: ({ cache }) => cache.forgetOld() },
 ];

@@ -58,6 +58,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
     gallery: new Gallery(files, new MemoryTable()),
     mediaCache: { clear: async () => {}, remove: async () => {} },
     removePrivateFiles: tell('files removed'),
+    keepStorage: async () => true,
     channel: {
       agreeInit: tell('agreeInit'),
       getAndroidId: async () => 'guid-1',
