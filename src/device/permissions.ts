@@ -14,7 +14,7 @@ async function mayUse(name: string, devices: MediaStreamConstraints): Promise<bo
     for (const track of stream.getTracks()) track.stop();
     return true;
   } catch (error) {
-    // A phone without a camera forbids nothing: whoever opens the camera says so.
-    return (error as DOMException).name === 'NotFoundError';
+    // A phone without a camera, or one that another app uses, forbids nothing: whoever opens the camera says so.
+    return (error as DOMException).name !== 'NotAllowedError';
   }
 }
