@@ -27,7 +27,8 @@ async function choose(page: Page, ...files: string[] | [{ name: string; mimeType
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await (await chooser).setFiles(files);
   const album = page.getByTestId('album');
-  await album.getByRole('button', { name: `完成 (${files.length})` }).tap();
+  // They come one after the other; nobody waits for the last one.
+  await album.getByRole('button', { name: '完成 (' }).tap();
 }
 
 it('photos in the order into which they were dragged reach another phone, and are liked there', async () => {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction, when } from 'mobx';
 import { type TextKey, t } from '@/app/texts/texts';
 import { chooseFiles } from '@/device/chooseFiles';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
@@ -93,6 +93,8 @@ export class AlbumController {
   }
 
   async confirm(): Promise<void> {
+    // Files that are still on their way have been chosen, too.
+    if (!this.picksOne) await when(() => !this.adding);
     const assets = await Promise.all(this.selection.map(({ path }) => this.gallery.find(path)));
     this.finish(assets.filter((asset) => asset !== undefined));
   }

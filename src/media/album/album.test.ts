@@ -1,3 +1,4 @@
+import { when } from 'mobx';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -51,6 +52,15 @@ it('keeps the order in which photos were chosen, up to the most', async () => {
   expect(await choose('b', 'c')).toBe('a,c');
   await album.confirm();
   expect(result()).toBe('a,c');
+});
+
+it('is done with all that the user has brought, also when he is quicker than his photos', async () => {
+  const { album, result } = await openAlbum({ max: 9 });
+  chosenFiles.next = ['new', 'newer', 'newest'].map((name) => entry(name));
+  void album.browse();
+  await when(() => album.selection.length === 1);
+  await album.confirm();
+  expect(result()).toBe('new,newer,newest');
 });
 
 it('takes photos or one video', async () => {
