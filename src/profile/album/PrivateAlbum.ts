@@ -47,7 +47,10 @@ export class PrivateAlbum {
     this.photos = [...told.map((picture) => ({ picture, stored: picture })), ...waiting];
   }
 
-  add(picture: string): Promise<void> {
+  /** One that is chosen again is there already. */
+  async add(picture: string): Promise<void> {
+    const known = this.photos.find((photo) => photo.picture === picture);
+    if (known) return known.hasFailed ? this.retry(picture) : undefined;
     this.photos = [...this.photos, { picture }];
     return this.upload(picture);
   }

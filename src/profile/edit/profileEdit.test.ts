@@ -256,3 +256,16 @@ it.each([
     expect((await locatedRegion(services)).map(({ name }) => name)).toEqual(path);
   },
 );
+
+it('a photo that is chosen twice for the album is in it once, and gone when it is removed', async () => {
+  const { services, albums } = await startEditor();
+  const album = privateAlbumOf(services);
+  album.show(stored.privateAlbum, KEPT);
+  const { path } = await services.device.files.add(new Blob(['one']));
+  await Promise.all([album.add(path), album.add(path)]);
+  vi.mocked(uploadImage).mockResolvedValue('quon-audit-test/ui/newer.jpg');
+  await album.add(path);
+  expect(album.photos).toHaveLength(3);
+  await album.remove(path);
+  expect(albums.at(-1)!.privateAlbum).toEqual(stored.privateAlbum);
+});
