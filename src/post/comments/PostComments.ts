@@ -65,8 +65,10 @@ export class PostComments {
     const { list } = this;
     await list.start();
     if (!commentId) return;
-    // A first page that could not be had may come later, and the end of the list may have asked for the next one.
-    const settled = () => when(() => !list.failed && list.more !== 'loading');
+    // Nobody sees a comment before its post. A first page that could not be had may come later, and the end of the list
+    // may have asked for the next one.
+    const isThere = () => this.posts.post(this.postId) !== undefined;
+    const settled = () => when(() => isThere() && !list.failed && list.more !== 'loading');
     await settled();
     if (this.bringCommentToTop(commentId)) return;
     await list.loadMore();

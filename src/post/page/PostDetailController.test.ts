@@ -135,6 +135,24 @@ describe('comments', () => {
     await vi.waitFor(() => expect(ids()[0]).toBe(140));
   });
 
+  it('lead to the one that a notice named once their post is there', async () => {
+    let answer = () => {};
+    const asked = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    const { page, list } = await open({
+      commentId: 140,
+      backEnd: (router) => {
+        router.service(PostService, { getDetail: () => asked.then(() => ({ sourceId: 10, author })) });
+        router.service(CommentService, commentService);
+      },
+    });
+    await vi.waitFor(() => expect(list.loaded).toBe(true));
+    await vi.advanceTimersByTimeAsync(2000);
+    answer();
+    await vi.waitFor(() => expect(page.comments.highlightedId).toBe(140));
+  });
+
   it('come together with a post that was lost with the same line', async () => {
     let isAway = true;
     const answer =
