@@ -141,13 +141,16 @@ it.each([
   await expect.poll(() => again.publish.getByTestId('publish_text').textContent()).not.toContain(text);
 });
 
-it('a video is recorded as long as the shutter is held, and keeps its sound', async () => {
-  const { page } = await signedInPhone({ permissions: ['camera', 'microphone'] });
+it('a video is recorded as long as the shutter is held, and keeps its sound, though the network is gone', async () => {
+  const { page, errors } = await signedInPhone({ permissions: ['camera', 'microphone'] });
   const { publish } = await openPublish(page);
+  const encoder = page.waitForResponse(/aacEncoderWorker/);
   await publish.getByRole('button', { name: '拍照' }).first().tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   const shutter = page.getByTestId('shutter');
   await expect.poll(() => shutter.isEnabled(), { timeout: 10_000 }).toBe(true);
+  await (await encoder).finished();
+  await page.context().setOffline(true);
   await shutter.hover();
   await page.mouse.down();
   await page.waitForTimeout(4500);
@@ -156,6 +159,7 @@ it('a video is recorded as long as the shutter is held, and keeps its sound', as
   const sound = () =>
     taken.locator('video').evaluate((video) => (video as unknown as Heard).webkitAudioDecodedByteCount);
   await expect.poll(sound).toBeGreaterThan(0);
+  await page.context().setOffline(false);
   // Under another page it isn't heard any more.
   await openLink(page, '/me_setting_index');
   const isPaused = () => taken.locator('video').evaluate((video) => (video as HTMLVideoElement).paused);
@@ -164,6 +168,7 @@ it('a video is recorded as long as the shutter is held, and keeps its sound', as
   await taken.getByText('确认').tap();
   await page.getByTestId('video_cover').getByRole('button', { name: '下一步' }).tap();
   await publish.getByTestId('publish_video').waitFor();
+  expect(errors.splice(0).filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([]);
 });
 
 it('a video in a format that no browser knows is shown and saved all the same', async () => {
