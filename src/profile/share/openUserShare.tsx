@@ -27,7 +27,10 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
   const share = usePageController(
     (services) =>
       new ShareController(services, {
-        card: cardOf(peopleOf(services).of(userId)),
+        // On a new phone his own page may still be on its way when he opens this.
+        get card() {
+          return cardOf(peopleOf(services).of(userId));
+        },
         askLink: () => User.shareUser(userId),
         mayLeave: ({ image }) => !isUnderReview(image),
       }),
