@@ -5,6 +5,7 @@ import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
 import { type MessageContent, VoiceContent } from '@/im/contents';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { askPermission } from '@/ui_kit/permissions/askPermission';
 import { voicePlayerOf } from './VoicePlayer';
 
@@ -55,8 +56,9 @@ export class VoiceInput {
       recording.discard();
       showToast(t('voiceTooShort'));
     } catch (error) {
-      this.services.reportError(error);
-      showToast(t('enableMicrophone'));
+      // Without a network the encoder may be missing, and the microphone is no help.
+      const isMicrophone = error instanceof DOMException;
+      tellFailure(error, this.services.reportError, isMicrophone ? 'enableMicrophone' : 'errorOccurred');
     } finally {
       if (!this.recording && press === this.press) this.press = undefined;
     }

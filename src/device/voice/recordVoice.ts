@@ -14,10 +14,9 @@ export const prepareToRecord = () => void loadEncoder().catch(() => {});
 
 /** Fails where there is no microphone, or another app has it. */
 export async function recordVoice(): Promise<VoiceRecording> {
-  const [{ encodeVoice }, stream] = await Promise.all([
-    loadEncoder(),
-    navigator.mediaDevices.getUserMedia({ audio: true }),
-  ]);
+  // Before the microphone: it would stay open when this fails.
+  const { encodeVoice } = await loadEncoder();
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
   const [track] = stream.getAudioTracks();
   const release = () => track!.stop();
   try {
