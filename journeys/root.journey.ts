@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { gateway, newUser } from './support/backEnd';
 import { signedInPhone } from './support/signIn';
+import { translatePage } from './support/translatePage';
 
 it('keeps a tab as it was while another one is shown', async () => {
   const { page } = await signedInPhone();
@@ -13,6 +14,16 @@ it('keeps a tab as it was while another one is shown', async () => {
   await page.getByTestId('tab_map').click();
   await home.waitFor();
   expect(await home.getAttribute('data-left-by')).toBe('this test');
+});
+
+it('goes on while the browser translates it', async () => {
+  const { page } = await signedInPhone();
+  await page.evaluate(translatePage);
+  for (const view of ['near', 'map']) {
+    const label = page.getByTestId(`home_${view}`);
+    await label.tap();
+    await expect.poll(() => label.getAttribute('aria-selected')).toBe('true');
+  }
 });
 
 it('uncovers the app once its ad was seen, or skipped', async () => {

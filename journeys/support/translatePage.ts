@@ -1,0 +1,19 @@
+/** Runs in the page: what a browser does that translates it. Elements of its own take the place of all texts, also of new ones. */
+export function translatePage(): void {
+  const translate = (root: Node) => {
+    const texts: Text[] = [];
+    const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+    for (let text = root instanceof Text ? root : walker.nextNode(); text; text = walker.nextNode())
+      texts.push(text as Text);
+    for (const text of texts) {
+      if (text.parentElement?.closest('font, style, script, [contenteditable]')) continue;
+      const translated = document.createElement('font');
+      translated.textContent = text.data;
+      text.replaceWith(translated);
+    }
+  };
+  translate(document.body);
+  new MutationObserver((changes) => {
+    for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) translate(node);
+  }).observe(document.body, { childList: true, subtree: true });
+}
