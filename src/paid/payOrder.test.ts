@@ -74,6 +74,7 @@ it('finds an order that was paid without an answer, tells of it once, and never 
   await vi.waitFor(() => expect(services.store.getString('7_open_order')).not.toBe(''));
   expect(await findPaidOrder(services)).toBe(false);
   paid.add('no-1');
+  expect(await buy('Quon_vip_auto_1')).toBe(false);
   expect(await Promise.all([findPaidOrder(services), buy()])).toEqual([true, true]);
   expect(orders()).toBe(1);
   await vi.advanceTimersByTimeAsync(2000);

@@ -65,8 +65,9 @@ export async function payOrder(services: Services, way: PayWay, product: string)
   const open = openOrderOf(services);
   if (open) {
     const isPaid = await work.run(() => settle(services, open));
-    // Nobody pays twice because there was no word of the first time.
-    if (open.product === product && isPaid !== false) return isPaid ?? false;
+    // Nobody pays twice because there was no word of the first time: he hears of it before he buys anything else.
+    if (isPaid) return open.product === product;
+    if (isPaid === undefined && open.product === product) return false;
   }
   const order = await work.run(() => makeOrder(services, way, product));
   if (!order) return false;
