@@ -492,6 +492,7 @@ it('an answer that was read in a tunnel shows what it answers once the line is b
   // More than a new phone gets at once.
   for (let n = 1; n <= 200; n++) world.say(ben, ann, String(n));
   const app = await world.startApp(ann);
+  await eventually(() => expect(app.im.syncs).toBe(1));
   const chat = openChat(app);
   await eventually(() => expect(texts(chat)).toHaveLength(20));
   app.line.trouble = 'offline';
