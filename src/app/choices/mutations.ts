@@ -79,13 +79,11 @@ export const mutations = {
   /** Takes a conversation away up to this message. The server can only take away all: not if somebody has written since. */
   deletion: async (channelId: string, newestSeq: number) => {
     if (newestSeq > 0 && !(await ImMessage.offset(channelId, newestSeq))) return false;
-    return (await writersAfter(channelId, newestSeq)).length > 0 || ImConversation.delete(channelId);
+    return (await hasNews(channelId, newestSeq)) || ImConversation.delete(channelId);
   },
   /** What has been seen of a conversation, by whom: the server only knows "all". */
-  read: async (channelId: string, { channelType, newestSeq, reader }: Reading) => {
-    const writers = await writersAfter(channelId, newestSeq);
-    return writers.some((uid) => uid !== reader) || ImConversation.clearUnread(channelId, channelType, true);
-  },
+  read: async (channelId: string, { channelType, newestSeq, reader }: Reading) =>
+    (await hasNews(channelId, newestSeq, reader)) || ImConversation.clearUnread(channelId, channelType, true),
   /** The last message whose writer may know that it was read. */
   receipt: (channelId: string, messageId: string) => ImMessage.read(channelId, messageId),
   /** A message is taken back from everybody. */
@@ -97,6 +95,17 @@ export const mutations = {
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
 } satisfies Record<string, (subject: never, value: never) => Promise<boolean>>;
+
+/** In ms: no call takes longer, but the phone may sleep in the middle of one. */
+const LONGEST_CALL = 10_000;
+
+/** Whether somebody, other than the reader, has written since a message: as of now, not of before the phone slept. */
+async function hasNews(channelId: string, newestSeq: number, reader?: string): Promise<boolean> {
+  const asked = Date.now();
+  const writers = await writersAfter(channelId, newestSeq);
+  if (writers.some((uid) => uid !== reader)) return true;
+  return Date.now() - asked > LONGEST_CALL && hasNews(channelId, newestSeq, reader);
+}
 
 async function writersAfter(channelId: string, newestSeq: number): Promise<string[]> {
   const range = {

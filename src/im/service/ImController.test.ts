@@ -2,6 +2,7 @@ import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
+import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { neededFiles } from '@/app/stores/neededFiles';
 import { MessageStatus } from '@/im/client/store/records';
@@ -171,6 +172,33 @@ it('what was read without a network is read on the server too, unless somebody h
   // The server can only be told of all or nothing. Here, what was read stays read.
   expect([unread(), app.im.totalUnread]).toEqual([2, 1]);
 });
+
+it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>([
+  ['read', 2, ({ im }, channelId) => im.markRead({ channelId, channelType: 1 })],
+  [
+    'deleted',
+    1,
+    ({ services }, channelId) => choicesOf(services).choose('deletion', channelId, 1, undefined),
+  ],
+])(
+  'whoever has %s a chat and put the phone away finds what was written in the night',
+  async (_, count, change) => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'good night');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    const { syncMsg } = ImChannel;
+    vi.spyOn(ImChannel, 'syncMsg').mockImplementationOnce(async (...range) => {
+      const answer = await syncMsg(...range);
+      world.say(ben, ann, 'good morning');
+      const morning = Date.now() + 8 * 60 * 60_000;
+      vi.spyOn(Date, 'now').mockReturnValue(morning);
+      return answer;
+    });
+    await change(app, ben.uid);
+    const [chat] = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
+    expect(chat?.unread).toBe(count);
+  },
+);
 
 it('whoever looks into an empty chat without a network has read nothing of what is written there meanwhile', async () => {
   const app = await world.startApp(ann);
