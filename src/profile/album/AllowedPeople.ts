@@ -1,6 +1,7 @@
 import { UserAlbumPermission } from '@/api/client/user';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT } from '@/app/choices/logicalClock';
+import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
@@ -29,8 +30,16 @@ export class AllowedPeople {
     });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     void this.list.start();
+    return [
+      // Somebody may ask for the album while this page is open, and be let in from his chat.
+      this.choices.follow('albumAccess', async (_, isAllowed) => {
+        if (!isAllowed) return;
+        await this.choices.flush('albumAccess');
+        await this.list.update();
+      }),
+    ];
   }
 
   /** On somebody's page the album may have been closed to him. */

@@ -131,13 +131,15 @@ it('the own album opens and closes to somebody only when the server agrees', asy
   expect([isOpen(), overlay.toast?.text]).toEqual([true, '已对其开放隐私相册']);
 });
 
-it('to whom the album was closed on his page is no longer among those who may see it', async () => {
+it('whoever is let into the album or shut out elsewhere comes and goes among those who may see it', async () => {
   const { home, services } = await openHome(3);
   const { controller: allowed, comeBack } = openController(() => new AllowedPeople(services));
   await expect.poll(() => allowed.list.items).toEqual([3]);
   await home.allowAlbum(false);
   comeBack();
   expect(allowed.list.items).toEqual([]);
+  await home.allowAlbum(true);
+  await expect.poll(() => allowed.list.items).toEqual([3]);
 });
 
 it('somebody is asked for his album once a day, and again when the request did not arrive', async () => {
