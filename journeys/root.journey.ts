@@ -16,7 +16,7 @@ it('keeps a tab as it was while another one is shown', async () => {
   expect(await home.getAttribute('data-left-by')).toBe('this test');
 });
 
-it('goes on while the browser translates it', async () => {
+it('goes on while the browser translates it, and leaves what is typed as it is', async () => {
   const { page } = await signedInPhone();
   await page.evaluate(translatePage);
   for (const view of ['near', 'map']) {
@@ -24,6 +24,12 @@ it('goes on while the browser translates it', async () => {
     await label.tap();
     await expect.poll(() => label.getAttribute('aria-selected')).toBe('true');
   }
+  await page.getByTestId('tab_post').tap();
+  await page.getByRole('button', { name: '发布' }).tap();
+  const field = page.getByTestId('publish_text');
+  await field.tap();
+  await page.keyboard.type('hello');
+  expect(await field.innerText()).toBe('hello');
 });
 
 it('uncovers the app once its ad was seen, or skipped', async () => {

@@ -6,9 +6,9 @@ export function translatePage(): void {
     for (let text = root instanceof Text ? root : walker.nextNode(); text; text = walker.nextNode())
       texts.push(text as Text);
     for (const text of texts) {
-      if (text.parentElement?.closest('font, style, script, [contenteditable]')) continue;
+      if (text.parentElement?.closest('font, style, script, [translate=no]')) continue;
       const translated = document.createElement('font');
-      translated.textContent = text.data;
+      translated.textContent = text.data.toUpperCase();
       text.replaceWith(translated);
     }
   };

@@ -41,6 +41,7 @@ export const RichInput = observer(function RichInput(props: RichInputProps) {
       aria-label={props.label ?? hint}
       enterKeyHint={props.action}
       spellCheck={false}
+      translate="no"
       className={`${styles.field} ${className}`}
       data-hint={input.text === '' ? hint : undefined}
       data-testid={props.testId}
