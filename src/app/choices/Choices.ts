@@ -177,9 +177,9 @@ export class Choices {
     }
   }
 
-  /** Chats have a database of their own, and who has left leaves no trace. */
+  /** Chats and switches are kept elsewhere as they are now, and who has left leaves no trace. */
   private remember({ name, subject, value, chosen }: Choice): void {
-    if (typeof subject !== 'number' || this.hasEnded) return;
+    if (this.hasEnded || (typeof subject === 'string' && name !== 'albumPhoto')) return;
     const key = keyOf(name, subject);
     const [earlier = '', field = ''] = overrules[name] ?? [];
     const overruled = this.answered.get(keyOf(earlier, subject));

@@ -269,3 +269,13 @@ it('a photo that is chosen twice for the album is in it once, and gone when it i
   await album.remove(path);
   expect(albums.at(-1)!.privateAlbum).toEqual(stored.privateAlbum);
 });
+
+it('a photo that was removed from the album isn’t there at the next start, before the server has answered', async () => {
+  const { services } = await startEditor();
+  const [first, second] = stored.privateAlbum as [string, string];
+  privateAlbumOf(services).show(stored.privateAlbum, KEPT);
+  await privateAlbumOf(services).remove(first);
+  services.currentUser.session = new SessionParts();
+  privateAlbumOf(services).show([`${first}?signed=0`, second], KEPT);
+  expect(privateAlbumOf(services).photos.map(({ picture }) => picture)).toEqual([second]);
+});
