@@ -15,6 +15,6 @@ async function mayUse(name: string, devices: MediaStreamConstraints): Promise<bo
     return true;
   } catch (error) {
     // A phone without a camera, or one that another app uses, forbids nothing: whoever opens the camera says so.
-    return (error as DOMException).name !== 'NotAllowedError';
+    return ['NotFoundError', 'NotReadableError'].includes((error as DOMException).name);
   }
 }
