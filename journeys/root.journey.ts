@@ -30,6 +30,10 @@ it('goes on while the browser translates it, and leaves what is typed as it is',
   await field.tap();
   await page.keyboard.type('hello');
   expect(await field.innerText()).toBe('hello');
+  const publish = page.getByTestId('publish');
+  await publish.getByText('所有人可见').tap();
+  await page.getByTestId('action_sheet').getByText('仅自己').tap();
+  await publish.getByText('仅自己可见').waitFor();
 });
 
 it('uncovers the app once its ad was seen, or skipped', async () => {
