@@ -23,7 +23,12 @@ async function openChat({ messages }: { messages: number }) {
 
 async function openConversation(page: Page, name: string) {
   await page.getByTestId('tab_chat').tap();
-  await page.getByTestId('main').getByText(name).first().tap();
+  // Above the chats stand people with a Sparkle, perhaps one of the same name.
+  await page
+    .getByTestId(/^convo_item/)
+    .getByText(name)
+    .first()
+    .tap();
 }
 
 /** A phone's keyboard takes its room from the window, a while after a field has called it or let it go. */

@@ -103,7 +103,11 @@ it('a post goes into a friend’s chat, and opens from there', async () => {
     await layer.waitFor({ state: 'detached' });
   }
   await page.getByTestId('tab_chat').tap();
-  await page.getByTestId('conversations').getByText(friend).first().tap();
+  await page
+    .getByTestId(/^convo_item/)
+    .getByText(friend)
+    .first()
+    .tap();
   const chat = page.getByTestId('chat');
   await chat.getByText('周六六点半').last().tap();
   await expectSeen(page.getByTestId('post_image').getByText('周六六点半，城东出发，还有两个座位'));
