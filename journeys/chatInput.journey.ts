@@ -3,6 +3,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { drag } from './support/drag';
+import { arrived } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const FULL = 812;
@@ -148,7 +149,7 @@ it('a photo from the album reaches the other one, once its sender has seen it', 
   await (await chooser).setFiles(file);
   await page.getByText('完成 (1)').tap();
   const preview = page.getByTestId('image_preview');
-  await preview.locator('img[data-visible="true"]').waitFor();
+  await preview.locator(arrived).waitFor();
   await screenshot('chat-photo-preview');
   await preview.getByText('发送').tap();
   await list.getByRole('button', { name: '图片' }).waitFor();
@@ -157,5 +158,5 @@ it('a photo from the album reaches the other one, once its sender has seen it', 
   const other = await signedInPhone({}, bob);
   await openConversation(other.page, '小满');
   const received = other.page.getByRole('log').getByRole('button', { name: '图片' });
-  await received.locator('img[data-visible="true"]').waitFor();
+  await received.locator(arrived).waitFor();
 });

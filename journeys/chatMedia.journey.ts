@@ -3,6 +3,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
+import { arrived } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
@@ -44,8 +45,6 @@ async function choose(page: Page, open: () => Promise<void>, files: Awaited<Retu
   await Promise.race([chooser, notice.tap().catch(() => {})]);
   await (await chooser).setFiles(files);
 }
-
-const arrived = 'img[data-visible="true"], img[src^="blob:"]';
 
 it('photos and a voice come to the other phone, the photos in their order', async () => {
   const { ann, ben, anns, annsList, bensList, bens } = await openTwoPhones();

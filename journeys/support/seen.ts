@@ -1,6 +1,9 @@
 import type { Locator } from 'playwright-core';
 import { expect } from 'vitest';
 
+/** A picture that is there. One that another view has shown already doesn't fade in. */
+export const arrived = 'img[data-visible="true"], img[src^="blob:"]';
+
 /**
  * Fails unless the user sees all of something and can touch it: a browser also clicks what is too small to see, or
  * lies beside the phone's screen.
