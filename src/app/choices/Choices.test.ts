@@ -32,7 +32,8 @@ function start(...plan: Answer[]) {
     router.service(Blacklist, { add: hear('block'), delete: hear('unblock') });
     router.service(ImUser, { addBlacklist: hear('block messages') });
     router.service(User, {
-      getInfo: () => ({}),
+      getInfo: () => ({ privateAlbum: ['ui/one.jpg'] }),
+      updateAlbum: hear('album'),
       updateInfo: hear('profile'),
       updateBackground: hear('cover'),
     });
@@ -180,16 +181,17 @@ it('a new cover leaves the rest of what was saved with the last one', async () =
   expect(restart().choices.latest('profile', 3, {}, KEPT)).toEqual({ intro: 'new here' });
 });
 
-it('what nobody heard for days leaves the word to other phones, except that a block stays one', async () => {
-  const { choices, tap, restart, heard, toasts } = start('lost', 'lost', 'lost');
+it('what nobody heard for days leaves the word to other phones, but whom or what the user hides stays hidden', async () => {
+  const { choices, tap, restart, heard, toasts } = start('lost', 'lost', 'lost', 'lost', 'lost');
   tap(true);
+  void choices.choose('albumPhoto', 'one.jpg', '', 'ui/one.jpg');
   void choices.choose('block', 3, { isBlocking: true }, { isBlocking: false });
   await choices.end();
   vi.setSystemTime(Date.now() + 4 * 24 * 60 * 60 * 1000);
   heard.length = 0;
   const { choices: later, shown } = restart();
   await later.flush();
-  expect([heard, shown, toasts]).toEqual([['block'], [true, false], []]);
+  expect([heard.sort(), shown, toasts]).toEqual([['album', 'block'], [true, false], []]);
 });
 
 it('an older app passes over what it does not know', async () => {

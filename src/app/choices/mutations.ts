@@ -140,6 +140,7 @@ const protections: { [Name in ChoiceName]?: (value: Value<Name>, subject: Subjec
   messageDeletion: () => true,
   recall: () => true,
   visible: (visible) => visible !== PostVisible.PUBLIC,
+  albumPhoto: (address) => address === '',
   albumAccess: (isAllowed) => !isAllowed,
   pinPlace: ({ latitude }) => latitude === 0,
   pinPower: (isOn) => !isOn,
