@@ -8,6 +8,8 @@ interface WaitingCall {
 const NUMBER = 4;
 /** In ms: what lies between forgets a line on which nobody speaks, and tells neither end. */
 const LONGEST_SILENCE = 120_000;
+/** In ms: a host that is there has answered by then what was given up. */
+const LONGEST_REPLY = 2000;
 
 /**
  * The WebSocket on which all calls to the host are multiplexed, whose end is proxyCalls: [number of the call, path and
@@ -18,8 +20,9 @@ export class CallSocket {
   private socket: WebSocket | undefined;
   private calls = 0;
   private heardAt = 0;
-  /** Nothing tells that a line died with its network but a silent host: one that lives answers what is given up, too. */
-  private isDoubtful = false;
+  /** There until it is known whether the line has died with its network. */
+  private doubt: Promise<void> | undefined;
+  private endDoubt = () => {};
   private readonly waiting = new Map<number, WaitingCall>();
 
   constructor(private readonly address: string) {
@@ -27,10 +30,17 @@ export class CallSocket {
     globalThis.addEventListener?.('offline', () => this.break());
   }
 
-  call(path: string, headers: Headers, message: Uint8Array, signal?: AbortSignal | null): Promise<Response> {
+  async call(
+    path: string,
+    headers: Headers,
+    message: Uint8Array,
+    signal?: AbortSignal | null,
+  ): Promise<Response> {
+    const wasSilent = Math.abs(Date.now() - this.heardAt) > LONGEST_SILENCE;
+    if (wasSilent && (this.doubt || this.waiting.size === 0)) this.break();
+    await this.doubt;
+    signal?.throwIfAborted();
     const calledAt = Date.now();
-    const wasSilent = Math.abs(calledAt - this.heardAt) > LONGEST_SILENCE;
-    if (this.isDoubtful || (wasSilent && this.waiting.size === 0)) this.break();
     const number = ++this.calls;
     const head = new TextEncoder().encode(
       `${JSON.stringify({ path, headers: Object.fromEntries(headers) })}\n`,
@@ -41,8 +51,9 @@ export class CallSocket {
       signal?.addEventListener('abort', () => {
         if (!this.waiting.delete(number)) return;
         reject(signal.reason);
-        this.isDoubtful = this.socket?.readyState === WebSocket.OPEN && this.heardAt <= calledAt;
         this.send(number);
+        if (this.socket?.readyState === WebSocket.OPEN && this.heardAt <= calledAt)
+          this.doubt ??= this.waitForHost();
       });
     });
   }
@@ -74,7 +85,17 @@ export class CallSocket {
 
   private hear(): void {
     this.heardAt = Date.now();
-    this.isDoubtful = false;
+    this.endDoubt();
+  }
+
+  /** Nothing tells that a line has died but a silent host: one that is only slow answers what is given up, too. */
+  private async waitForHost(): Promise<void> {
+    const silence = setTimeout(() => this.break(), LONGEST_REPLY);
+    await new Promise<void>((resolve) => {
+      this.endDoubt = resolve;
+    });
+    clearTimeout(silence);
+    this.doubt = undefined;
   }
 
   private answer(data: ArrayBuffer): void {
@@ -90,7 +111,7 @@ export class CallSocket {
     if (this.socket) this.socket.onclose = null;
     this.socket?.close();
     this.socket = undefined;
-    this.isDoubtful = false;
+    this.endDoubt();
     const calls = [...this.waiting.values()];
     this.waiting.clear();
     for (const { reject } of calls)

@@ -79,7 +79,9 @@ it('gives up one call that a slow server leaves waiting, and no other', async ()
   pause = 500;
   const patient = client.getPublicKey({});
   await expect(client.getPublicKey({}, { timeoutMs: 200 })).rejects.toThrow('Deadline exceeded');
+  const again = client.getPublicKey({});
   expect(await patient).toMatchObject({ value: 'here' });
+  expect(await again).toMatchObject({ value: 'here' });
 });
 
 it('finds another line when the last one has died without a word, after a long silence at once', async () => {
@@ -88,8 +90,8 @@ it('finds another line when the last one has died without a word, after a long s
   });
   const host = await startHost({ gateway: await listen(createServer(answers)) });
   const client = createClient(Login, openGateway(`http://${host}`));
-  const ask = () =>
-    client.getPublicKey({}, { timeoutMs: 300 }).then(
+  const ask = (timeoutMs = 300) =>
+    client.getPublicKey({}, { timeoutMs }).then(
       ({ value }) => value,
       ({ rawMessage }: ConnectError) => rawMessage,
     );
@@ -98,9 +100,13 @@ it('finds another line when the last one has died without a word, after a long s
   };
   expect(await ask()).toBe('here');
   loseNetwork();
-  expect([await ask(), await ask()]).toEqual(['Deadline exceeded', 'here']);
+  const patient = ask(10_000);
+  expect([await ask(), await ask(10_000)]).toEqual(['Deadline exceeded', 'here']);
+  // Its caller tries again, on the new line.
+  expect(await patient).toBe('Error connecting to the host');
 
   loseNetwork();
+  expect(await ask()).toBe('Deadline exceeded');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
   onTestFinished(() => void vi.useRealTimers());
   expect(await ask()).toBe('here');
