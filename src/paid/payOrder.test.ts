@@ -79,6 +79,9 @@ it('finds an order that was paid without an answer, tells of it once, and never 
   expect(orders()).toBe(1);
   await vi.advanceTimersByTimeAsync(2000);
   await vi.waitFor(() => expect(navigator.open.map(({ kind }) => kind)).toEqual(['dialog']));
+  // A notification may lead him on before he has closed that.
+  void buy('Quon_vip_auto_1');
+  await vi.waitFor(() => expect(orders()).toBe(2));
   navigator.close(navigator.top);
   await vi.waitFor(async () => expect(await findPaidOrder(services)).toBe(false));
 });

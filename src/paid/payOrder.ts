@@ -66,8 +66,8 @@ export async function payOrder(services: Services, way: PayWay, product: string)
   if (open) {
     const isPaid = await work.run(() => settle(services, open));
     // Nobody pays twice because there was no word of the first time: he hears of it before he buys anything else.
-    if (isPaid) return open.product === product;
-    if (isPaid === undefined && open.product === product) return false;
+    if (open.product === product && isPaid !== false) return isPaid ?? false;
+    if (isPaid && open.number !== shownNumber) return false;
   }
   const order = await work.run(() => makeOrder(services, way, product));
   if (!order) return false;
@@ -119,6 +119,8 @@ async function forget(services: Services, { number }: KeptOrder): Promise<void> 
 const TOLD_AFTER = 2000;
 let telling: ReturnType<typeof setTimeout> | undefined;
 let isTelling = false;
+/** Of the order that a dialog tells of just now: a notification may lead the user on before he closes that. */
+let shownNumber = '';
 
 /** The product whose payment was confirmed last: the page that sold it closes, however long that took. */
 export const soldProduct = observable.box<{ product: string }>(undefined, { deep: false });
@@ -132,7 +134,9 @@ function tellPaid(services: Services, order: KeptOrder): void {
     if (isTelling || openOrderOf(services)?.number !== order.number) return;
     isTelling = true;
     const goods = await goodsOf(services, order);
+    shownNumber = order.number;
     await showTipDialog(goods ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
+    shownNumber = '';
     isTelling = false;
     await forget(services, order);
     // Perhaps it has come meanwhile.
