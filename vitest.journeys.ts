@@ -18,7 +18,7 @@ export default defineConfig({
     include: ['journeys/**/*.journey.ts'],
     globalSetup: 'journeys/support/startServers.ts',
     environment: 'node',
-    maxWorkers: 5,
+    maxWorkers: 4,
     // A worker keeps its browser from file to file.
     isolate: false,
     sequence: { sequencer: SlowestFirst },
