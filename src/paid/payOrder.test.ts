@@ -113,8 +113,10 @@ it('takes a double tap for one order, and a late answer for its own', async () =
   expect([orders(), services.store.getString('7_open_order')]).toEqual([2, expect.stringContaining('no-2')]);
 });
 
-it('forgets an order that the user gave up', async () => {
-  const { services, buy } = await shop(async () => ({ errCode: -2 }));
+it('sells nothing twice to whoever left the payment while it still went through', async () => {
+  const { buy, paid, orders } = await shop(async () => ({ errCode: -2 }));
   expect(await buy()).toBe(false);
-  expect(services.store.getString('7_open_order')).toBe('');
+  expect(await buy()).toBe(false);
+  paid.add('no-2');
+  expect([await buy(), orders()]).toEqual([true, 2]);
 });

@@ -11,7 +11,7 @@ export type PayWay = 'wechat' | 'alipay';
 
 interface OpenOrder {
   number: string;
-  /** Brings up the payment service's own app. False: the user didn't want to pay. Else the money may be there. */
+  /** Brings up the payment service's own app. False: the user has left it, perhaps while his payment went through. */
   pay: () => Promise<boolean>;
 }
 
@@ -70,10 +70,8 @@ export async function payOrder(services: Services, way: PayWay, product: string)
     if (isPaid && open.number !== shownNumber) return false;
   }
   const order = await work.run(() => makeOrder(services, way, product));
-  if (!order) return false;
-  if (await order.pay()) return (await work.run(() => settle(services, order))) ?? false;
-  await forget(services, order);
-  return false;
+  if (!order || !(await order.pay())) return false;
+  return (await work.run(() => settle(services, order))) ?? false;
 }
 
 /** Looks after an order whose payment nobody has heard of: the app was closed, or the payment service fell silent. */
@@ -110,7 +108,7 @@ function openOrderOf(services: Services): KeptOrder | undefined {
   return text ? JSON.parse(text) : undefined;
 }
 
-/** An answer may be stale: another order has taken this one's place. */
+/** Another order may have taken its place. */
 async function forget(services: Services, { number }: KeptOrder): Promise<void> {
   if (openOrderOf(services)?.number === number) await services.store.remove(keyOf(services));
 }
