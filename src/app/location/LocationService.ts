@@ -31,12 +31,13 @@ export class LocationService {
 
   /**
    * The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. Without asking,
-   * the phone's leave isn't enough: it may be older than the user's answer to the app.
+   * the phone's leave isn't enough: it may be older than the user's answer to the app. Leave for this time only ends
+   * while the app is in the background: whoever gave that is asked again as he comes back.
    */
   check({ mayAsk = true } = {}): Promise<boolean> {
     if (!mayAsk && !this.store.getBool('permission_location')) return Promise.resolve(false);
     this.checking ??= this.phone
-      .isAllowed({ mayAsk })
+      .isAllowed({ mayAsk: mayAsk || this.isAllowed === true })
       .catch(() => false)
       .then((isAllowed) => this.learn(isAllowed));
     return this.checking;
