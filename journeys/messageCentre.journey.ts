@@ -121,8 +121,13 @@ it('a new contact stays typed when it is refused, and goes into the chat once it
   await box.getByText('添加').tap();
   await page.getByText('含有违规内容').waitFor();
   expect(await box.getByRole('textbox').inputValue()).toBe('xiaoman_99');
-  await box.getByText('添加').tap();
+  // A keyboard may still compose the last word, for which there is no room.
+  await box.getByRole('textbox').press('End');
+  const keyboard = await page.context().newCDPSession(page);
+  const word = { text: '_and_many_more', selectionStart: 14, selectionEnd: 14 };
+  await keyboard.send('Input.imeSetComposition', word);
+  await page.keyboard.press('Enter');
   await box.waitFor({ state: 'detached' });
   await wechat.getByText('发送').tap();
-  await expectSeen(page.getByRole('log').getByText('xiaoman_99'));
+  await expectSeen(page.getByRole('log').getByText('xiaoman_99_and_many_', { exact: true }));
 });

@@ -13,7 +13,6 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
 import { checkAvatarFace, fetchFaceModels } from '../face/findFace';
 import { enterMainScreen, type LoginServices } from '../routeByUserStatus';
-import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 
 const MIN_NICKNAME_LENGTH = 2;
@@ -63,7 +62,7 @@ export class InitProfileController implements PageController {
   }
 
   async submit(withAvatar = true): Promise<void> {
-    const nickname = limitNickname(this.nickname);
+    const { nickname } = this;
     if (nickname.length < MIN_NICKNAME_LENGTH) return showToast(t('invalidNickname'));
     if (!this.birthday) return showToast(t('birthdayMissing'));
     const birthday = formatDate(this.birthday, 'yyyy-MM-dd');

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type HTMLAttributes, type ReactNode, type Ref, useId, useRef } from 'react';
+import { type HTMLAttributes, type ReactNode, type Ref, useId, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import { Icon } from '../images/Icon';
@@ -20,7 +20,7 @@ export interface AppTextFieldProps {
   onFocus?: () => void;
   onBlur?: () => void;
   maxLength?: number;
-  /** Makes what was typed fit the field. A Chinese word is left alone until it has been composed. */
+  /** Makes what was typed fit the field. */
   format?: (text: string) => string;
   obscured?: boolean;
   /** A name or number as another company gave it, in which each letter's case is the user's. */
@@ -48,6 +48,13 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
   const field = (props.ref as typeof own | undefined) ?? own;
   const close = maxLines === 1 || props.action === 'done' ? () => field.current?.blur() : undefined;
   const { onSubmit = close } = props;
+  // A word is left alone until it has been composed, and may be too long until then: only what fits leaves the field.
+  const [composed, setComposed] = useState<string>();
+  const limit = (text: string) => (format ? format(text) : text.slice(0, props.maxLength));
+  const change = (text: string, isComposing = false) => {
+    setComposed(isComposing ? text : undefined);
+    onChange(isComposing || format ? limit(text) : text);
+  };
   const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
   return (
     // A tap beside the text belongs to the field, too.
@@ -62,14 +69,12 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
         id={id}
         ref={field}
         className={styles.text}
-        value={value}
+        value={composed !== undefined && limit(composed) === value ? composed : value}
         onBeforeInput={(event) => {
           if (format && vanishes(event.data, event.currentTarget, format)) event.preventDefault();
         }}
-        onChange={({ target, nativeEvent }) =>
-          onChange(format && !(nativeEvent as InputEvent).isComposing ? format(target.value) : target.value)
-        }
-        onCompositionEnd={format && (({ currentTarget }) => onChange(format(currentTarget.value)))}
+        onChange={({ target, nativeEvent }) => change(target.value, (nativeEvent as InputEvent).isComposing)}
+        onCompositionEnd={({ currentTarget }) => change(currentTarget.value)}
         placeholder={props.hint}
         aria-label={props.label ?? props.hint}
         aria-invalid={wrong}

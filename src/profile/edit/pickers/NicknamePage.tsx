@@ -14,9 +14,7 @@ import styles from './TextPages.module.css';
 /** Answers with another nickname. */
 export default observer(function NicknamePage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
-  const [typed, setTyped] = useState(options.text);
-  // Until a word has been composed, the field lets more stand than may stay.
-  const text = limitNickname(typed);
+  const [text, setText] = useState(options.text);
   const isShort = text.length < MIN_NICKNAME_LENGTH;
   const submit = async () => {
     if (isShort) return showToast(t('nicknameTooShort'));
@@ -32,8 +30,8 @@ export default observer(function NicknamePage({ options }: { options: { text: st
       <AppTextField
         className={styles.name}
         hint={t('enterNickname')}
-        value={typed}
-        onChange={setTyped}
+        value={text}
+        onChange={setText}
         format={limitNickname}
         onSubmit={submit}
         clearable
