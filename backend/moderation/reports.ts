@@ -1,5 +1,5 @@
 import { type Clock, day } from '../clock';
-import { same } from '../posts/posts';
+import { same } from '../storage/same';
 import type { Collection, Store } from '../storage/store';
 
 interface Report {

@@ -2,7 +2,7 @@ import type { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { Clock } from '../clock';
 import type { Media } from '../media/media';
-import { same } from '../posts/posts';
+import { same } from '../storage/same';
 import type { Collection, Store } from '../storage/store';
 
 /** A place that somebody put on the map: a bar, a spa, a climbing wall. */

@@ -1,6 +1,7 @@
 import { type PostReplyPerm, PostStatus, PostType, type PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type Clock, second } from '../clock';
 import { Links } from '../people/relations';
+import { same } from '../storage/same';
 import type { Collection, Group, Store } from '../storage/store';
 
 export interface Picture {
@@ -139,9 +140,3 @@ export const isThere = ({ status }: Post) =>
   status !== PostStatus.RECYCLED_BY_AUTHOR && status !== PostStatus.RECYCLED_BY_ADMIN;
 
 const byNewest = (a: Post, b: Post) => b.at - a.at || b.id - a.id;
-
-/** Whether a stored record says exactly what this new one says. */
-export const same = (stored: object, fresh: object) =>
-  Object.entries(fresh).every(
-    ([name, value]) => JSON.stringify(value) === JSON.stringify(stored[name as keyof typeof stored]),
-  );
