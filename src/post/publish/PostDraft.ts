@@ -26,7 +26,7 @@ export class PostDraft {
   hiddenInMap = false;
   private arrived?: Record<string, string> = undefined;
 
-  constructor(readonly clubId?: number) {
+  constructor(public clubId?: number) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

@@ -1,5 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
+import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isLocalPath, type LocalPath } from '@/device/files';
@@ -70,6 +71,11 @@ export class PublishController implements PageController {
         },
       ),
     ];
+  }
+
+  /** From another place, or none: the post belongs where its user came from last. */
+  reopened({ clubId }: PageProps<'/community_publish'>): void {
+    this.draft.clubId = clubId;
   }
 
   close(): void {

@@ -201,6 +201,16 @@ it('a draft whose video was taken out and whose text was cleared comes back whol
   await vi.waitFor(async () => expect(await left()).toEqual([undefined, undefined]));
 });
 
+it('a post that is open already goes to the place whose visitor comes back to it', async () => {
+  const { published, open } = await startPhone();
+  const { page, draft } = await open();
+  page.reopened({ clubId: 201 });
+  draft.input.reset('到了');
+  await page.submit();
+  await vi.waitFor(() => expect(published).toMatchObject([{ content: '到了', clubId: 201 }]));
+  await idle();
+});
+
 it('a full phone keeps no draft, and says so, but sends the post', async () => {
   const { services, published, photo, open } = await startPhone();
   const { page, draft, close, leave } = await open('save');
