@@ -95,7 +95,7 @@ const PartnerTile = observer(function PartnerTile({ share, user }: ShareProps & 
   return (
     <Pressable className={styles.tile} onClick={() => void share.sendTo(user)}>
       <UserAvatar avatar={user.avatar} userId={user.userId} size={44} />
-      <span className={styles.name}>{user.alias || user.nickname}</span>
+      <bdi className={styles.name}>{user.alias || user.nickname}</bdi>
       {share.isSentTo(user) && <small className={styles.sent}>{t('shared')}</small>}
     </Pressable>
   );

@@ -182,7 +182,7 @@ const UserCell = observer(function UserCell({ userId }: { userId: number }) {
   return (
     <Pressable className={styles.user} onClick={() => void openUserPage({ userId })}>
       <UserAvatar avatar={avatar} userId={userId} size={90} seal={isVerified ? 22 : undefined} />
-      <span>{alias || nickname}</span>
+      <bdi>{alias || nickname}</bdi>
     </Pressable>
   );
 });

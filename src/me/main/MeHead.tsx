@@ -27,7 +27,7 @@ export const MeHead = observer(function MeHead() {
       </Pressable>
       <div className={styles.column}>
         <h1 className={styles.name}>
-          <span>{nickname}</span>
+          <bdi>{nickname}</bdi>
           <VipBadge height={15} level={vipLevel} />
         </h1>
         <p className={styles.joined}>

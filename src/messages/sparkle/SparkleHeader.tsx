@@ -90,7 +90,7 @@ const Caller = observer(function Caller({ userId, isHighlighted }: CallerProps) 
       <Ring isHighlighted={isHighlighted}>
         <UserAvatar avatar={avatar} userId={userId} size={39} seal={isVerified ? 11 : undefined} />
       </Ring>
-      <span className={styles.name}>{alias || nickname}</span>
+      <bdi className={styles.name}>{alias || nickname}</bdi>
     </Pressable>
   );
 });

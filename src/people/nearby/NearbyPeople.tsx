@@ -96,7 +96,7 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
       </span>
       <span className={styles.caption}>
         {distance}
-        {!onLocked && <span className={styles.name}>{name}</span>}
+        {!onLocked && <bdi className={styles.name}>{name}</bdi>}
       </span>
     </Pressable>
   );

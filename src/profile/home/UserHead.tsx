@@ -52,10 +52,10 @@ export const UserHead = observer(function UserHead({ home }: HeadProps) {
         <div className={styles.column}>
           <h1 className={styles.name}>
             {isOwn ? (
-              <span className={styles.words}>{person.nickname}</span>
+              <bdi className={styles.words}>{person.nickname}</bdi>
             ) : (
               <CopyPopup text={person.nickname}>
-                <span className={styles.words}>{person.nickname}</span>
+                <bdi className={styles.words}>{person.nickname}</bdi>
               </CopyPopup>
             )}
             <VipBadge height={15} level={vipLevel} />

@@ -22,7 +22,7 @@ export const MessageBanner = observer(function MessageBanner(props: MessageBanne
     <Pressable className={styles.card} onClick={props.onTap}>
       <UserAvatar avatar={props.avatar} size={39} />
       <div className={styles.texts} data-notice={isNotice}>
-        <b className={styles.name}>{props.name}</b>
+        <bdi className={styles.name}>{props.name}</bdi>
         <p className={styles.preview}>
           {!isNotice && <span className={styles.lead}>{t('sentYouMessage')}</span>}
           {props.preview}

@@ -28,9 +28,9 @@ export const UserNameText = observer(function UserNameText(props: UserNameTextPr
       className={`${styles.line} ${className}`}
       style={{ gap: w(gap), maxWidth: props.maxWidth && w(props.maxWidth) }}
     >
-      <span className={styles.name} data-member={vipLevel > 0}>
+      <bdi className={styles.name} data-member={vipLevel > 0}>
         {shown}
-      </span>
+      </bdi>
       {(vipLevel !== 0 || props.vipSlot) && (
         <span className={styles.badge} style={{ minWidth: w(badgeHeight) }}>
           <VipBadge height={badgeHeight} level={vipLevel} />
