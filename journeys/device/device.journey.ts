@@ -1,4 +1,4 @@
-import { createServer } from 'node:http';
+import { createServer, type ServerResponse } from 'node:http';
 import * as net from 'node:net';
 import type { Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
@@ -161,17 +161,30 @@ describe('media', () => {
     expect(device.errors.splice(0)).toHaveLength(1);
   });
 
-  it('comes over another line when the first one has died without a word', async () => {
-    let asked = 0;
-    const store = await listen(createServer((_, response) => void (++asked > 1 && response.end('GIF89a'))));
+  it('comes over another line when the first one has died without a word, however slow the next one is', async () => {
+    const answers: ServerResponse[] = [];
+    const store = await listen(createServer((_, response) => void answers.push(response)));
     const { page } = await openDevice({ store });
     await page.clock.install();
     const size = page.evaluate(
       async () => (await window.device.mediaCache.load('https://cdn.quon.test/a', 'a')).size,
     );
-    await expect.poll(() => asked).toBe(1);
-    await page.clock.fastForward(60_000);
+    const isAsked = (times: number) => expect.poll(() => answers.length).toBe(times);
+    await isAsked(1);
+    await page.clock.runFor(20_000);
+    await isAsked(2);
+    answers[1]!.write('GIF');
+    await page.waitForTimeout(300);
+    await page.clock.runFor(20_000);
+    await isAsked(3);
+    for (const piece of ['GIF', '89', 'a']) {
+      answers[2]!.write(piece);
+      await page.waitForTimeout(300);
+      await page.clock.runFor(8000);
+    }
+    answers[2]!.end();
     expect(await size).toBe(6);
+    expect(answers).toHaveLength(3);
   });
 
   it('shows also where the phone has no room for a copy', async () => {

@@ -5,7 +5,7 @@ const DAY = 24 * 60 * 60 * 1000;
 const KEPT_DAYS = 7;
 const RETRIES = 3;
 const RETRY_PAUSE_MS = 100;
-/** A line that has died without a word, as while the phone slept, never answers, and would hold up all that follows. */
+/** Nothing more comes over a line that has died without a word, as while the phone slept: it would hold up what follows. */
 const LONGEST_SILENCE_MS = 15_000;
 /** A browser opens six connections to the host; calls must find one free while pictures load. */
 const PARALLEL_DOWNLOADS = 4;
@@ -91,9 +91,7 @@ export class MediaCache {
     try {
       for (let retries = 0; ; retries++) {
         try {
-          const answer = await this.ask(url, headers);
-          if (answer.ok) return await answer.blob();
-          throw new HttpError(answer.status, new URL(url).pathname);
+          return await this.ask(url, headers);
         } catch (error) {
           if (retries === RETRIES) throw error;
           await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
@@ -104,13 +102,23 @@ export class MediaCache {
     }
   }
 
-  private async ask(url: string, headers: HttpRequest): Promise<Response> {
+  private async ask(url: string, headers: HttpRequest): Promise<Blob> {
     const silence = new AbortController();
     const giveUp = () => silence.abort(new TypeError('No answer in time'));
-    const timer = setTimeout(giveUp, LONGEST_SILENCE_MS);
+    let timer = setTimeout(giveUp, LONGEST_SILENCE_MS);
+    const heard = new TransformStream<Uint8Array, Uint8Array>({
+      transform(piece, file) {
+        clearTimeout(timer);
+        timer = setTimeout(giveUp, LONGEST_SILENCE_MS);
+        file.enqueue(piece);
+      },
+    });
     try {
       // The browser would keep a second copy, which no logout reaches.
-      return await request(url, { ...headers, priority: 'low', cache: 'no-store', signal: silence.signal });
+      const options = { ...headers, priority: 'low', cache: 'no-store', signal: silence.signal } as const;
+      const answer = await request(url, options);
+      if (!answer.ok) throw new HttpError(answer.status, new URL(url).pathname);
+      return await new Response(answer.body?.pipeThrough(heard), answer).blob();
     } finally {
       clearTimeout(timer);
     }
