@@ -391,6 +391,16 @@ describe('the phone itself', () => {
     const payload = () => page.evaluate(() => (window as unknown as { payload?: string }).payload);
 
     await start();
+    // The first one may come while nothing else does.
+    await page.evaluate(() => {
+      const { serviceWorker } = navigator;
+      const register = serviceWorker.register.bind(serviceWorker);
+      serviceWorker.register = async () => {
+        serviceWorker.register = register;
+        throw new TypeError('Failed to fetch');
+      };
+    });
+    await expect(show('{}')).rejects.toThrow('Failed to fetch');
     expect(await show('{"link":"quonapp://user?id=5"}')).toBe(true);
     await tap();
     await expect.poll(payload).toBe('{"link":"quonapp://user?id=5"}');

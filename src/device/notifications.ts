@@ -12,8 +12,6 @@ export interface LocalNotification {
 
 /** The phone's notifications. Phones show them only through a service worker, so all go that way. */
 export class Notifications {
-  private worker: Promise<ServiceWorkerRegistration> | undefined;
-
   constructor(onTap: (payload: string) => void) {
     navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<{ tapped?: string }>) => {
       if (data.tapped !== undefined) onTap(data.tapped);
@@ -28,9 +26,9 @@ export class Notifications {
   /** False: the user doesn't allow notifications. */
   async show({ id, payload, ...content }: LocalNotification): Promise<boolean> {
     if (Notification.permission !== 'granted') return false;
-    this.worker ??= startWorker();
     const { title, ...options } = content;
-    await (await this.worker).showNotification(title, { ...options, tag: String(id), data: payload });
+    const worker = await startWorker();
+    await worker.showNotification(title, { ...options, tag: String(id), data: payload });
     return true;
   }
 
