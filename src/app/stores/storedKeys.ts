@@ -100,6 +100,8 @@ interface StoredKeys {
 
   contact_list_last_update: 'int';
   [safetyTipShown: `safety_tip_showed_${string}`]: 'bool';
+  /** Which of the phone's photos are in the private album, by their names there. */
+  [albumOrigins: `${number}_album_origins`]: 'stringList';
   [lastAlbumRequest: `${number}_album_request_date_${number}`]: 'string';
 
   /** From which the ids follow by which the IM server knows this phone, for each account another. */

@@ -15,6 +15,13 @@ interface Photo {
   hasFailed?: boolean;
 }
 
+/** More than an album holds. */
+const MAX_ORIGINS = 30;
+
+/** Tells which photo of the phone's is in the album, without a path that would keep the file from being tidied away. */
+const originOf = (stored: string, picture: string) =>
+  `${nameOfPhoto(stored)} ${picture.slice(picture.indexOf(':') + 1)}`;
+
 /**
  * The private album of the signed-in user. Each photo is saved by itself, also after the page has closed. One that
  * can't be uploaded waits for another try and costs no other photo.
@@ -47,9 +54,13 @@ export class PrivateAlbum {
     this.photos = [...told.map((picture) => ({ picture, stored: picture })), ...waiting];
   }
 
-  /** One that is chosen again is there already. */
+  /** One that is chosen again is there already, perhaps since an earlier run of the app. */
   async add(picture: string): Promise<void> {
-    const known = this.photos.find((photo) => photo.picture === picture);
+    const { origins } = this;
+    const known = this.photos.find(
+      (photo) =>
+        photo.picture === picture || (photo.stored && origins.includes(originOf(photo.stored, picture))),
+    );
     if (known) return known.hasFailed ? this.retry(picture) : undefined;
     this.photos = [...this.photos, { picture }];
     return this.upload(picture);
@@ -61,8 +72,10 @@ export class PrivateAlbum {
     return this.upload(picture);
   }
 
-  /** One that an earlier run of the app had begun to upload is there now. */
+  /** It is there now, also when an earlier run of the app had begun to upload it. */
   onUploaded(picture: string, stored: string): void {
+    const origins = [...this.origins, originOf(stored, picture)].slice(-MAX_ORIGINS);
+    void this.services.store.setStringList(this.originsKey, origins);
     if (!this.uploading.has(picture)) void this.save(stored, true);
   }
 
@@ -79,6 +92,14 @@ export class PrivateAlbum {
       const others = this.photos.filter((photo) => photo.stored !== stored);
       this.photos = others.toSpliced(photos.indexOf(removed), 0, removed);
     });
+  }
+
+  private get origins(): string[] {
+    return this.services.store.getStringList(this.originsKey);
+  }
+
+  private get originsKey() {
+    return this.services.currentUser.userKey('_album_origins');
   }
 
   /** An earlier run of the app may have added it. */

@@ -257,7 +257,7 @@ it.each([
   },
 );
 
-it('a photo that is chosen twice for the album is in it once, and gone when it is removed', async () => {
+it('a photo that is chosen twice for the album is in it once, also after a restart, and gone when it is removed', async () => {
   const { services, albums } = await startEditor();
   const album = privateAlbumOf(services);
   album.show(stored.privateAlbum, KEPT);
@@ -266,8 +266,17 @@ it('a photo that is chosen twice for the album is in it once, and gone when it i
   vi.mocked(uploadImage).mockResolvedValue('quon-audit-test/ui/newer.jpg');
   await album.add(path);
   expect(album.photos).toHaveLength(3);
-  await album.remove(path);
+
+  services.currentUser.session = new SessionParts();
+  const later = privateAlbumOf(services);
+  const photos = albums.at(-1)!.privateAlbum;
+  later.show(photos, nextTimestamp());
+  await later.add(path);
+  expect(later.photos).toHaveLength(3);
+  await later.remove(photos.at(-1)!);
   expect(albums.at(-1)!.privateAlbum).toEqual(stored.privateAlbum);
+  await later.add(path);
+  expect(later.photos).toHaveLength(3);
 });
 
 it('a photo that was removed from the album isn’t there at the next start, before the server has answered', async () => {
