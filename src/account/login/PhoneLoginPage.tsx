@@ -32,7 +32,7 @@ export default observer(function PhoneLoginPage({ loginByPassword }: PageProps<'
           onClick={() => login.switchMode()}
         >
           <Icon name={switchIcon} width={12} />
-          <span>{t(passwordMode ? 'loginWithCode' : 'loginWithPassword')}</span>
+          {t(passwordMode ? 'loginWithCode' : 'loginWithPassword')}
         </Pressable>
       }
       testId="login_mobile"

@@ -114,7 +114,7 @@ const Here = observer(function Here({ onChoose }: Pick<ListProps, 'onChoose'>) {
       <h2>{t('currentLocation')}</h2>
       <Pressable className={styles.chip} onClick={() => (here ? onChoose(here) : void city.allowLocation())}>
         <AppImage source="asset" path="assets/images/city_location_15.svg" width={15} />
-        <span>{here ? regionName(here.name) : t('regionEnableLocation')}</span>
+        {here ? regionName(here.name) : t('regionEnableLocation')}
       </Pressable>
     </section>
   );

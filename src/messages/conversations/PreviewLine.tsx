@@ -35,8 +35,8 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
       {isOwn && !draft && <UnsentMark status={lastMessage.status} />}
       {preview && (
         <>
-          {distance && <span>{`${distance} · `}</span>}
-          {isSeen && <span>{`${t('seen')} · `}</span>}
+          {distance && `${distance} · `}
+          {isSeen && `${t('seen')} · `}
           {preview.label && <i className={styles.label}>{preview.label}</i>}
           <PreviewText text={preview.text} stickerSize={14} />
         </>

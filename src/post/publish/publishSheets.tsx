@@ -78,7 +78,7 @@ const SettingsSheet = observer(function SettingsSheet({ draft }: SheetProps) {
       >
         <b>{t('commentSettings')}</b>
         <span className={styles.value}>
-          <span>{t(replyLabels[replyPerm])}</span>
+          {t(replyLabels[replyPerm])}
           <Icon name="assets/images/arrow_right_filter_12.svg" width={12} />
         </span>
       </Pressable>

@@ -108,7 +108,7 @@ const Category = observer(function Category({ form, isFixed }: FormProps & { isF
   };
   return (
     <Pressable className={styles.choice} press="none" data-empty={!label} onClick={choose}>
-      <span>{t(label ?? 'placeTypeHint')}</span>
+      {t(label ?? 'placeTypeHint')}
       <Icon name="assets/images/arrow_right_filter_12.svg" width={14} color="var(--placeholder)" />
     </Pressable>
   );
