@@ -3,6 +3,7 @@ import { makeAutoObservable, observable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import type { ApiSession } from '@/api/client/environment';
 import { Product } from '@/api/client/product';
+import { messageToJsonMap } from '@/api/client/protoJson';
 import { User } from '@/api/client/user';
 import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
 import { GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
@@ -114,10 +115,14 @@ export class CurrentUserController implements ApiSession {
   async refreshMemberInfo(): Promise<boolean> {
     if (!(await this.refreshPart('membership', Product.getMemberInfo))) return false;
     // Everything that depends on a membership goes by the profile, which was loaded before it was bought or ended.
-    const { valid, vipLevel } = this.membership;
+    const { valid } = this.membership;
+    const vipLevel = valid ? this.membership.vipLevel : 0;
+    if (vipLevel === this.profile.vipLevel) return true;
     runInAction(() => {
-      this.profile.vipLevel = valid ? vipLevel : 0;
+      this.profile.vipLevel = vipLevel;
     });
+    // So does the next start, perhaps without a network.
+    await this.cache.cacheReplyJson('profile', messageToJsonMap(GetProfileReplySchema, this.profile));
     return true;
   }
 

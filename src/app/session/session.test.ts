@@ -49,16 +49,25 @@ describe('the signed-in user', () => {
     expect(currentUser.loggedIn).toBe(false);
   });
 
-  it('is a member from the moment the membership is bought until it ends', async () => {
+  it('is a member from the moment the membership is bought until it ends, also at a start without a network', async () => {
     let membership = { vipLevel: 2, valid: true };
     const backEnd = (router: ConnectRouter) => router.service(Product, { getMemberInfo: () => membership });
-    const { currentUser } = (await startTestApp({ ...signedIn, backEnd })).services;
-    await currentUser.refreshMemberInfo();
-    expect(currentUser.profile.vipLevel).toBe(2);
+    let app = await startTestApp({ ...signedIn, backEnd });
+    const level = () => app.services.currentUser.profile.vipLevel;
+    const levels = async () => {
+      vi.advanceTimersByTime(3000);
+      await app.services.currentUser.refreshMemberInfo();
+      const now = level();
+      const replies = [...(await app.tables.api_cache.readAll())].map(([key, text]) => [
+        key,
+        JSON.parse(text),
+      ]);
+      app = await startTestApp({ ...signedIn, replies: Object.fromEntries(replies), backEnd });
+      return [now, level()];
+    };
+    expect(await levels()).toEqual([2, 2]);
     membership = { vipLevel: 2, valid: false };
-    vi.advanceTimersByTime(3000);
-    await currentUser.refreshMemberInfo();
-    expect(currentUser.isVip).toBe(false);
+    expect(await levels()).toEqual([0, 0]);
   });
 
   it('gets nothing from a reply that outlived the session', async () => {
