@@ -177,8 +177,10 @@ export class HomeController implements PageController {
     this.hasDisplayOptions = isShown;
   }
 
+  /** While the app may not know where the user is, there is nobody to choose from. */
   toggleFilterPanel(): void {
-    this.isFilterPanelOpen = !this.isFilterPanelOpen;
+    if (this.access === 'granted') this.isFilterPanelOpen = !this.isFilterPanelOpen;
+    else void this.allowLocation();
   }
 
   closeFilterPanel(): void {

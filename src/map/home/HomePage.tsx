@@ -45,7 +45,7 @@ const FilterPanelButton = observer(function FilterPanelButton({ home }: { home: 
       isOpen={home.isFilterPanelOpen}
       isFiltered={home.filter.current.isOpen}
       inert={home.view !== 'near'}
-      onClick={() => (home.access === 'granted' ? home.toggleFilterPanel() : void home.allowLocation())}
+      onClick={home.toggleFilterPanel}
     />
   );
 });

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { Footprint } from '@/app/stores/footprints';
 import { visitorList } from '@/people/visitors/visitorList';
@@ -11,11 +11,11 @@ import { readVisitedPeople, withoutBlocked } from '../footprints/VisitedPeople';
 export class MeVisitors implements PageController {
   tab = 0;
   readonly recent: PagedList<SdVisit>;
+  readonly close: Ending;
   private history?: readonly Footprint<'user'>[] = undefined;
-  private isClosed = false;
 
   constructor(private readonly services: Services) {
-    this.recent = visitorList(services, () => this.isClosed);
+    ({ list: this.recent, leave: this.close } = visitorList(services));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -25,10 +25,6 @@ export class MeVisitors implements PageController {
     runInAction(() => {
       this.history = history;
     });
-  }
-
-  close(): void {
-    this.isClosed = true;
   }
 
   /** Missing until the phone has told. */

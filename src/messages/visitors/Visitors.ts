@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { SnsVisit } from '@/api/client/sns';
 import type { GetVisitStatisticsReply, SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { visitorList } from '@/people/visitors/visitorList';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -11,13 +11,13 @@ import type { PagedList } from '@/ui_kit/lists/PagedList';
 /** Who has looked at the user's page, and how many they are. */
 export class Visitors implements PageController {
   readonly list: PagedList<SdVisit>;
+  readonly close: Ending;
   /** Nothing until the phone or the server has told. */
   statistics?: GetVisitStatisticsReply = undefined;
   hasFailed = false;
-  private isClosed = false;
 
   constructor(private readonly services: Services) {
-    this.list = visitorList(services, () => this.isClosed);
+    ({ list: this.list, leave: this.close } = visitorList(services));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -28,10 +28,6 @@ export class Visitors implements PageController {
       this.statistics ??= kept;
     });
     await loaded;
-  }
-
-  close(): void {
-    this.isClosed = true;
   }
 
   /** Whether the user himself looks at others unseen. */
