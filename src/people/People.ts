@@ -24,6 +24,8 @@ const decisive = ['isBlocking', 'isBlocked', 'isInvalid'] as const;
 export class People {
   /** Grows when the user begins or ceases to follow somebody: for those who remember what that decides. */
   readonly followChanges = observable.box(0);
+  /** Grows when somebody begins or ceases to follow the user. */
+  readonly followerChanges = observable.box(0);
   /** Whom the user blocks, as far as he has been met. */
   readonly blocked = observable.set<Key>();
   private readonly records = observable.map<Key, Person>([], { deep: false });
@@ -107,6 +109,12 @@ export class People {
     const time = nextTimestamp();
     for (const field of Object.keys(facts)) this.changes.set(`${key} ${field}`, time);
     this.put(key, { ...this.known.get(key), ...facts });
+  }
+
+  /** Somebody has begun or ceased to follow the user. */
+  noteFollower(imUid: string, isFollower: boolean): void {
+    this.note({ imUid, isFollower });
+    runInAction(() => this.followerChanges.set(this.followerChanges.get() + 1));
   }
 
   /** Tells of everybody who changes, with what he is now. */

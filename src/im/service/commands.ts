@@ -102,6 +102,6 @@ function showFollower(isFollower: boolean): Effect {
     if (!imUid) return;
     // Posts know him by his other number only.
     await im.users.load([imUid]);
-    peopleOf(services).note({ imUid, isFollower });
+    peopleOf(services).noteFollower(imUid, isFollower);
   };
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
@@ -52,10 +53,16 @@ it('what the user has changed of himself stays so while the server has not heard
   expect(shown()).toEqual(['', '周末徒步']);
 });
 
-it('counts whom the user follows on the pages above it', async () => {
+it('counts at once whom the user follows on the pages above it, and who begins or ceases to follow him', async () => {
   const app = await world.startApp(ann);
+  await app.services.im.ensureStarted();
   const me = openMe(app);
-  await eventually(() => expect(me.home.follows?.followingCount).toBe(0));
+  const counts = () => [me.home.follows?.followingCount, me.home.follows?.followerCount];
+  await eventually(() => expect(counts()).toEqual([0, 0]));
   await peopleOf(app.services).follow(ben.id);
-  await eventually(() => expect(me.home.follows?.followingCount).toBe(1));
+  await eventually(() => expect(counts()).toEqual([1, 0]));
+  await world.call(Relation, ben).follow({ sourceId: ann.id });
+  await eventually(() => expect(counts()).toEqual([1, 1]));
+  await world.call(Relation, ben).unfollow({ sourceId: ann.id });
+  await eventually(() => expect(counts()).toEqual([1, 0]));
 });

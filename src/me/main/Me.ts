@@ -6,6 +6,7 @@ import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import { texts } from '@/app/texts/texts';
+import { peopleOf } from '@/people/People';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 
 const ACTIVE = 1;
@@ -31,7 +32,11 @@ export class Me implements PageController {
   ready(): Ending[] {
     void this.showPartner();
     void this.services.currentUser.refreshMemberInfo();
-    return [...this.home.ready(), reaction(() => texts.language, this.askPartner)];
+    return [
+      ...this.home.ready(),
+      reaction(() => texts.language, this.askPartner),
+      reaction(() => peopleOf(this.services).followerChanges.get(), this.home.countFollows),
+    ];
   }
 
   /** A company whose service is recommended just now. */
