@@ -76,6 +76,25 @@ it('whoever has chosen his own region before the phone knew it finds his new pos
   expect(posts.items).toEqual([5]);
 });
 
+it('what the user has written stays in its region when he travels to the one that he looks at', async () => {
+  const options = { preferences: located, region: zhejiang };
+  const { city, services } = await startCity(options);
+  await city.arrive();
+  const publish = (postId: number) =>
+    postStoreOf(services).addPublished(create(PostPublicInfoSchema, { postId, sourceId: postId }));
+  city.choose(beijing);
+  const { posts } = city.content!;
+  await when(() => posts.loaded);
+  publish(5);
+  options.region = beijing;
+  const locate = async () => ({ latitude: 39.9, longitude: 116.4 });
+  Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
+  await city.arrive();
+  expect(city.here?.name).toBe('北京');
+  publish(6);
+  expect(posts.items).toEqual([6]);
+});
+
 it('begins with what the last visit showed, before anything is asked', async () => {
   const { city, told } = await startCity({
     replies: { my_area: zhejiang, nearby_quon: { list: [{ id: 3, name: '月下酒窖' }] } },

@@ -4,6 +4,7 @@ import { Search } from '@/api/client/search';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import { makePostList } from '@/feed/store/makePostList';
+import type { Published } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
@@ -29,8 +30,11 @@ export class RegionContent {
   constructor(
     services: Services,
     readonly region: Region,
-    /** Whether the user himself is in this region: the phone keeps what it shows for the next start. */
-    isHere: () => boolean,
+    /**
+     * Whether the user himself is in this region: the phone keeps what it shows for the next start. With a post of his:
+     * whether he was when he wrote it.
+     */
+    isHere: (post?: Published) => boolean,
   ) {
     const { adminCode } = region;
     this.places = new PagedList(
@@ -48,7 +52,7 @@ export class RegionContent {
     );
     this.posts = makePostList(postStoreOf(services), {
       load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere()),
-      takes: ({ isForward }) => isHere() && !isForward,
+      takes: (post) => isHere(post) && !post.isForward,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
