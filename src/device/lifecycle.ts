@@ -4,6 +4,9 @@
  */
 export type AppState = 'resumed' | 'inactive' | 'hidden' | 'paused' | 'detached';
 
+/** In ms: after so long others are around and have written, also for somebody who hasn't moved. */
+const LONG_AWAY = 30 * 60_000;
+
 export class Lifecycle {
   private current = seenState();
   private readonly listeners = new Set<(state: AppState) => void>();
@@ -53,6 +56,17 @@ export class Lifecycle {
       stopListening();
       stop();
     };
+  }
+
+  /** Runs `lookAgain` whenever the user comes back after so long that what he left here is old. */
+  afterLongAway(lookAgain: () => unknown): () => void {
+    let leftAt = Number.POSITIVE_INFINITY;
+    return this.whileSeen(() => {
+      if (Date.now() - leftAt > LONG_AWAY) lookAgain();
+      return () => {
+        leftAt = Date.now();
+      };
+    });
   }
 
   private enter(state: AppState): void {

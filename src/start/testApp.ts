@@ -71,6 +71,7 @@ export async function startTestApp(options: TestAppOptions = {}) {
         return () => stateListeners.delete(listener);
       },
       whileSeen: Lifecycle.prototype.whileSeen,
+      afterLongAway: Lifecycle.prototype.afterLongAway,
     },
     appLinks: {
       initial: undefined,

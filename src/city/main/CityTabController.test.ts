@@ -145,17 +145,26 @@ it('asks whoever doesn’t want to be found on this tab, not whenever he comes b
   expect(navigator.top).toBeUndefined();
 });
 
-it('asks anew who is in a region when its user comes back later, though he doesn’t want to be found', async () => {
+it('asks anew who is in a region when its user comes back later, and after hours for all that is there', async () => {
   const { city, told, enterState } = await startCity();
   city.choose(beijing);
   openController(() => city);
   await city.arrive();
-  const asked = () => told.filter((name) => name === 'QueryActiveUserByCode').length;
-  expect(asked()).toBe(1);
-  const now = Date.now();
-  vi.spyOn(Date, 'now').mockReturnValue(now + 3 * 60_000);
-  enterState('resumed');
-  await expect.poll(asked).toBe(2);
+  const now = vi.spyOn(Date, 'now');
+  const comeBackAfter = (minutes: number) => {
+    told.length = 0;
+    enterState('hidden');
+    now.mockReturnValue(Date.now() + minutes * 60_000);
+    enterState('resumed');
+  };
+  const asked = () => expect.poll(() => told.toSorted());
+  comeBackAfter(1);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(told).toEqual([]);
+  comeBackAfter(3);
+  await asked().toEqual(['QueryActiveUserByCode']);
+  comeBackAfter(60);
+  await asked().toEqual(['GetListByCodeNew', 'QueryActiveUserByCode', 'QueryClubByCodeAndGeo']);
   vi.restoreAllMocks();
 });
 

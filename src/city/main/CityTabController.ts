@@ -42,7 +42,10 @@ export class CityTabController implements PageController {
   ready(): Ending[] {
     void this.arrive();
     const { lifecycle } = this.services.device;
-    return [lifecycle.listen((state) => state === 'resumed' && void this.comeBack())];
+    return [
+      lifecycle.listen((state) => state === 'resumed' && void this.comeBack()),
+      lifecycle.afterLongAway(() => this.content?.update()),
+    ];
   }
 
   /** Shows what the last visit left. */

@@ -65,13 +65,18 @@ export class RegionContent {
     await Promise.all([this.refreshUsers(), this.places.refresh(), this.posts.refresh()]);
   }
 
+  /** What is new since comes above what is there; `open` knows when to look for people. */
+  async update(): Promise<void> {
+    await Promise.all([this.places.refresh(), this.posts.update()]);
+  }
+
   /** The user looks at it. Places and posts wait to be asked for anew; people come and go. */
   async open(): Promise<void> {
     const age = Math.abs(Date.now() - this.usersAsked);
     if (age === Number.POSITIVE_INFINITY) return this.refresh();
     const failed = [this.places, this.posts].filter((list) => list.failed);
     const outdated = this.users.failed || age > USERS_KEEP;
-    await Promise.all([outdated && this.refreshUsers(), ...failed.map((list) => list.refresh())]);
+    await Promise.all([outdated && this.refreshUsers(), ...failed.map((list) => list.update())]);
   }
 
   private async refreshUsers(): Promise<void> {

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { CommunityController, FOLLOW } from './CommunityController';
@@ -59,4 +60,35 @@ it('whom the user follows or leaves on another page comes and goes, once he is b
   void people.block(3);
   void people.unblock(3);
   expect(shown()).toEqual([]);
+});
+
+it('whoever comes back after hours finds in both feeds what was written meanwhile', async () => {
+  const written = [1];
+  const list = () => ({ list: written.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
+  const { services, enterState } = await startTestApp({
+    backEnd: (router) => router.service(Post, { getListByPublic: list, getListByFollow: list }),
+  });
+  const { controller: community, end } = openController(() => new CommunityController(services));
+  community.selectTab(FOLLOW);
+  const shown = () => [community.hot.items, community.follow.items];
+  await vi.waitFor(() => expect(shown()).toEqual([[1], [1]]));
+  const now = vi.spyOn(Date, 'now');
+  const comeBackAfter = (minutes: number) => {
+    enterState('hidden');
+    now.mockReturnValue(Date.now() + minutes * 60_000);
+    enterState('resumed');
+  };
+  written.unshift(2);
+  comeBackAfter(5);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(shown()).toEqual([[1], [1]]);
+  comeBackAfter(60);
+  await vi.waitFor(() =>
+    expect(shown()).toEqual([
+      [2, 1],
+      [2, 1],
+    ]),
+  );
+  end();
+  vi.restoreAllMocks();
 });

@@ -19,8 +19,8 @@ export class CommunityController implements PageController {
   listStyle: boolean;
   readonly hot: HotFeed;
   readonly follow: PagedList<number>;
-  /** The user has begun or ceased to follow somebody since the server was asked whose posts he follows. */
-  private hasFollowed = false;
+  /** The user was away for hours, or has begun or ceased to follow somebody, since the server was asked for `follow`. */
+  private isFollowOld = false;
   /** Whom he has ceased to follow in this run of the app. */
   private readonly left = new Set<number>();
   private readonly posts: PostStore;
@@ -41,16 +41,19 @@ export class CommunityController implements PageController {
   }
 
   ready(): Ending[] {
-    const { root, store } = this.services;
+    const { root, store, device } = this.services;
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
     this.start(HOT);
-    // Whoever was blocked isn't followed any more, also once he can be seen again.
-    return (['follow', 'block'] as const).map((name) =>
-      choicesOf(this.services).follow(name, (userId, { isFollowing }) => {
-        this.hasFollowed = true;
-        if (!isFollowing) this.left.add(userId);
-      }),
-    );
+    return [
+      device.lifecycle.afterLongAway(this.lookAgain),
+      // Whoever was blocked isn't followed any more, also once he can be seen again.
+      ...(['follow', 'block'] as const).map((name) =>
+        choicesOf(this.services).follow(name, (userId, { isFollowing }) => {
+          this.isFollowOld = true;
+          if (!isFollowing) this.left.add(userId);
+        }),
+      ),
+    ];
   }
 
   seen(): undefined {
@@ -68,14 +71,21 @@ export class CommunityController implements PageController {
     this.services.store.setBool('community_list_style', this.listStyle);
   }
 
+  /** What is new comes above what is there: whoever has read on stays where he was. */
+  private lookAgain(): void {
+    void this.hot.refresh();
+    this.isFollowOld = true;
+    void this.updateFollow();
+  }
+
   /** Nothing moves for whoever reads there and follows somebody: his posts come with the next visit. */
   private async updateFollow(): Promise<void> {
     const { currentTab, follow } = this;
-    if (currentTab !== FOLLOW || !follow.loaded || !(this.hasFollowed || follow.empty)) return;
+    if (currentTab !== FOLLOW || !follow.loaded || !(this.isFollowOld || follow.empty)) return;
     // The server must have heard of it.
     await choicesOf(this.services).flush('follow', 'block');
-    this.hasFollowed = false;
-    if (!(await follow.update())) this.hasFollowed = true;
+    this.isFollowOld = false;
+    if (!(await follow.update())) this.isFollowOld = true;
   }
 
   /** Whom the user has left goes with what he has forwarded, and is back in his place when that was a mistake. */

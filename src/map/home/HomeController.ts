@@ -20,8 +20,6 @@ import { HomeMap } from './HomeMap';
 
 const HIDDEN_SINCE = 'hide_shadow_button_time';
 const PIN_ZOOM = 15;
-/** In ms: after so long others are around, also for somebody who hasn't moved. */
-const LONG_AWAY = 30 * 60_000;
 
 export type HomeView = 'map' | 'near';
 
@@ -65,16 +63,10 @@ export class HomeController implements PageController {
       // Whoever comes back from the phone's settings may have changed his mind there.
       if (state === 'resumed' && this.access === 'refused') void location.check({ mayAsk: false });
     };
-    let leftAt = Number.POSITIVE_INFINITY;
     return [
       ...this.map.ready(),
       device.lifecycle.listen(follow),
-      device.lifecycle.whileSeen(() => {
-        if (Date.now() - leftAt > LONG_AWAY) this.lookAgain();
-        return () => {
-          leftAt = Date.now();
-        };
-      }),
+      device.lifecycle.afterLongAway(this.lookAgain),
       // The filter can be changed on any page that shows people nearby, and a pin comes once it has been paid.
       reaction(
         () => this.filter.edition,
