@@ -53,7 +53,9 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
   const limit = (text: string) => (format ? format(text) : text.slice(0, props.maxLength));
   const change = (text: string, isComposing = false) => {
     setComposed(isComposing ? text : undefined);
-    onChange(isComposing || format ? limit(text) : text);
+    const fitting = isComposing || format ? limit(text) : text;
+    // A tap elsewhere also ends a word, and changes nothing.
+    if (fitting !== value) onChange(fitting);
   };
   const Tag = (maxLines > 1 ? 'textarea' : 'input') as 'input';
   return (
