@@ -94,6 +94,8 @@ export class Submissions {
     this.keep(attempt);
     try {
       const made = await this.sendOnce(kind, attempt, earlier !== undefined);
+      // The phone may be somebody else's by now: the account hears of it when it returns.
+      if (this.hasEnded) return undefined;
       if (made !== undefined) await kind.finish?.(this.services, what, made);
       this.drop(attempt);
       return made;

@@ -10,6 +10,7 @@ import {
   type UpdateInfoReq,
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import { submissionsOf } from '@/app/choices/Submissions';
 import { openController } from '@/app/navigation/testPage';
@@ -256,6 +257,19 @@ it.each([
     expect((await locatedRegion(services)).map(({ name }) => name)).toEqual(path);
   },
 );
+
+it('a photo that is still uploaded when its user logs out doesn’t get into the album of the next one', async () => {
+  const { services, albums } = await startEditor();
+  const { path } = await services.device.files.add(new Blob(['one']));
+  vi.mocked(uploadImage).mockImplementationOnce(async () => {
+    await services.currentUser.session.end(services.reportError);
+    services.currentUser.session = new SessionParts();
+    return 'quon-audit-test/ui/new.jpg';
+  });
+  await privateAlbumOf(services).add(path);
+  await choicesOf(services).flush();
+  expect(albums).toEqual([]);
+});
 
 it('a photo that is chosen twice for the album is in it once, also after a restart, and gone when it is removed', async () => {
   const { services, albums } = await startEditor();
