@@ -73,7 +73,7 @@ export class CommunityController implements PageController {
 
   /** What is new comes above what is there: whoever has read on stays where he was. */
   private lookAgain(): void {
-    void this.hot.refresh();
+    void this.hot.update();
     this.isFollowOld = true;
     void this.updateFollow();
   }

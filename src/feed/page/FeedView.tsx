@@ -28,7 +28,7 @@ export const FeedView = observer(function FeedView(props: FeedViewProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const wasWaterfall = useRef(isWaterfall);
   // What is there already waits for what is new.
-  useRetry(feed.loaded && feed.failed, feed.refresh);
+  useRetry(feed.loaded && feed.failed, feed.update);
   // The scroller stays, for rows and tiles look for it when they are first drawn; only its place is another's.
   useLayoutEffect(() => {
     if (wasWaterfall.current !== isWaterfall) scroller.current!.scrollTop = 0;

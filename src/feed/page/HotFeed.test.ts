@@ -97,6 +97,16 @@ describe("everybody's posts", () => {
     expect(feed.items).toEqual(range(1, 21));
   });
 
+  it('come with the newest on top after hours, and go on where they were', async () => {
+    const { feed, pages } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf(range(21, 40), 40) });
+    await feed.start();
+    pages[0] = pageOf([50, ...range(1, 19)], 19);
+    await feed.update();
+    expect(feed).toMatchObject({ items: [50, ...range(1, 20)], more: 'idle' });
+    await feed.loadMore();
+    expect(feed.items).toEqual([50, ...range(1, 40)]);
+  });
+
   it('go on where the last visit stopped', async () => {
     const { feed } = feedOf({ 20: pageOf(range(21, 40), 40) }, pageOf(range(1, 20), 20));
     const started = feed.start();

@@ -71,14 +71,18 @@ export class HotFeed implements RefreshableList {
 
   /** From the newest on, in place of all that is listed, and of what is on its way. */
   async restart(): Promise<void> {
-    await when(() => this.more !== 'loading');
-    const { more } = this;
-    // Whoever reads on at the end waits, or a stretch would be missing there.
-    this.more = 'loading';
-    const page = await this.ask(0);
-    runInAction(() => {
-      if (page) this.show(page);
-      this.more = page ? 'idle' : more;
+    await this.askNewest((page) => {
+      this.show(page);
+      this.more = 'idle';
+    });
+  }
+
+  /** Puts the newest on top. The way goes on where it was, and so does whoever reads. */
+  async update(): Promise<void> {
+    if (!this.loaded) return this.refresh();
+    await this.askNewest(({ list }, cursor) => {
+      this.cursor = cursor;
+      this.putOnTop(list);
     });
   }
 
@@ -112,12 +116,24 @@ export class HotFeed implements RefreshableList {
       if (!page || (page.last === 0 && (isFirst || found.length > 0))) break;
     }
     runInAction(() => {
-      const fresh = this.unlisted(found);
-      this.listed = [...fresh, ...this.listed];
+      this.putOnTop(found, rises);
       this.failed = !page;
-      this.loaded ||= !this.failed || fresh.length > 0;
+      this.loaded ||= !this.failed || found.length > 0;
       this.more = 'idle';
-      if (rises) this.markNew(fresh);
+    });
+  }
+
+  /** `take` also hears where the way was. */
+  private async askNewest(take: (page: PostPage, cursor: number) => void): Promise<void> {
+    await when(() => this.more !== 'loading');
+    const { more, cursor } = this;
+    // Whoever reads on at the end waits, or a stretch would be missing there.
+    this.more = 'loading';
+    const page = await this.ask(0);
+    runInAction(() => {
+      this.more = more;
+      this.failed = !page;
+      if (page) take(page, cursor);
     });
   }
 
@@ -148,6 +164,12 @@ export class HotFeed implements RefreshableList {
       console.error(error);
       return undefined;
     }
+  }
+
+  private putOnTop(list: readonly PostPublicInfo[], rises = true): void {
+    const fresh = this.unlisted(list);
+    this.listed = [...fresh, ...this.listed];
+    if (rises) this.markNew(fresh);
   }
 
   private unlisted(list: readonly PostPublicInfo[]): number[] {
