@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest';
-import { formatDate, isWithinPastWeek } from './dates';
+import { afterEach, expect, it, vi } from 'vitest';
+import { formatDate, isWithinPastWeek, readDate } from './dates';
+
+afterEach(() => vi.unstubAllEnvs());
 
 it('formats a date by its pattern', () => {
   const date = new Date(2024, 2, 5, 9, 7, 3, 5);
@@ -19,3 +21,13 @@ it('calls a time past-week only while its weekday is clear', () => {
   expect(isWithinPastWeek(days(7) - 1, tuesday)).toBe(false);
   expect(isWithinPastWeek(0, tuesday)).toBe(false);
 });
+
+it.each(['America/Los_Angeles', 'Asia/Shanghai'])(
+  'reads a day of the back end as the same day in %s',
+  (zone) => {
+    vi.stubEnv('TZ', zone);
+    const read = (text: string) => formatDate(readDate(text), 'yyyy-MM-dd HH:mm');
+    expect(['2026-07-09', '2026-07-09 20:26'].map(read)).toEqual(['2026-07-09 00:00', '2026-07-09 20:26']);
+    expect(readDate('').getTime()).toBeNaN();
+  },
+);

@@ -9,6 +9,7 @@ import {
   UserRole,
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { ProfileChanges } from '@/app/choices/mutations';
+import { readDate } from '@/app/dates';
 import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t, texts } from '@/app/texts/texts';
 import { calendarDay } from '@/app/timeLabels';
@@ -47,7 +48,7 @@ const joined = (labels: string[]) => labels.filter(Boolean).join(' ');
 
 /** As the back end has it, for who reads Chinese. */
 const birthdayLabel = (birthday: string) =>
-  texts.language === 'zh' || !birthday ? birthday : calendarDay(new Date(`${birthday}T00:00`));
+  texts.language === 'zh' || !birthday ? birthday : calendarDay(readDate(birthday));
 
 /** A picker's answer as a change of one field. */
 const asChange =
