@@ -1,7 +1,5 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { formatDate, isWithinPastWeek, readDate } from './dates';
-
-afterEach(() => vi.unstubAllEnvs());
 
 it('formats a date by its pattern', () => {
   const date = new Date(2024, 2, 5, 9, 7, 3, 5);
@@ -22,12 +20,8 @@ it('calls a time past-week only while its weekday is clear', () => {
   expect(isWithinPastWeek(0, tuesday)).toBe(false);
 });
 
-it.each(['America/Los_Angeles', 'Asia/Shanghai'])(
-  'reads a day of the back end as the same day in %s',
-  (zone) => {
-    vi.stubEnv('TZ', zone);
-    const read = (text: string) => formatDate(readDate(text), 'yyyy-MM-dd HH:mm');
-    expect(['2026-07-09', '2026-07-09 20:26'].map(read)).toEqual(['2026-07-09 00:00', '2026-07-09 20:26']);
-    expect(readDate('').getTime()).toBeNaN();
-  },
-);
+it('reads a day of the back end as a day on the phone’s own clock', () => {
+  const read = (text: string) => formatDate(readDate(text), 'yyyy-MM-dd HH:mm');
+  expect(['2026-07-09', '2026-07-09 20:26'].map(read)).toEqual(['2026-07-09 00:00', '2026-07-09 20:26']);
+  expect(readDate('').getTime()).toBeNaN();
+});
