@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { User } from '@/api/client/user';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -56,9 +56,7 @@ export class ChangePhoneController implements PageController {
       if (!(await update(code, phone, form.markRefused))) return;
       await services.store.setString('phone', phone);
       // The line may be gone by now, and with it the newest profile.
-      runInAction(() => {
-        services.currentUser.profile.phone = phone;
-      });
+      await services.currentUser.changeProfile({ phone });
       showToast(t('phoneChanged'));
       this.leave(true);
     });

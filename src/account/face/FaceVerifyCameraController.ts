@@ -155,11 +155,8 @@ export class FaceVerifyCameraController implements PageController {
       reply = await User.faceVerifyNew(await uploadImage(photo, 'face'));
     });
     if (!reply) return this.ask(photo);
-    if (reply.status === FaceAuthStatus.FaceAuthStatus_Success) {
-      runInAction(() => {
-        this.services.currentUser.profile.isVerified = true;
-      });
-    }
+    if (reply.status === FaceAuthStatus.FaceAuthStatus_Success)
+      void this.services.currentUser.changeProfile({ isVerified: true });
     this.finish(reply);
   }
 }

@@ -6,7 +6,7 @@ import { Product } from '@/api/client/product';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { User } from '@/api/client/user';
 import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
-import { GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
+import { type GetProfileReply, GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
@@ -117,13 +117,14 @@ export class CurrentUserController implements ApiSession {
     // Everything that depends on a membership goes by the profile, which was loaded before it was bought or ended.
     const { valid } = this.membership;
     const vipLevel = valid ? this.membership.vipLevel : 0;
-    if (vipLevel === this.profile.vipLevel) return true;
-    runInAction(() => {
-      this.profile.vipLevel = vipLevel;
-    });
-    // So does the next start, perhaps without a network.
-    await this.cache.cacheReplyJson('profile', messageToJsonMap(GetProfileReplySchema, this.profile));
+    if (vipLevel !== this.profile.vipLevel) await this.changeProfile({ vipLevel });
     return true;
+  }
+
+  /** What the server has just taken or told holds at once, and at the next start, also without a network. */
+  async changeProfile(changes: Partial<GetProfileReply>): Promise<void> {
+    Object.assign(this.profile, changes);
+    await this.cache.cacheReplyJson('profile', messageToJsonMap(GetProfileReplySchema, this.profile));
   }
 
   /**

@@ -1,6 +1,8 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { keptReply } from '@/api/client/callApi';
 import { ImConversation } from '@/api/client/im';
+import { User } from '@/api/client/user';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -108,14 +110,17 @@ it('a chat read on another phone is read here too', async () => {
   await eventually(() => expect([app.im.totalUnread, app.shown.badge]).toEqual([0, 0]));
 });
 
-it('the own account changes', async () => {
+it('the own account changes, also for a next start without a network', async () => {
   const { services } = await world.startApp(ann);
   const { currentUser } = services;
+  const kept = () => keptReply(User.getProfile);
   command(CmdType.FaceSuccess);
-  await eventually(() => expect(currentUser.profile.isVerified).toBe(true));
+  await eventually(async () => expect(await kept()).toMatchObject({ isVerified: true }));
+  expect(currentUser.profile.isVerified).toBe(true);
   world.backend.memberships.extend(ann.id, 1, 1, 'month');
   command(CmdType.PayMember);
-  await eventually(() => expect(currentUser.membership.vipLevel).toBeGreaterThan(0));
+  await eventually(async () => expect(await kept()).toMatchObject({ vipLevel: 1 }));
+  expect(currentUser.membership.vipLevel).toBe(1);
 });
 
 describe('commands for an absent phone', () => {

@@ -1,4 +1,3 @@
-import { runInAction } from 'mobx';
 import { Product } from '@/api/client/product';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
@@ -36,10 +35,7 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
 
   SyncBanInfo: ({ services }) => services.bans.refresh(),
   Avatar: ({ services }) => setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY),
-  FaceSuccess: ({ services }) =>
-    runInAction(() => {
-      services.currentUser.profile.isVerified = true;
-    }),
+  FaceSuccess: ({ services }) => services.currentUser.changeProfile({ isVerified: true }),
   PayMember: bought(({ services }) => services.currentUser.refreshMemberInfo()),
   PayShadow: bought(({ services }) => services.currentUser.refreshCurrentUserIfSet()),
   PayCoin: bought(() => Product.getCoin()),
