@@ -128,6 +128,28 @@ it('goes to the page that opened it last', async () => {
   expect(refusal).toBe('IM database is not open');
 });
 
+it('goes to another page while the browser has frozen its own, and back', async () => {
+  const { page } = await openStorePage();
+  await page.evaluate(async () => {
+    const { openWorkerStore, packet } = window.messageStore;
+    const { store } = await openWorkerStore('quon-1', 0);
+    await store.call('receive', [packet(1)]);
+    window.messageStore.left = store;
+  });
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await ready(other);
+  // A page that never rests does nothing either, but its worker goes on.
+  const thawing = page.evaluate(() => {
+    document.dispatchEvent(new Event('freeze'));
+    for (const end = performance.now() + 3000; performance.now() < end; );
+    return 'kept until now';
+  });
+  expect(await Promise.race([look(other), thawing])).toMatchObject({ last: 1 });
+  await thawing;
+  expect(await page.evaluate(() => window.messageStore.left!.call('getUnreadCount'))).toBe(1);
+});
+
 it('takes observable records from views, and undoes an operation that fails', async () => {
   const { page } = await openStorePage();
   const found = await page.evaluate(async () => {

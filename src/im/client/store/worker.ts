@@ -16,15 +16,19 @@ export interface Request {
 }
 
 export interface Reply {
-  /** 0 when nobody asked: the database is gone. */
+  /** 0 when nobody asked: the database is gone, or ends with this worker from now on. */
   id: number;
   answer?: unknown;
   error?: string;
+  isInMemory?: true;
 }
 
 const RETRY_DELAY = 50;
 const RETRIES = 200;
+/** In ms: a worker that has just ended takes a moment to let go. */
+const GRACE = 1500;
 
+let opening: Promise<number> | undefined;
 let database: SqliteHandle | undefined;
 let host: StoreHost | undefined;
 /**
@@ -35,6 +39,7 @@ let leaveDisk = (_reason: unknown) => false;
 
 addEventListener('message', async ({ data: { id, name, args } }: MessageEvent<Request>) => {
   try {
+    if (name !== 'open') await opening;
     reply({ id, answer: await run(name, args) });
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });
@@ -42,7 +47,10 @@ addEventListener('message', async ({ data: { id, name, args } }: MessageEvent<Re
 });
 
 function run(name: Request['name'], args: unknown[]): unknown {
-  if (name === 'open') return open(...(args as [string, number]));
+  if (name === 'open') {
+    opening = open(...(args as Parameters<typeof open>));
+    return opening;
+  }
   if (name === 'close') return close();
   if (!host) throw new Error('IM database is not open');
   try {
@@ -53,12 +61,12 @@ function run(name: Request['name'], args: unknown[]): unknown {
   }
 }
 
-/** Gives the schema's version. */
-async function open(uid: string, schemaVersion: number): Promise<number> {
+/** Gives the schema's version. A page that `returns` takes the database from nobody who has opened it meanwhile. */
+async function open(uid: string, schemaVersion: number, returns = false): Promise<number> {
   const name = `sv_${uid}`;
   const forEver = new Promise<never>(() => {});
   navigator.locks
-    .request(name, { steal: true }, () => forEver)
+    .request(name, returns ? { signal: AbortSignal.timeout(GRACE) } : { steal: true }, () => forEver)
     .catch(() => {
       close();
       reply({ id: 0 });
@@ -68,6 +76,7 @@ async function open(uid: string, schemaVersion: number): Promise<number> {
     console.warn('The message database lives in memory only:', reason);
     close();
     use(new SqliteHandle(sqlite, new sqlite.oo1.DB(':memory:')), uid, 0);
+    reply({ id: 0, isInMemory: true });
   };
   leaveDisk = (reason) => {
     const code = codeOf(sqlite, reason);

@@ -3,7 +3,7 @@ import type { Reply, Request } from './worker';
 
 /** Opens an account's database on the disk. It runs in a worker of its own, so that no query holds up the page. */
 export async function openWorkerStore(uid: string, schemaVersion: number): Promise<OpenedStore> {
-  const store = new WorkerStore(new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }));
+  const store = new WorkerStore();
   return { store, schemaVersion: await store.open(uid, schemaVersion) };
 }
 
@@ -18,18 +18,24 @@ class WorkerStore implements StorePort {
   private isClosing = false;
   private lastId = 0;
   private readonly waiting = new Map<number, Waiting>();
+  /** None while the page rests. */
+  private worker?: Worker;
+  /** How the database is opened again after that. */
+  private reopening: unknown[] = [];
+  private isOnDisk = true;
 
-  constructor(private readonly worker: Worker) {
+  constructor() {
     this.closed = new Promise((resolve) => {
       this.finish = resolve;
     });
-    worker.addEventListener('message', ({ data }: MessageEvent<Reply>) => this.receive(data));
-    worker.addEventListener('error', (event) => this.end(event.message));
+    document.addEventListener('freeze', this.rest);
   }
 
   async open(uid: string, schemaVersion: number): Promise<number> {
     try {
-      return (await this.ask('open', [uid, schemaVersion])) as number;
+      const opened = (await this.ask('open', [uid, schemaVersion])) as number;
+      this.reopening = [uid, opened, true];
+      return opened;
     } catch (error) {
       this.end('IM database is not open');
       throw error;
@@ -59,6 +65,7 @@ class WorkerStore implements StorePort {
 
   /** Views hand in observable objects, which can't be sent to a worker: then copies go. */
   private post(request: Request): void {
+    this.worker ??= this.start();
     try {
       this.worker.postMessage(request);
     } catch {
@@ -66,8 +73,28 @@ class WorkerStore implements StorePort {
     }
   }
 
-  private receive({ id, answer, error }: Reply): void {
-    if (id === 0) this.end('IM database is not open');
+  private start(): Worker {
+    const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
+    worker.addEventListener('message', ({ data }: MessageEvent<Reply>) => this.receive(data));
+    worker.addEventListener('error', (event) => this.end(event.message));
+    if (this.reopening.length > 0)
+      worker.postMessage({ id: ++this.lastId, name: 'open', args: this.reopening });
+    return worker;
+  }
+
+  /**
+   * Browsers freeze a page that was long in the background, and its worker would keep the files from whoever opens the
+   * app in another window.
+   */
+  private readonly rest = (): void => {
+    if (this.waiting.size > 0 || !this.isOnDisk) return;
+    this.worker?.terminate();
+    this.worker = undefined;
+  };
+
+  private receive({ id, answer, error, isInMemory }: Reply): void {
+    if (isInMemory) this.isOnDisk = false;
+    else if (id === 0) this.end('IM database is not open');
     const waiting = this.waiting.get(id);
     this.waiting.delete(id);
     if (error === undefined) waiting?.resolve(answer);
@@ -76,7 +103,8 @@ class WorkerStore implements StorePort {
 
   private end(reason: string): void {
     this.isClosing = true;
-    this.worker.terminate();
+    document.removeEventListener('freeze', this.rest);
+    this.worker?.terminate();
     for (const { reject } of this.waiting.values()) reject(new Error(reason));
     this.waiting.clear();
     this.finish();
