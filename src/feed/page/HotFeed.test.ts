@@ -101,7 +101,8 @@ describe("everybody's posts", () => {
     const { feed, pages } = feedOf({ 0: pageOf(range(1, 20), 20), 20: pageOf(range(21, 40), 40) });
     await feed.start();
     pages[0] = pageOf([50, ...range(1, 19)], 19);
-    await feed.update();
+    // The user comes back just as the line does.
+    await Promise.all([feed.update(), feed.update()]);
     expect(feed).toMatchObject({ items: [50, ...range(1, 20)], more: 'idle' });
     await feed.loadMore();
     expect(feed.items).toEqual([50, ...range(1, 40)]);

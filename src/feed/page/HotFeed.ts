@@ -125,7 +125,7 @@ export class HotFeed implements RefreshableList {
 
   /** `take` also hears where the way was. */
   private async askNewest(take: (page: PostPage, cursor: number) => void): Promise<void> {
-    await when(() => this.more !== 'loading');
+    while (this.more === 'loading') await when(() => this.more !== 'loading');
     const { more, cursor } = this;
     // Whoever reads on at the end waits, or a stretch would be missing there.
     this.more = 'loading';
