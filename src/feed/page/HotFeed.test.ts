@@ -1,5 +1,5 @@
 import { create, type JsonObject, type JsonValue } from '@bufbuild/protobuf';
-import { when } from 'mobx';
+import { autorun, when } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
@@ -142,6 +142,21 @@ describe("everybody's posts", () => {
     const { feed } = feedOf({ 20: pageOf([], 0), 0: pageOf(range(30, 49), 49) }, pageOf(range(1, 20), 20));
     await feed.start();
     expect(feed.items).toEqual([...range(30, 49), ...range(1, 20)]);
+  });
+
+  it('tell of each try that fails: their page tries again then', async () => {
+    const { feed, pages } = feedOf({ 0: pageOf([1], 0) });
+    await feed.start();
+    delete pages[0];
+    const told: boolean[] = [];
+    const stop = autorun(() => told.push(feed.failed));
+    for (const again of [feed.update, feed.update, feed.restart]) {
+      const tried = again();
+      await vi.advanceTimersByTimeAsync(2000);
+      await tried;
+    }
+    stop();
+    expect(told).toEqual([false, true, false, true, false, true]);
   });
 
   it('say that nothing could be had, and come when asked again', async () => {

@@ -129,6 +129,7 @@ export class HotFeed implements RefreshableList {
     const { more, cursor } = this;
     // Whoever reads on at the end waits, or a stretch would be missing there.
     this.more = 'loading';
+    this.failed = false;
     const page = await this.ask(0);
     runInAction(() => {
       this.more = more;
