@@ -101,6 +101,25 @@ it("a message's menu leaves the keyboard up, and stays beside its message when t
   await expect.poll(gap).toBeLessThan(20);
 });
 
+it.each([
+  ['early', { rest: 700 }],
+  ['late', { hold: 700 }],
+])(
+  'a finger opens the menu of a message once, also when the phone tells %s that it rests',
+  async (_, time) => {
+    const { page, list } = await openChat({ messages: 2 });
+    const message = list.getByText('第2条');
+    const { x, y } = (await message.boundingBox())!;
+    const tell = () =>
+      message.evaluate((text) => {
+        const finger = { pointerType: 'touch', bubbles: true, cancelable: true };
+        text.dispatchEvent(new PointerEvent('contextmenu', finger));
+      });
+    await drag(page, [x + 5, y + 5], [x + 5, y + 5], { ...time, halfway: tell });
+    await page.getByTestId('bubble_menu').waitFor();
+  },
+);
+
 it('what somebody has scrolled back to stands still while the stickers come and go', async () => {
   const { page, panel, list } = await openChat({ messages: 40 });
   await list.evaluate((element) => element.scrollTo(0, -400));

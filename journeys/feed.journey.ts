@@ -50,6 +50,20 @@ it('a like is the same in both feeds and on the post’s page, whoever has heard
   await expectSeen(card.getByRole('button', { name: '点赞' }));
 });
 
+it('a tile that a finger holds is liked, and neither opens nor follows a finger that scrolls', async () => {
+  const { postId } = await newPost('按住就是喜欢');
+  const { page } = await signedInPhone();
+  const { hot } = await openFeeds(page);
+  const tile = hot.getByTestId(`fall_post_${postId}`);
+  const isLiked = () => tile.getByRole('button', { name: '点赞' }).getAttribute('aria-pressed');
+  const { x, y } = (await tile.boundingBox())!;
+  await drag(page, [x + 50, y + 150], [x + 50, y + 100], { hold: 300, rest: 500 });
+  expect(await isLiked()).toBe('false');
+  await drag(page, [x + 50, y + 100], [x + 50, y + 100], { hold: 700 });
+  expect(await isLiked()).toBe('true');
+  await expectSeen(tile);
+});
+
 it('a like that the server refuses is taken back, and the user learns why', async () => {
   const { postId, hide } = await newPost('这条马上就藏起来');
   const { page } = await signedInPhone({}, await newUser());

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react';
+import { openMenuOnLongPress } from '@/ui_kit/gestures/followLongPress';
 import type { ChatModel } from '../model/ChatModel';
-import { openMenuOnLongPress } from './openMenuOnLongPress';
 
 /** In pixels and milliseconds: a finger that did less has tapped. */
 const [TOUCH_SLOP, TAP] = [5, 300];

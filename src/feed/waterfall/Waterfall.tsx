@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { openMenuOnLongPress } from '@/ui_kit/gestures/followLongPress';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { OVERSCAN, STEP, useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { WaterfallItem } from '../cards/WaterfallItem';
@@ -23,6 +24,7 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   const [layout] = useState(() => layoutOf(list, posts));
   const current = layout.get();
   const start = useRef<HTMLDivElement>(null);
+  useEffect(() => openMenuOnLongPress(start.current!), []);
   const { top, bottom, follow } = useVisibleRange(scroller, start);
   useScrollAnchor(scroller, current, top + OVERSCAN, follow, list.newIds?.size === 0);
   const tiles = useOneByOne(

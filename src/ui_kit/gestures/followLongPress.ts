@@ -1,66 +1,93 @@
-const LONG_PRESS = 500;
+/** In ms: a little after phones tell of it themselves. */
+const LONG_PRESS = 600;
 /** Moved further than this (in pixels), a finger does something else. */
 const TOUCH_SLOP = 8;
 
 /**
  * Tells when a long press on an element begins, with how the finger came down, and when it ends: lifted, or taken away
- * by something else. Returns the way to stop.
+ * by something else. Where `begins` answers false there is nothing to hold. Returns the way to stop.
  */
 export function followLongPress(
   element: HTMLElement,
-  begins: (down: PointerEvent) => void,
+  begins: (down: PointerEvent) => unknown,
   ends?: (isLifted: boolean) => void,
 ): () => void {
   const listening = new AbortController();
   const { signal } = listening;
-  let holding: ReturnType<typeof setTimeout> | undefined;
-  let start: PointerEvent | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  /** As long as the finger rests, or holds something. */
+  let down: PointerEvent | undefined;
   let isHeld = false;
   let wasHeld = false;
 
+  const hold = () => {
+    clearTimeout(timer);
+    // From here on: `begins` may ask for a menu by the same event as a phone.
+    isHeld = true;
+    isHeld = begins(down!) !== false;
+    wasHeld = isHeld;
+  };
   const stop = (event?: Event) => {
-    clearTimeout(holding);
+    clearTimeout(timer);
+    down = undefined;
     if (isHeld) ends?.(event?.type === 'pointerup');
     isHeld = false;
   };
   element.addEventListener(
     'pointerdown',
-    (down) => {
+    (event) => {
       stop();
       wasHeld = false;
-      if (down.button !== 0 || !down.isPrimary) return;
-      start = down;
-      holding = setTimeout(() => {
-        isHeld = true;
-        wasHeld = true;
-        begins(down);
-      }, LONG_PRESS);
+      if (event.button !== 0 || !event.isPrimary) return;
+      down = event;
+      timer = setTimeout(hold, LONG_PRESS);
     },
-    { signal },
+    { signal, passive: true },
   );
   const follow = (event: PointerEvent) => {
-    if (!start || event.pointerId !== start.pointerId) return;
+    if (!down || event.pointerId !== down.pointerId) return;
     if (event.type !== 'pointermove') stop(event);
-    else if (!isHeld && Math.hypot(event.x - start.x, event.y - start.y) > TOUCH_SLOP) stop();
+    else if (!isHeld && Math.hypot(event.x - down.x, event.y - down.y) > TOUCH_SLOP) stop();
   };
   // A mouse may have left the element before it moved there.
   for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
-    window.addEventListener(type, follow, { signal });
+    window.addEventListener(type, follow, { signal, passive: true });
   }
-  // A phone's own menu for pictures must not open, and lifting the finger is no tap.
-  element.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
+  // Many phones tell of the long press themselves, some only at its end. It counts once, and opens no menu of theirs.
   element.addEventListener(
-    'click',
+    'contextmenu',
     (event) => {
-      // A key's click counts none.
-      if (!wasHeld || event.detail === 0) return;
-      event.stopPropagation();
-      event.preventDefault();
+      if (event.pointerType !== 'touch') return;
+      if (down && !isHeld) hold();
+      if (wasHeld) swallow(event);
     },
     { signal, capture: true },
   );
+  // Lifting the finger is no tap, nor does it take the focus, and with it the phone's keyboard, away from a text.
+  element.addEventListener('mousedown', (event) => wasHeld && event.preventDefault(), { signal });
+  // A key's click counts none.
+  element.addEventListener('click', (event) => wasHeld && event.detail > 0 && swallow(event), {
+    signal,
+    capture: true,
+  });
   return () => {
     stop();
     listening.abort();
   };
 }
+
+function swallow(event: Event): void {
+  event.stopPropagation();
+  event.preventDefault();
+}
+
+/**
+ * A finger that rests on something within an element asks for its menu, as a mouse does with its other button. Returns
+ * the way to stop.
+ */
+export const openMenuOnLongPress = (element: HTMLElement): (() => void) =>
+  followLongPress(element, ({ pointerType, clientX, clientY, target }) => {
+    if (pointerType === 'mouse') return false;
+    const rest = { pointerType, clientX, clientY, bubbles: true, cancelable: true };
+    return !target!.dispatchEvent(new PointerEvent('contextmenu', rest));
+  });
