@@ -93,7 +93,7 @@ export function SharedPlaceBubble({ content }: BubbleProps<25>) {
     <Pressable className={`${styles.card} ${styles.place}`} onClick={open}>
       <PlaceLogo url={logo} size={40} />
       <span className={styles.words}>
-        <AppText size={13} weight="semibold" lineHeight={1.4}>
+        <AppText as="bdi" size={13} weight="semibold" lineHeight={1.4}>
           {name}
         </AppText>
         <AppText size={10.5} color="var(--secondary)">

@@ -33,7 +33,7 @@ function ClubTag({ club: { clubId, logoUrl, name } }: { club: ClubInfo }) {
       onClick={() => openNamedRoute('/nearby_club_index', { clubId })}
     >
       <PlaceLogo url={logoUrl} size={17} />
-      <span className={styles.clubName}>{name}</span>
+      <bdi className={styles.clubName}>{name}</bdi>
     </Pressable>
   );
 }

@@ -81,7 +81,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
           </span>
           <div className={styles.title} data-offline={isOffline}>
             {isOffline && <span className={styles.offline}>{t('placeOffline')}</span>}
-            <h1>{detail.name}</h1>
+            <h1 dir="auto">{detail.name}</h1>
             <CategoryTag label={categoryLabels.get(detail.placeCategory)} />
           </div>
           <PlaceInfo place={detail} onCheckIn={checkIn} />
