@@ -5,6 +5,7 @@ import { describe, expect, it } from 'vitest';
 import type { Notifications } from '@/device/notifications';
 import { listen, startHost } from '../../host/hostForTests';
 import { builtPage } from '../support/builtPage';
+import { freeze } from '../support/freeze';
 import { type PhoneOptions, phone } from '../support/phone';
 
 const files = builtPage(import.meta.dirname, 'device.html');
@@ -76,6 +77,23 @@ describe('storage', () => {
         }),
     );
     expect(await write('2')).toEqual([['a', '2']]);
+  });
+
+  it('holds up no newer app in another window while the browser has frozen its own', async () => {
+    const { page } = await openDevice();
+    const other = await page.context().newPage();
+    await other.route('**/newer', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
+    await other.goto(new URL('/newer', page.url()).href);
+    const thawing = freeze(page);
+    const opening = other.evaluate(
+      () =>
+        new Promise((resolve) => {
+          indexedDB.open('quon', 1000).onsuccess = () => resolve('opened');
+        }),
+    );
+    expect(await Promise.race([opening, thawing])).toBe('opened');
+    await thawing;
+    expect(await page.evaluate(async () => (await window.device.preferences.readAll()).size)).toBe(0);
   });
 });
 

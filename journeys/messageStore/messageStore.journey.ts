@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { startHost } from '../../host/hostForTests';
 import { builtPage } from '../support/builtPage';
+import { freeze } from '../support/freeze';
 import { phone } from '../support/phone';
 
 const BATCH = 50;
@@ -139,12 +140,7 @@ it('goes to another page while the browser has frozen its own, and back', async 
   const other = await page.context().newPage();
   await other.goto(page.url());
   await ready(other);
-  // A page that never rests does nothing either, but its worker goes on.
-  const thawing = page.evaluate(() => {
-    document.dispatchEvent(new Event('freeze'));
-    for (const end = performance.now() + 3000; performance.now() < end; );
-    return 'kept until now';
-  });
+  const thawing = freeze(page);
   expect(await Promise.race([look(other), thawing])).toMatchObject({ last: 1 });
   await thawing;
   expect(await page.evaluate(() => window.messageStore.left!.call('getUnreadCount'))).toBe(1);

@@ -53,11 +53,14 @@ async function openDatabase(): Promise<IDBDatabase> {
   };
   // A browser ends the connection when a write finds the disk full, and would then not even read any more.
   opened.onclose = forget;
-  // Another window brings a newer app with more tables, though its user may go on in this one.
-  opened.onversionchange = () => {
+  const letGo = () => {
     opened.close();
     forget();
   };
+  // Another window brings a newer app with more tables, though its user may go on in this one.
+  opened.onversionchange = letGo;
+  // It would wait without end for a page that the browser has frozen.
+  document.addEventListener('freeze', letGo, { once: true });
   return opened;
 }
 
