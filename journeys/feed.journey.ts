@@ -166,6 +166,35 @@ it('what comes at the end of a feed stands below what is read, as tiles and as c
   }
 });
 
+it('whoever comes back after hours finds what was written meanwhile above his place, once his line is back', async () => {
+  const { page, errors } = await signedInPhone();
+  const { hot, changeLayout } = await openFeeds(page);
+  await changeLayout();
+  await hot.evaluate((feed) => feed.scrollTo(0, 1500));
+  const read = hot.getByRole('article').nth(2);
+  const { postId } = await newPost('昨夜雨声很大');
+  const reading = hot.getByTestId((await read.getAttribute('data-testid'))!);
+  const place = async () => Math.round((await reading.boundingBox())!.y);
+  const before = await place();
+  const height = () => hot.evaluate((feed) => feed.scrollHeight);
+  const heightBefore = await height();
+  await page.context().setOffline(true);
+  await page.evaluate(() => {
+    document.dispatchEvent(new Event('freeze'));
+    const { now } = Date;
+    Date.now = () => now() + 8 * 60 * 60_000;
+    document.dispatchEvent(new Event('resume'));
+  });
+  // The call has failed by then.
+  await page.waitForTimeout(1500);
+  await page.context().setOffline(false);
+  await expect.poll(height, { timeout: 20_000 }).toBeGreaterThan(heightBefore);
+  expect(await place()).toBe(before);
+  await hot.evaluate((feed) => feed.scrollTo(0, 0));
+  await expectSeen(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
+  errors.length = 0;
+});
+
 it('a swipe leads from one feed to the other and back to where the first one stood', async () => {
   const { page } = await signedInPhone();
   const { hot, follow } = await openFeeds(page);

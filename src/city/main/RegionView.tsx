@@ -31,6 +31,7 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
   useEffect(() => {
     city.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
   }, [city]);
+  useRetry(posts.loaded && posts.failed, posts.update);
   const hasPosts = posts.loaded && !posts.empty;
   return (
     <RefreshListView
