@@ -49,9 +49,8 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
   };
   const hold = (event: MouseEvent) => {
     event.preventDefault();
-    // A mouse asks for a menu with its other button, a keyboard with a key.
-    const { pointerType } = event.nativeEvent as PointerEvent;
-    if (pointerType && pointerType !== 'mouse') setLike(event, true);
+    // A mouse asks for a menu with its other button, and so does a key.
+    if ((event.nativeEvent as PointerEvent).pointerType !== 'mouse') setLike(event, true);
   };
   return (
     <FeedItemEntrance

@@ -1,3 +1,4 @@
+import { readIntFromJson } from '@/im/contents/json';
 import type { MessageDao } from './MessageDao';
 import {
   type ChannelKey,
@@ -87,13 +88,22 @@ export class ConversationDao {
 
   /** What somebody took back before the user had read it counts no longer. Gives the conversation then. */
   countRecalled(message: MessageRecord, uid: string): ConversationItem | undefined {
+    const conversation = this.get(message);
+    if (!conversation) return undefined;
+    const { unreadCount, extra } = conversation;
+    const isKnown = message.messageSeq > readIntFromJson(extra ?? {}, 'uncountedTo');
+    const uncounted = isKnown ? 0 : readIntFromJson(extra ?? {}, 'uncounted');
     // The newest ones are those that are unread.
-    const sql = `UPDATE conversation SET unread_count = unread_count - 1 WHERE ${IS_CHANNEL}
-      AND unread_count > (SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
-        WHERE message.channel_id = conversation.channel_id AND message.channel_type = conversation.channel_type
-          AND from_uid <> ? AND order_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0)`;
-    const { channelId, channelType, orderSeq } = message;
-    return this.db.run(sql, [channelId, channelType, uid, orderSeq]) > 0 ? this.item(message) : undefined;
+    const newer = this.messages.number(
+      `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
+        WHERE message.channel_id = ? AND message.channel_type = ?
+          AND from_uid <> ? AND order_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
+      [message.channelId, message.channelType, uid, message.orderSeq],
+    );
+    if (newer >= unreadCount + uncounted) return undefined;
+    if (uncounted > 0) this.save({ ...conversation, extra: { ...extra, uncounted: uncounted - 1 } });
+    else this.save({ ...conversation, unreadCount: unreadCount - 1 });
+    return uncounted > 0 ? undefined : this.item(message);
   }
 
   /** Its unread messages count no longer: nobody could open it to read them. */

@@ -446,6 +446,27 @@ it('what was taken back before it was read is unread no more', () => {
   expect(unread()).toBe(1);
 });
 
+it.each([
+  [1, 2],
+  [2, 1],
+  [3, 1],
+])('message %i, taken back while the phone was away, and %i, taken back after, count once', (gone, late) => {
+  const recall = (seq: number) =>
+    store.saveMessageExtras([{ ...chat, messageId: `${1000 + seq}`, revoke: true }]);
+  store.receive([packet(1), packet(2), packet(3)]);
+  store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 3 })]);
+  // The app was killed before it heard what is gone.
+  store = new ImStore(db, ME);
+  store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 3 })]);
+  recall(gone);
+  expect(unread()).toBe(2);
+  recall(late);
+  expect(unread()).toBe(1);
+  store.receive([packet(4)]);
+  recall(4);
+  expect(unread()).toBe(1);
+});
+
 it('moves the conversation back to the message before a deleted one', () => {
   store.receive([packet(1), packet(2)]);
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: true, conversation: undefined });

@@ -203,12 +203,12 @@ export class ImStore {
   saveMessageExtras(changes: readonly ExtraChange[]): MessageChanges {
     const ids = changes.map((change) => change.messageId);
     const before = this.messages.byMessageIds(ids);
-    const isCounted = (message: MessageRecord) =>
-      message.fromUid !== this.uid && !message.extra.revoke && this.inbox.counts(message);
-    const counted = new Set(before.filter(isCounted).map(({ messageId }) => messageId));
+    const standing = new Set(before.flatMap(({ messageId, extra }) => (extra.revoke ? [] : messageId)));
     this.messages.saveExtras(changes);
     const messages = this.messages.byMessageIds(ids);
-    const recalled = messages.filter(({ messageId, extra }) => extra.revoke && counted.has(messageId));
+    const recalled = messages.filter(
+      ({ messageId, fromUid, extra }) => extra.revoke && fromUid !== this.uid && standing.has(messageId),
+    );
     const lessUnread = recalled.flatMap(
       (message) => this.conversations.countRecalled(message, this.uid) ?? [],
     );

@@ -29,12 +29,6 @@ export class Arrivals {
 
 /** Takes in what the server sends: each message once, however often and by whichever way it comes. */
 export class Inbox {
-  /**
-   * By conversation: up to this row the server counts fewer unread messages than the phone had. Which of them were taken
-   * back is still to be told.
-   */
-  private readonly uncertainRows = new Map<string, number>();
-
   constructor(
     private readonly uid: string,
     private readonly messages: MessageDao,
@@ -56,14 +50,8 @@ export class Inbox {
     return arrivals;
   }
 
-  /** Whether the message, if it is unread, is sure to be in its conversation's count. */
-  counts(message: MessageRecord): boolean {
-    return message.clientSeq > (this.uncertainRows.get(keyOf(message)) ?? 0);
-  }
-
   saveConversations(infos: readonly ConversationInfo[]): Arrivals {
     const arrivals = new Arrivals();
-    const newestRow = this.messages.number('SELECT max(client_seq) FROM message', []);
     for (const info of infos) {
       if (this.isCleared(info)) continue;
       const before = arrivals.messages.length;
@@ -71,8 +59,7 @@ export class Inbox {
       const unseen = arrivals.messages
         .slice(before)
         .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke);
-      const isCertain = this.saveConversation(info, messages, unseen.length);
-      if (!isCertain) this.uncertainRows.set(keyOf(info), newestRow);
+      this.saveConversation(info, messages, unseen.length);
       arrivals.channels.push(...this.saveSwitches(info));
     }
     arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
@@ -120,7 +107,7 @@ export class Inbox {
   private countUnread(messages: readonly MessageRecord[]): ConversationItem[] {
     const channels = new Map<string, { channel: ChannelKey; unread: number }>();
     for (const message of messages) {
-      const key = keyOf(message);
+      const key = `${message.channelId}:${message.channelType}`;
       const isUnread = message.fromUid !== this.uid && message.flags & MessageFlag.unread;
       channels.set(key, { channel: message, unread: (channels.get(key)?.unread ?? 0) + (isUnread ? 1 : 0) });
     }
@@ -129,12 +116,7 @@ export class Inbox {
     );
   }
 
-  /** Gives whether all that the phone had counted still counts. */
-  private saveConversation(
-    info: ConversationInfo,
-    messages: readonly MessageRecord[],
-    unseen: number,
-  ): boolean {
+  private saveConversation(info: ConversationInfo, messages: readonly MessageRecord[], unseen: number): void {
     const last = messages.findLast((message) => !message.isDeleted);
     const incoming = {
       ...conversationColumns.empty,
@@ -152,7 +134,6 @@ export class Inbox {
     const isWhole = messages.length >= info.lastMsgSeq - (stored?.lastMsgSeq ?? 0);
     const merged = stored ? mergeConversation(incoming, stored, isWhole ? unseen : Infinity) : incoming;
     this.conversations.save({ ...merged, lastClientMsgNo: this.lastShown(merged) });
-    return !stored || (isWhole && merged.unreadCount >= stored.unreadCount + unseen);
   }
 
   /** The server knows nothing of what waits or failed here, and may name a message that was deleted since. */
@@ -171,5 +152,3 @@ export class Inbox {
     return [this.channels.save({ channelId, channelType, mute, top })];
   }
 }
-
-const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelId}:${channelType}`;

@@ -1,3 +1,4 @@
+import { readIntFromJson } from '@/im/contents/json';
 import type { ConversationRecord } from './records';
 
 /**
@@ -27,6 +28,11 @@ export function mergeConversation(
     if (incoming.lastMsgSeq === stored.lastMsgSeq) merged.isDeleted = stored.isDeleted;
   }
   if (merged.lastMsgSeq === stored.lastMsgSeq) merged.lastClientMsgNo ||= stored.lastClientMsgNo;
+  const uncounted = Math.min(stored.unreadCount + unseen - merged.unreadCount, stored.unreadCount);
+  if (uncounted > 0) {
+    const earlier = readIntFromJson(stored.extra ?? {}, 'uncounted');
+    merged.extra = { ...merged.extra, uncounted: earlier + uncounted, uncountedTo: stored.lastMsgSeq };
+  }
   return merged;
 }
 

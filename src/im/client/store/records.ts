@@ -119,6 +119,10 @@ export interface ConversationRecord {
   parentChannelId: string;
   parentChannelType: number;
   isDeleted: boolean;
+  /**
+   * `uncounted`: so many unread messages, among those up to the number `uncountedTo`, were taken back or read elsewhere while
+   * the phone was away. They no longer count, and which they are is still to be told.
+   */
   extra: JsonMap | null;
   version: number;
 }
