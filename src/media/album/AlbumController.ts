@@ -26,6 +26,7 @@ export class AlbumController {
   adding = false;
   /** The entry that is looked at closely. */
   previewed?: GalleryEntry;
+  private isDone = false;
 
   constructor(
     private readonly gallery: Gallery,
@@ -93,8 +94,9 @@ export class AlbumController {
   }
 
   async confirm(): Promise<void> {
-    // Files that are still on their way have been chosen, too.
-    if (!this.picksOne) await when(() => !this.adding);
+    // Files that are still on their way have been chosen, too, as far as there is room.
+    if (!this.picksOne) await when(() => !this.adding || this.selection.length >= this.options.max);
+    this.isDone = true;
     const assets = await Promise.all(this.selection.map(({ path }) => this.gallery.find(path)));
     this.finish(assets.filter((asset) => asset !== undefined));
   }
@@ -114,7 +116,8 @@ export class AlbumController {
     try {
       const asset = await coming;
       await this.load();
-      if (!isChosen(this.selection, asset)) await this.choose(asset);
+      // Whoever is done hears no more of those that had no room.
+      if (!this.isDone && !isChosen(this.selection, asset)) await this.choose(asset);
     } catch (error) {
       showToast(t(whyRefused(file, error)));
     }

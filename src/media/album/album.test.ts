@@ -11,6 +11,7 @@ const entry = (name: string, kind: 'image' | 'video' = 'image') =>
   ({ path: `local:${name}`, kind, type: `${kind}/` }) as unknown as GalleryEntry;
 
 let library: GalleryEntry[];
+let hugeArrives: Promise<unknown>;
 beforeEach(() => {
   library = [entry('a'), entry('b'), entry('film', 'video'), entry('c')];
   chosenFiles.next = [];
@@ -22,6 +23,7 @@ async function openAlbum(options: AlbumOptions) {
     find: async (path: string) => library.find((known) => known.path === path),
     add: async (file: GalleryEntry) => {
       if (file.path === 'local:broken') throw new Error('Not a picture');
+      if (file.path === 'local:huge') await hugeArrives;
       library = [file, ...library];
       return file;
     },
@@ -61,6 +63,23 @@ it('is done with all that the user has brought, also when he is quicker than his
   await when(() => album.selection.length === 1);
   await album.confirm();
   expect(result()).toBe('new,newer,newest');
+});
+
+it('waits for no photo that has no room any more, nor speaks of it later', async () => {
+  const { album, result } = await openAlbum({ max: 2 });
+  let arrive = () => {};
+  hugeArrives = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  chosenFiles.next = ['new', 'newer', 'huge', 'newest'].map((name) => entry(name));
+  const browsing = album.browse();
+  await when(() => album.selection.length === 2);
+  await album.confirm();
+  expect(result()).toBe('new,newer');
+  overlay.closeToast();
+  arrive();
+  await browsing;
+  expect(overlay.toast?.text).not.toBe('selectionLimit');
 });
 
 it('takes photos or one video', async () => {
