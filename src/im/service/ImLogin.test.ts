@@ -9,7 +9,7 @@ import { ImLogin } from './ImLogin';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('goes on asking who the user is until the server tells, however often it fails', async () => {
+it('goes on until the server tells who the user is and his messages can be opened, however often that fails', async () => {
   let failures = 3;
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
@@ -25,11 +25,10 @@ it('goes on asking who the user is until the server tells, however often it fail
   });
   const connect = vi.fn();
   const client = { options: {}, connection: { isSessionReady: () => false, connect } };
-  const login = new ImLogin(services, client as unknown as ImClient, {
-    openStore: async () => true,
-    onFailed() {},
-  });
+  // The code that opens them comes over the network, too.
+  const openStore = vi.fn(async () => openStore.mock.calls.length > 2);
+  const login = new ImLogin(services, client as unknown as ImClient, { openStore, onFailed() {} });
   expect(await login.run()).toBe(false);
-  await vi.advanceTimersByTimeAsync(60_000);
+  await vi.advanceTimersByTimeAsync(120_000);
   expect(connect).toHaveBeenCalledTimes(1);
 });

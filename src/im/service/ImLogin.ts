@@ -105,7 +105,7 @@ export class ImLogin {
     if (!isCurrent()) return false;
     if (!isStarted) this.hooks.onFailed();
     const { uid, token, address } = this.options;
-    if (uid && token && address) this.backoff.reset();
+    if (isStarted && uid && token && address) this.backoff.reset();
     else void this.retrying.run();
     return isStarted;
   }
