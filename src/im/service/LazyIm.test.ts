@@ -12,3 +12,14 @@ it('a session that ends before its chats have opened saves what was begun in the
   expect([await ended(false), await ended(true)]).toEqual([0, 1]);
   expect(controller.end).toHaveBeenCalledOnce();
 });
+
+it('a session whose code could not be loaded starts once the line is back', async () => {
+  const network = new EventTarget();
+  vi.stubGlobal('window', network);
+  const controller = { ensureStarted: vi.fn(async () => true) } as unknown as ImSession;
+  const load = vi.fn(async () => controller).mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await expect(new LazyIm(load, () => false).ensureStarted()).rejects.toThrow('Failed to fetch');
+  network.dispatchEvent(new Event('online'));
+  await vi.waitFor(() => expect(controller.ensureStarted).toHaveBeenCalledOnce());
+  vi.unstubAllGlobals();
+});

@@ -1,4 +1,5 @@
 import { makeObservable, observableRef, runInAction } from 'mobx';
+import { onceReachable } from '@/api/client/untilReachable';
 import type { ImSession } from '@/app/session/ImSession';
 
 /** Stands for the instant messaging in the first screens: its code, larger than they are, comes when a session starts. */
@@ -22,7 +23,10 @@ export class LazyIm implements ImSession {
   }
 
   async ensureStarted(): Promise<boolean> {
-    const controller = await this.load();
+    const controller = await this.load().catch((error) => {
+      onceReachable(() => void this.ensureStarted().catch(() => {}));
+      throw error;
+    });
     runInAction(() => {
       this.controller = controller;
     });
