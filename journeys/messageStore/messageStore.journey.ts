@@ -146,6 +146,27 @@ it('goes to another page while the browser has frozen its own, and back', async 
   expect(await page.evaluate(() => window.messageStore.left!.call('getUnreadCount'))).toBe(1);
 });
 
+it('can be opened anew when it did not open again after the browser had frozen its page', async () => {
+  const { page, errors } = await openStorePage();
+  await page.evaluate(async () => {
+    const { openWorkerStore, packet } = window.messageStore;
+    const { store } = await openWorkerStore('quon-1', 0);
+    await store.call('receive', [packet(1)]);
+    window.messageStore.left = store;
+  });
+  // By then its code may be gone from the browser's cache.
+  await page.context().route(/sqlite3.*wasm/, (request) => request.abort());
+  await page.evaluate(async () => {
+    document.dispatchEvent(new Event('freeze'));
+    const store = window.messageStore.left!;
+    await store.call('getUnreadCount').catch(() => {});
+    await store.closed;
+  });
+  await page.context().unrouteAll();
+  expect(await look(page)).toMatchObject({ last: 1 });
+  errors.length = 0;
+});
+
 it('takes observable records from views, and undoes an operation that fails', async () => {
   const { page } = await openStorePage();
   const found = await page.evaluate(async () => {

@@ -43,6 +43,8 @@ addEventListener('message', async ({ data: { id, name, args } }: MessageEvent<Re
     reply({ id, answer: await run(name, args) });
   } catch (error) {
     reply({ id, error: error instanceof Error ? error.message : String(error) });
+    // This worker will never have one, but the next may.
+    if (name === 'open') reply({ id: 0 });
   }
 });
 
