@@ -173,9 +173,15 @@ it('a video is recorded as long as the shutter is held, and keeps its sound, tho
 
 it('a video in a format that no browser knows is shown and saved all the same', async () => {
   const { postId } = await postWithVideo();
-  const { page } = await signedInPhone();
+  const { page, errors } = await signedInPhone();
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
+  // What converts it is large: the line may break off meanwhile.
+  await page.context().route(/ffmpeg-core.*wasm/, (route) => route.abort(), { times: 1 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
+  const isMissed = () => errors.some((error) => error.includes('Failed to fetch'));
+  await expect.poll(isMissed, { timeout: 20_000 }).toBe(true);
+  errors.length = 0;
+  await page.evaluate(() => dispatchEvent(new Event('online')));
   const width = () => page.locator('video').evaluate((video) => (video as HTMLVideoElement).videoWidth);
   await expect.poll(width, { timeout: 40_000 }).toBe(368);
 

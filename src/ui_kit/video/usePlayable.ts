@@ -1,6 +1,7 @@
 import { bytesToHex } from '@noble/hashes/utils.js';
 import { useEffect, useState } from 'react';
 import { useServices } from '@/app/services';
+import { onceOnline } from '@/device/connectivity';
 import type { MediaCache } from '@/device/mediaCache';
 import { mediaAddress, mediaType } from '@/device/mediaFile';
 import { inspectVideo } from '@/device/pictures/inspectVideo';
@@ -27,19 +28,26 @@ export function usePlayable(address: string) {
 
   useEffect(() => {
     if (refused.address !== address) return;
+    let isLeft = false;
+    let stopWaiting = () => {};
     const making = makeCopy(device.mediaCache, refused).then(mediaAddress);
     making.then(
       (made) => setCopy({ of: address, address: made.address }),
       (error) => {
         setCopy({ of: address });
         reportError(error);
+        // What converts it is large, and the line may have broken off meanwhile.
+        if (!isLeft) stopWaiting = onceOnline(() => setRefused({ ...refused }));
       },
     );
-    return () =>
-      void making.then(
+    return () => {
+      isLeft = true;
+      stopWaiting();
+      making.then(
         (made) => URL.revokeObjectURL(made.address),
         () => {},
       );
+    };
   }, [address, refused, device, reportError]);
 
   const made = copy?.of === address ? copy : undefined;
