@@ -57,7 +57,7 @@ export function followLongPress(
   element.addEventListener(
     'contextmenu',
     (event) => {
-      if (event.pointerType !== 'touch') return;
+      if (event.pointerType === 'mouse') return;
       if (down && !isHeld) hold();
       if (wasHeld) swallow(event);
     },
