@@ -21,6 +21,8 @@ export async function playSound(file: Blob): Promise<PlayingSound> {
     URL.revokeObjectURL(address);
     finish();
   };
+  // The phone stops it, too: for a call, or when a headset is pulled out.
+  audio.onpause = stop;
   audio.onended = stop;
   audio.onerror = stop;
   // A video that begins is heard alone.
