@@ -60,6 +60,17 @@ it('many rows that ask for people cost one request, and one more at the next sta
   expect(asked.slice(1)).toEqual([['a', 'c']]);
 });
 
+it('somebody who writes with thousands of people learns all their names, some hundred at a time', async () => {
+  const { asked, answer, users } = await start();
+  const uids = Array.from({ length: 2100 }, (_, index) => `n${index}`);
+  const load = users.load(uids);
+  await vi.waitFor(() => expect(asked.flat()).toEqual(uids));
+  await answer();
+  await load;
+  expect(Math.max(...asked.map(({ length }) => length))).toBeLessThanOrEqual(1000);
+  expect(uids.map(users.nameOf)).toEqual(uids.map((uid) => `name of ${uid}`));
+});
+
 it('one who is needed now waits for nobody, and is an empty record when nobody knows him', async () => {
   const { answer, users } = await start();
   void users.loadSoon(['a']);

@@ -16,6 +16,8 @@ import type { Person } from '@/people/Person';
 
 /** Debounces rows of a list, which ask one by one: one request goes out for all of them. */
 const BATCH_DELAY = 1000;
+/** The server tells of no more than a thousand people at once, and the first names of a long list are to come soon. */
+const BATCH_SIZE = 500;
 
 /**
  * Has the people there whom the user writes with, by their IM uid, which is also the id of their channel: from
@@ -120,7 +122,10 @@ export class ImUsers {
     const uids = [...this.batch];
     this.batch.clear();
     try {
-      if (uids.length > 0) await this.fetch(uids);
+      const batches = Array.from({ length: Math.ceil(uids.length / BATCH_SIZE) }, (_, index) =>
+        uids.slice(index * BATCH_SIZE, (index + 1) * BATCH_SIZE),
+      );
+      await Promise.all(batches.map((batch) => this.fetch(batch)));
     } catch (error) {
       this.reportError(error);
     }
