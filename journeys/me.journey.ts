@@ -60,8 +60,10 @@ it('a list is read to its end, also on a second visit that begins at the end of 
     await expect
       .poll(
         async () => {
+          // What has come by now is scrolled through to its end as well.
+          const ends = await end.count();
           await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
-          return end.count();
+          return ends;
         },
         { timeout: 10_000 },
       )
