@@ -1,5 +1,6 @@
 import { runInAction } from 'mobx';
 import { TrackOnline } from '@/api/client/track';
+import { onceReachable } from '@/api/client/untilReachable';
 import { choicesOf } from '@/app/choices/Choices';
 import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
@@ -18,13 +19,7 @@ interface StartTask {
 /** What begins once the signed-in user reaches the root screen, in this order. */
 const tasks: StartTask[] = [
   { run: tellChoices },
-  // Most starts have nothing to go on with, and needn't load the code for it.
-  {
-    run: async (services) => {
-      if (submissionsOf(services).hasOpen)
-        await (await import('./resumeSubmissions')).resumeSubmissions(services);
-    },
-  },
+  { run: finishSubmissions },
   { first: true, run: ({ im }) => im.ensureStarted() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
   { run: locateUser },
@@ -57,6 +52,16 @@ async function tellChoices(services: Services): Promise<void> {
     else if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
   });
   await choices.flush();
+}
+
+/** Most starts have nothing to go on with, and needn't load the code for it. */
+async function finishSubmissions(services: Services): Promise<void> {
+  if (!submissionsOf(services).hasOpen) return;
+  const { resumeSubmissions } = await import('./resumeSubmissions').catch((error) => {
+    onceReachable(() => void finishSubmissions(services).catch(services.reportError));
+    throw error;
+  });
+  await resumeSubmissions(services);
 }
 
 /** One task that fails leaves the others as they are. */
