@@ -13,10 +13,14 @@ const attempts: PositionOptions[] = [
 
 /** Where the phone is, as it tells itself. */
 export const positioning = {
-  /** Whether the app may know. A browser asks the user with the first position that it is asked for. */
-  async isAllowed({ mayAsk }: { mayAsk: boolean }): Promise<boolean> {
+  /**
+   * Whether the app may know; nothing where the user would have to be asked. A browser does that with the first position
+   * that it is asked for.
+   */
+  async isAllowed({ mayAsk }: { mayAsk: boolean }): Promise<boolean | undefined> {
     const { state } = await navigator.permissions.query({ name: 'geolocation' });
-    if (state !== 'prompt' || !mayAsk) return state === 'granted';
+    if (state !== 'prompt') return state === 'granted';
+    if (!mayAsk) return undefined;
     // Its time begins with the user's answer. That a phone finds no position is no refusal.
     const question = { timeout: 1000, maximumAge: Number.POSITIVE_INFINITY };
     const refusal = await read(question).catch((error) => error.code);

@@ -11,7 +11,7 @@ async function openPhone({ isAllowed = true, preferences = {} } = {}) {
   const { services } = await startTestApp({ preferences });
   const fix = { latitude: 39.1234567, longitude: 117.7654321 };
   const phone = {
-    isAllowed: vi.fn(async (_: { mayAsk: boolean }) => isAllowed),
+    isAllowed: vi.fn(async (_: { mayAsk: boolean }): Promise<boolean | undefined> => isAllowed),
     locate: vi.fn(async (): Promise<typeof fix | undefined> => fix),
   };
   Object.assign(services.device.positioning, phone);
@@ -44,15 +44,16 @@ test('without leave or a fix the last known position holds', async () => {
   expect((await openPhone()).location.position).toBeUndefined();
 });
 
-test('leave for one time only is asked for again when its user is back, and once', async () => {
+test('leave for one time only is asked for again once its user wants to be found, not as he comes back', async () => {
   const { location, phone } = await openPhone({ preferences: { permission_location: true } });
-  expect(await location.check()).toBe(true);
-  const answer = vi.fn(() => true);
-  phone.isAllowed.mockImplementation(async ({ mayAsk }) => mayAsk && answer());
-  expect(await location.check({ mayAsk: false })).toBe(true);
-  answer.mockReturnValue(false);
-  for (let back = 0; back < 2; back++) expect(await location.check({ mayAsk: false })).toBe(false);
-  expect([answer.mock.calls.length, location.isAllowed]).toEqual([2, false]);
+  await location.check();
+  const answer = vi.fn(() => false);
+  phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? answer() : undefined));
+  expect([await location.check({ mayAsk: false }), location.isAllowed]).toEqual([false, true]);
+  expect(answer).not.toHaveBeenCalled();
+  await location.locate();
+  expect([answer.mock.calls.length, location.isAllowed]).toEqual([1, false]);
+  expect([await location.check({ mayAsk: false }), location.isAllowed]).toEqual([false, false]);
 });
 
 test('the next account isn’t taken to be where the last one was', async () => {

@@ -32,12 +32,12 @@ export class LocationService {
   /**
    * The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. Without asking,
    * the phone's leave isn't enough: it may be older than the user's answer to the app. Leave for this time only ends
-   * while the app is in the background: whoever gave that is asked again as he comes back.
+   * while the app is in the background: whoever gave that keeps his map, and is asked again once he wants to be found.
    */
   check({ mayAsk = true } = {}): Promise<boolean> {
     if (!mayAsk && !this.store.getBool('permission_location')) return Promise.resolve(false);
     this.checking ??= this.phone
-      .isAllowed({ mayAsk: mayAsk || this.isAllowed === true })
+      .isAllowed({ mayAsk })
       .catch(() => false)
       .then((isAllowed) => this.learn(isAllowed));
     return this.checking;
@@ -60,10 +60,10 @@ export class LocationService {
     return this.position;
   }
 
-  private learn(isAllowed: boolean): boolean {
+  private learn(isAllowed: boolean | undefined): boolean {
     this.checking = undefined;
-    this.isAllowed = isAllowed;
-    return isAllowed;
+    this.isAllowed = isAllowed ?? this.isAllowed ?? false;
+    return isAllowed ?? false;
   }
 
   private async find(): Promise<Position | undefined> {
