@@ -142,3 +142,14 @@ it.each(Object.keys(pictures))('a picture without words isn’t taken for the %s
   await pictures[kind]!(services, 'seed/posts/other.jpg', postId);
   expect(made()).toBe(2);
 });
+
+it('what is sent while an earlier run is gone on with isn’t sent again in its turn', async () => {
+  const { services } = await world.openApp(ben);
+  const submissions = submissionsOf(services);
+  const send = vi.fn(async () => 'made');
+  const kind = { name: 'note', send, find: async () => undefined };
+  const sending = submissions.submit(kind, 'new');
+  await submissions.resume([kind]);
+  await sending;
+  expect(send).toHaveBeenCalledOnce();
+});

@@ -78,6 +78,8 @@ export class Submissions {
       if (!kind) continue;
       await untilReachable(0);
       if (this.hasEnded) return;
+      // By now it may have arrived, or the user has sent it again or withdrawn it.
+      if (this.open.get(nameOf(attempt, what)) !== attempt) continue;
       if (isLeft || Date.now() - since > FRESH) await this.look(kind, attempt);
       else await this.submit(kind, what).catch(this.services.reportError);
     }
