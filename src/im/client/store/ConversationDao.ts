@@ -11,6 +11,8 @@ import type { SqlHandle, SqlValue } from './SqlHandle';
 import { channelColumns, conversationColumns } from './tables';
 
 const IS_CHANNEL = 'conversation.channel_id = ? AND conversation.channel_type = ?';
+/** For UPDATE. What was taken back then no longer matters. */
+export const NOTHING_UNREAD = `unread_count = 0, extra = ''`;
 
 export class ConversationDao {
   constructor(
@@ -108,7 +110,7 @@ export class ConversationDao {
 
   /** Its unread messages count no longer: nobody could open it to read them. */
   delete({ channelId, channelType }: ChannelKey): boolean {
-    const sql = `UPDATE conversation SET is_deleted = 1, unread_count = 0 WHERE is_deleted = 0 AND ${IS_CHANNEL}`;
+    const sql = `UPDATE conversation SET is_deleted = 1, ${NOTHING_UNREAD} WHERE is_deleted = 0 AND ${IS_CHANNEL}`;
     return this.db.run(sql, [channelId, channelType]) > 0;
   }
 

@@ -467,6 +467,24 @@ it.each([
   expect(unread()).toBe(1);
 });
 
+it.each([
+  ['on another phone', () => store.saveConversationSync([conversation([], { unread: 0, lastMsgSeq: 3 })])],
+  [
+    'here',
+    () => {
+      store.saveConversationSync([conversation([], { unread: 1, lastMsgSeq: 3 })]);
+      store.clearUnread(chat);
+    },
+  ],
+])('what was read %s has no part in what is taken back later', (_, read) => {
+  store.receive([packet(1), packet(2), packet(3)]);
+  read();
+  store.receive([packet(4), packet(5), packet(6)]);
+  store.saveConversationSync([conversation([], { unread: 2, lastMsgSeq: 6 })]);
+  for (const messageId of ['1004', '1005']) store.saveMessageExtras([{ ...chat, messageId, revoke: true }]);
+  expect(unread()).toBe(1);
+});
+
 it('moves the conversation back to the message before a deleted one', () => {
   store.receive([packet(1), packet(2)]);
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: true, conversation: undefined });

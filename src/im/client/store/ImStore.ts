@@ -3,7 +3,7 @@ import type { MessageContent } from '@/im/contents';
 import type { JsonMap } from '@/im/contents/json';
 import type { RecvPacket } from '../wire/packets';
 import { ChannelDao } from './ChannelDao';
-import { ConversationDao } from './ConversationDao';
+import { ConversationDao, NOTHING_UNREAD } from './ConversationDao';
 import { History, type HistoryPage, type HistoryRequest } from './History';
 import { Arrivals, Inbox } from './Inbox';
 import { extraFromServer } from './incoming';
@@ -311,13 +311,13 @@ export class ImStore {
 
   /** Gives the conversation if it had unread messages. */
   clearUnread(channel: ChannelKey): ConversationItem | undefined {
-    const sql = `UPDATE conversation SET unread_count = 0 WHERE unread_count > 0 AND ${IN_CHANNEL}`;
+    const sql = `UPDATE conversation SET ${NOTHING_UNREAD} WHERE unread_count > 0 AND ${IN_CHANNEL}`;
     const changed = this.db.run(sql, [channel.channelId, channel.channelType]);
     return changed > 0 ? this.conversations.item(channel) : undefined;
   }
 
   clearAllUnread(): boolean {
-    return this.db.run('UPDATE conversation SET unread_count = 0 WHERE unread_count > 0') > 0;
+    return this.db.run(`UPDATE conversation SET ${NOTHING_UNREAD} WHERE unread_count > 0`) > 0;
   }
 
   deleteConversation(channel: ChannelKey): boolean {

@@ -29,7 +29,8 @@ export function mergeConversation(
   }
   if (merged.lastMsgSeq === stored.lastMsgSeq) merged.lastClientMsgNo ||= stored.lastClientMsgNo;
   const uncounted = Math.min(stored.unreadCount + unseen - merged.unreadCount, stored.unreadCount);
-  if (uncounted > 0) {
+  if (merged.unreadCount === 0) merged.extra = null;
+  else if (uncounted > 0) {
     const earlier = readIntFromJson(stored.extra ?? {}, 'uncounted');
     merged.extra = { ...merged.extra, uncounted: earlier + uncounted, uncountedTo: stored.lastMsgSeq };
   }
