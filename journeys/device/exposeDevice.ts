@@ -13,6 +13,7 @@ import { singleInstance } from '@/device/singleInstance';
 import { openSocket } from '@/device/socket';
 import { openTable } from '@/device/storage/Table';
 import * as videos from '@/device/videos/videos';
+import { playSound } from '@/device/voice/playSound';
 
 /** What tests reach from outside: the whole device layer without the app. */
 const exposed = {
@@ -29,6 +30,7 @@ const exposed = {
   openSocket,
   openTable,
   outsideApps,
+  playSound,
   readDeviceModel,
   singleInstance,
   videos,

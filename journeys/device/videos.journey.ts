@@ -78,3 +78,23 @@ it('says so when it can’t read a file', async () => {
   });
   await expect(cut).rejects.toThrow('unrecognizable');
 });
+
+it('a sound that the phone has stopped is over, and doesn’t go on unseen after a call', async () => {
+  const page = await openVideo(await readFile(BROOK));
+  const heard = await page.evaluate(async () => {
+    let player: HTMLAudioElement | undefined;
+    window.Audio = class extends Audio {
+      constructor(address?: string) {
+        super(address);
+        player = this;
+      }
+    };
+    const { ended } = await window.device.playSound(await (await fetch('/video')).blob());
+    player!.pause();
+    await ended;
+    void player!.play().catch(() => {});
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return player!.currentTime;
+  });
+  expect(heard).toBe(0);
+});

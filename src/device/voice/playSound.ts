@@ -17,7 +17,9 @@ export async function playSound(file: Blob): Promise<PlayingSound> {
   const listening = new AbortController();
   const stop = () => {
     listening.abort();
-    audio.pause();
+    // What the phone has stopped for a call it would play again after it.
+    audio.removeAttribute('src');
+    audio.load();
     URL.revokeObjectURL(address);
     finish();
   };
