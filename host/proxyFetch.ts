@@ -46,7 +46,8 @@ export async function proxyFetch(
   request.pipe(outgoing);
   try {
     // What opens only to some is nothing for the browser's own cache, which outlives a logout.
-    const mayBeKept = !address.searchParams.has('x-oss-signature');
+    const mayBeKept =
+      request.headers['cache-control'] !== 'no-store' && !address.searchParams.has('x-oss-signature');
     const answer = await firstAnswer(outgoing);
     // A player that was paused reads on whenever it likes.
     if (use === 'video' || use === 'audio') outgoing.setTimeout(0);

@@ -179,6 +179,22 @@ describe('media', () => {
     expect(device.errors.splice(0)).toHaveLength(1);
   });
 
+  it('is gone with the cache: the browser keeps no other copy', async () => {
+    let asked = 0;
+    const answer = { 'content-type': 'image/gif', 'cache-control': 'public, max-age=86400' };
+    const store = await listen(
+      createServer((_, response) => void response.writeHead(200, answer).end(`GIF89a${++asked}`)),
+    );
+    const { page } = await openDevice({ store });
+    const load = () =>
+      page.evaluate(async () => {
+        const file = await window.device.mediaCache.load('https://cdn.quon.test/a', 'a');
+        await window.device.mediaCache.clear();
+        return file.text();
+      });
+    expect([await load(), await load()]).toEqual(['GIF89a1', 'GIF89a2']);
+  });
+
   it('comes over another line when the first one has died without a word, however slow the next one is', async () => {
     const answers: ServerResponse[] = [];
     const store = await listen(createServer((_, response) => void answers.push(response)));

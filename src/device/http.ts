@@ -38,6 +38,34 @@ export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest
   return `/fetch?${query}`;
 }
 
+/**
+ * Gets a file, of which the browser keeps no copy: no logout would reach that. Fails when nothing has come for so long
+ * (in ms).
+ */
+export function download(url: string, headers: HttpRequest, longestSilence: number): Promise<Blob> {
+  return new Promise((resolve, reject) => {
+    // Only the old interface tells that a file comes without handing over each piece, which a scrolling finger feels.
+    const get = new XMLHttpRequest();
+    get.open('GET', upstreamAddress(url, headers));
+    get.setRequestHeader('cache-control', 'no-store');
+    get.responseType = 'blob';
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => get.abort(), longestSilence);
+    };
+    get.onprogress = wait;
+    get.onload = () => {
+      if (get.status === 200) resolve(get.response);
+      else reject(new HttpError(get.status, new URL(url).pathname));
+    };
+    get.onerror = get.onabort = () => reject(new TypeError('The download broke off'));
+    get.onloadend = () => clearTimeout(timer);
+    wait();
+    get.send();
+  });
+}
+
 interface Upload {
   headers?: Record<string, string>;
   onProgress?(sentBytes: number, totalBytes: number): void;

@@ -1,4 +1,4 @@
-import { HttpError, type HttpRequest, request } from './http';
+import { download, type HttpRequest } from './http';
 import { checkPixels } from './pictures/checkPixels';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -21,7 +21,7 @@ export class MediaCache {
   private openDay: { day: number; box: Promise<Cache> } | undefined;
 
   /** The file, from the phone if it is there. */
-  load(url: string, key: string, headers: HttpRequest = {}): Promise<Blob> {
+  load(url: string, key: string, headers: Pick<HttpRequest, 'referer'> = {}): Promise<Blob> {
     return this.findOrMake(key, async () => {
       const file = await this.download(url, headers);
       await checkPixels(file);
@@ -86,12 +86,12 @@ export class MediaCache {
     return file;
   }
 
-  private async download(url: string, headers: HttpRequest): Promise<Blob> {
+  private async download(url: string, headers: Pick<HttpRequest, 'referer'>): Promise<Blob> {
     await this.acquireSlot();
     try {
       for (let retries = 0; ; retries++) {
         try {
-          return await this.ask(url, headers);
+          return await download(url, headers, LONGEST_SILENCE_MS);
         } catch (error) {
           if (retries === RETRIES) throw error;
           await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
@@ -99,28 +99,6 @@ export class MediaCache {
       }
     } finally {
       this.releaseSlot();
-    }
-  }
-
-  private async ask(url: string, headers: HttpRequest): Promise<Blob> {
-    const silence = new AbortController();
-    const giveUp = () => silence.abort(new TypeError('No answer in time'));
-    let timer = setTimeout(giveUp, LONGEST_SILENCE_MS);
-    const heard = new TransformStream<Uint8Array, Uint8Array>({
-      transform(piece, file) {
-        clearTimeout(timer);
-        timer = setTimeout(giveUp, LONGEST_SILENCE_MS);
-        file.enqueue(piece);
-      },
-    });
-    try {
-      // The browser would keep a second copy, which no logout reaches.
-      const options = { ...headers, priority: 'low', cache: 'no-store', signal: silence.signal } as const;
-      const answer = await request(url, options);
-      if (!answer.ok) throw new HttpError(answer.status, new URL(url).pathname);
-      return await new Response(answer.body?.pipeThrough(heard), answer).blob();
-    } finally {
-      clearTimeout(timer);
     }
   }
 
