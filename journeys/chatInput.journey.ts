@@ -113,10 +113,12 @@ it.each([
     const tell = () =>
       message.evaluate((text) => {
         const finger = { pointerType: 'touch', bubbles: true, cancelable: true };
+        getSelection()!.selectAllChildren(text);
         text.dispatchEvent(new PointerEvent('contextmenu', finger));
       });
     await drag(page, [x + 5, y + 5], [x + 5, y + 5], { ...time, halfway: tell });
     await page.getByTestId('bubble_menu').waitFor();
+    expect(await page.evaluate(() => String(getSelection()))).toBe('');
   },
 );
 

@@ -165,6 +165,6 @@ it('changes the places of tiles, and scrolls when the finger does not hold', asy
   expect((await order()).replace(/\s/g, '')).toBe('ABCDEFG');
   // The hand that holds the phone touches it, too.
   const halfway = () => page.evaluate(() => dispatchEvent(new PointerEvent('pointerup', { pointerId: 99 })));
-  await drag(page, [60, 110], [315, 250], { hold: 700, halfway });
+  await drag(page, [60, 110], [315, 250], { hold: 600, halfway });
   expect((await order()).replace(/\s/g, '')).toBe('BCDEFAG');
 });

@@ -1,5 +1,4 @@
-/** In ms: a little after phones tell of it themselves. */
-const LONG_PRESS = 600;
+const LONG_PRESS = 500;
 /** Moved further than this (in pixels), a finger does something else. */
 const TOUCH_SLOP = 8;
 
@@ -59,7 +58,10 @@ export function followLongPress(
     (event) => {
       if (event.pointerType === 'mouse') return;
       if (down && !isHeld) hold();
-      if (wasHeld) swallow(event);
+      if (!wasHeld) return;
+      swallow(event);
+      // The phone has marked the word under the finger.
+      getSelection()?.empty();
     },
     { signal, capture: true },
   );
