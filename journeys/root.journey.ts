@@ -1,7 +1,9 @@
 import { createClient } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
-import { gateway, newUser } from './support/backEnd';
+import { control, gateway, newUser } from './support/backEnd';
+import { keepOnPhone } from './support/keepOnPhone';
+import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { translatePage } from './support/translatePage';
 
@@ -90,6 +92,25 @@ it('offers a new start where a page could not be loaded, and keeps the others', 
   await page.getByTestId('tab_me').click();
   await page.getByTestId('me_main').getByRole('button', { name: '分享' }).click();
   await retry.waitFor();
+  errors.length = 0;
+});
+
+it('has its messages, and sends what it was ended with, once the line is back that broke off at its start', async () => {
+  const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
+  const { page, errors, restart } = await signedInPhone({}, ann);
+  const unsent = { name: 'comment', what: { postId, content: '早安' }, since: Date.now() };
+  await keepOnPhone(page, { [`${ann.userId}_submissions`]: JSON.stringify([unsent]) });
+  const code = /tabs-.*\.js/;
+  await page.route(code, (request) => request.abort());
+  await restart();
+  const soon = { timeout: 20_000 };
+  for (const missing of [/module: .*resumeSubmissions-/, /module: .*tabs-/])
+    await expect.poll(() => errors.join(), soon).toMatch(missing);
+  await control('say', { from: author.userId, to: ann.userId, text: '在吗' });
+  await page.unroute(code);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await page.getByTestId('tab_chat').getByText('1').waitFor();
+  await expect.poll(async () => (await comments()).map(({ content }) => content), soon).toEqual(['早安']);
   errors.length = 0;
 });
 

@@ -425,7 +425,7 @@ describe('the phone itself', () => {
     const payload = () => page.evaluate(() => (window as unknown as { payload?: string }).payload);
 
     await start();
-    // The first one may come while nothing else does.
+    // The line may break off just as the first one comes.
     await page.evaluate(() => {
       const { serviceWorker } = navigator;
       const register = serviceWorker.register.bind(serviceWorker);

@@ -11,7 +11,7 @@ import { SingleFlight } from './SingleFlight';
 type LoginState =
   | 'idle'
   | 'starting'
-  /** The gateway didn't say where to connect, and is asked again once it can be reached. */
+  /** Where to connect isn't known, or the messages don't open. Both are tried again once the gateway can be reached. */
   | 'retrying'
   /** The server refused the token. If it refuses the next one too, only another start helps. */
   | 'renewing'
