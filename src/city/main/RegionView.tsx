@@ -31,13 +31,14 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
   useEffect(() => {
     city.scrollToTop = () => scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
   }, [city]);
-  useRetry(posts.loaded && posts.failed, posts.update);
-  const hasPosts = posts.loaded && !posts.empty;
+  const { loaded, failed, empty, more, loadMore, update } = posts;
+  const hasPosts = loaded && !empty;
   return (
     <RefreshListView
       ref={scroller}
       className={styles.list}
-      list={hasPosts ? { refresh, loadMore: posts.loadMore, more: posts.more } : { refresh }}
+      list={{ refresh, update, loadMore, more, loaded: true, failed: loaded && failed }}
+      loads={hasPosts}
       testId="city"
     >
       <Places content={content} />
@@ -45,9 +46,9 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
       <Strip title="cityFeed" onMore={hasPosts ? () => openFeed(content) : undefined}>
         {hasPosts ? (
           <Waterfall list={posts} scroller={scroller} />
-        ) : posts.loaded ? (
+        ) : loaded ? (
           <EmptyPlaceholder />
-        ) : posts.failed ? (
+        ) : failed ? (
           <FailedPlaceholder onRetry={() => void refresh()} />
         ) : (
           <WaterfallSkeleton />

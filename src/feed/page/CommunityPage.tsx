@@ -4,7 +4,6 @@ import { navigator } from '@/app/navigation/Navigator';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
@@ -62,7 +61,6 @@ const TabLabel = observer(function TabLabel({ community, tab }: TabProps & { tab
 
 const FollowFeedTab = observer(function FollowFeedTab({ community }: TabProps) {
   const { follow } = community;
-  useRetry(follow.loaded && follow.failed, follow.update);
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <RefreshListView

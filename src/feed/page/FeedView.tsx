@@ -3,7 +3,6 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { BlueDisc } from '@/ui_kit/images/BlueDisc';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
@@ -27,8 +26,6 @@ export const FeedView = observer(function FeedView(props: FeedViewProps) {
   const { feed, isWaterfall, takesLikesBack, placeholder, testId } = props;
   const scroller = useRef<HTMLDivElement>(null);
   const wasWaterfall = useRef(isWaterfall);
-  // What is there already waits for what is new.
-  useRetry(feed.loaded && feed.failed, feed.update);
   // The scroller stays, for rows and tiles look for it when they are first drawn; only its place is another's.
   useLayoutEffect(() => {
     if (wasWaterfall.current !== isWaterfall) scroller.current!.scrollTop = 0;

@@ -14,6 +14,8 @@ export interface RefreshableList {
   refresh?: () => Promise<unknown>;
   /** All anew, where a refresh only brings what has come since. */
   restart?: () => Promise<unknown>;
+  /** Puts what is new on top; whoever reads stays where he is. */
+  update?: () => Promise<unknown>;
   loadMore?: () => Promise<unknown>;
   more?: MoreState;
   loaded?: boolean;
@@ -54,8 +56,9 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   );
   useLanguage(list);
   const growing = loads && list.loadMore && list.loaded !== false && !list.empty;
-  // What was kept waits for the new list also where no footer asks for more.
-  useRetry(!growing && list.loaded === true && list.more === 'failed', () => list.refresh?.());
+  // What is there already waits for what is new, unless the footer asks anyway.
+  const isAsked = growing && list.more === 'failed';
+  useRetry(list.loaded === true && list.failed === true && !isAsked, () => (list.update ?? list.refresh)?.());
   return (
     <div
       ref={scroller}
