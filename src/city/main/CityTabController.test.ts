@@ -65,8 +65,9 @@ it('what comes late for a region that the user has left stays away from the next
   expect([city.content!.region.name, city.here?.name, ...names()]).toEqual(['北京', '浙江', '110000']);
 });
 
-it('whoever has chosen his own region before the phone knew it finds his new post there', async () => {
-  const { city, services } = await startCity({ preferences: located });
+it('whoever has chosen his own region before the phone knew that he has travelled finds his new post there', async () => {
+  const { city, services } = await startCity({ preferences: located, replies: { my_area: beijing } });
+  await city.restore();
   city.choose(zhejiang);
   const { posts } = city.content!;
   await when(() => posts.loaded);
@@ -74,25 +75,6 @@ it('whoever has chosen his own region before the phone knew it finds his new pos
   expect(posts.items).toEqual([]);
   await city.arrive();
   expect(posts.items).toEqual([5]);
-});
-
-it('what the user has written stays in its region when he travels to the one that he looks at', async () => {
-  const options = { preferences: located, region: zhejiang };
-  const { city, services } = await startCity(options);
-  await city.arrive();
-  const publish = (postId: number) =>
-    postStoreOf(services).addPublished(create(PostPublicInfoSchema, { postId, sourceId: postId }));
-  city.choose(beijing);
-  const { posts } = city.content!;
-  await when(() => posts.loaded);
-  publish(5);
-  options.region = beijing;
-  const locate = async () => ({ latitude: 39.9, longitude: 116.4 });
-  Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
-  await city.arrive();
-  expect(city.here?.name).toBe('北京');
-  publish(6);
-  expect(posts.items).toEqual([6]);
 });
 
 it('begins with what the last visit showed, before anything is asked', async () => {

@@ -7,8 +7,6 @@ import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { openAppSettings } from '@/device/appSettings';
 import type { Position } from '@/device/positioning';
-import type { Published } from '@/feed/store/PostStore';
-import { postStoreOf } from '@/feed/store/postStoreOf';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
@@ -30,8 +28,6 @@ export class CityTabController implements PageController {
   scrollToTop?: () => void;
   /** The shown region is where the user is; one that he chose stays until he chooses again. */
   private follows = true;
-  /** Where his new posts were written before he travelled on; the others belong to the region around him. */
-  private readonly writtenIn = new Map<Published, string>();
   private restoring?: Promise<void>;
   private arriving?: Promise<void>;
 
@@ -150,24 +146,14 @@ export class CityTabController implements PageController {
   }
 
   private enter(region: Region): void {
-    const { here, writtenIn } = this;
-    if (here) {
-      for (const post of postStoreOf(this.services).published) {
-        if (!writtenIn.has(post)) writtenIn.set(post, here.adminCode);
-      }
-    }
     this.here = region;
     if (this.follows || !this.content) this.show(region);
   }
 
   private show(region: Region): void {
     if (this.content?.region.adminCode === region.adminCode) return;
-    const isHere = (post?: Published) => region.adminCode === this.regionOf(post);
+    const isHere = () => region.adminCode === this.here?.adminCode;
     this.content = new RegionContent(this.services, region, isHere);
-  }
-
-  private regionOf(post?: Published): string | undefined {
-    return (post && this.writtenIn.get(post)) ?? this.here?.adminCode;
   }
 }
 

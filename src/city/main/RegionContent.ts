@@ -4,7 +4,6 @@ import { Search } from '@/api/client/search';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import { makePostList } from '@/feed/store/makePostList';
-import type { Published } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
@@ -30,11 +29,8 @@ export class RegionContent {
   constructor(
     services: Services,
     readonly region: Region,
-    /**
-     * Whether the user himself is in this region: the phone keeps what it shows for the next start. With a post of his:
-     * whether he was when he wrote it.
-     */
-    isHere: (post?: Published) => boolean,
+    /** Whether the user himself is in this region: the phone keeps what it shows for the next start. */
+    isHere: () => boolean,
   ) {
     const { adminCode } = region;
     this.places = new PagedList(
@@ -52,7 +48,7 @@ export class RegionContent {
     );
     this.posts = makePostList(postStoreOf(services), {
       load: (last) => FeedPost.getListByCodeNew(adminCode, last, isHere()),
-      takes: (post) => isHere(post) && !post.isForward,
+      takes: ({ isForward }) => isHere() && !isForward,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
