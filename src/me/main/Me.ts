@@ -10,6 +10,8 @@ import { peopleOf } from '@/people/People';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 
 const ACTIVE = 1;
+/** In ms: whoever was away hears of many followers at once, and needs one count. */
+const FOLLOWERS_PAUSE = 500;
 
 /** The Me tab: the user's own page with what only he sees of it. */
 export class Me implements PageController {
@@ -35,7 +37,9 @@ export class Me implements PageController {
     return [
       ...this.home.ready(),
       reaction(() => texts.language, this.askPartner),
-      reaction(() => peopleOf(this.services).followerChanges.get(), this.home.countFollows),
+      reaction(() => peopleOf(this.services).followerChanges.get(), this.home.countFollows, {
+        delay: FOLLOWERS_PAUSE,
+      }),
     ];
   }
 
