@@ -36,6 +36,18 @@ it('goes on while the browser translates it, and leaves what is typed as it is',
   await publish.getByText('所有人可见').tap();
   await page.getByTestId('action_sheet').getByText('仅自己').tap();
   await publish.getByText('仅自己可见').waitFor();
+  // As React does it, which goes on with the texts that it has drawn.
+  const words = await page.evaluate(async () => {
+    const line = document.body.appendChild(document.createElement('p'));
+    const [gone, changed] = ['gone ', 'old '].map((word) => line.appendChild(document.createTextNode(word)));
+    await new Promise(requestAnimationFrame);
+    line.removeChild(gone!);
+    line.insertBefore(document.createTextNode('before '), changed!);
+    changed!.nodeValue = 'new';
+    await new Promise(requestAnimationFrame);
+    return line.textContent;
+  });
+  expect(words).toBe('BEFORE NEW');
 });
 
 it('uncovers the app once its ad was seen, or skipped', async () => {

@@ -9,7 +9,13 @@ export function translatePage(): void {
       if (text.parentElement?.closest('font, style, script, [translate=no]')) continue;
       const translated = document.createElement('font');
       translated.textContent = text.data.toUpperCase();
-      text.replaceWith(translated);
+      // Some browsers put theirs first, others replace a text at once.
+      if (text.length % 2 === 0) {
+        text.before(translated);
+        text.remove();
+      } else {
+        text.replaceWith(translated);
+      }
     }
   };
   translate(document.body);
