@@ -108,6 +108,18 @@ describe("everybody's posts", () => {
     expect(feed.items).toEqual([50, ...range(1, 40)]);
   });
 
+  it('go on behind what a pull has brought while the newest were on their way', async () => {
+    const { feed } = feedOf({
+      0: pageOf(range(1, 20), 20),
+      20: pageOf(range(21, 40), 40),
+      40: pageOf(range(41, 60), 60),
+    });
+    await feed.start();
+    await Promise.all([feed.update(), feed.update(), feed.refresh()]);
+    await feed.loadMore();
+    expect(feed.items).toEqual([...range(21, 40), ...range(1, 20), ...range(41, 60)]);
+  });
+
   it('go on where the last visit stopped', async () => {
     const { feed } = feedOf({ 20: pageOf(range(21, 40), 40) }, pageOf(range(1, 20), 20));
     const started = feed.start();

@@ -80,10 +80,7 @@ export class HotFeed implements RefreshableList {
   /** Puts the newest on top. The way goes on where it was, and so does whoever reads. */
   async update(): Promise<void> {
     if (!this.loaded) return this.refresh();
-    await this.askNewest(({ list }, cursor) => {
-      this.cursor = cursor;
-      this.putOnTop(list);
-    });
+    await this.askNewest(({ list }) => this.putOnTop(list));
   }
 
   async loadMore(): Promise<void> {
@@ -91,7 +88,7 @@ export class HotFeed implements RefreshableList {
     this.more = 'loading';
     let more: MoreState = 'ended';
     for (let asked = 0; asked < EMPTY_PAGES && this.cursor !== 0 && more === 'ended'; asked++) {
-      const page = await this.ask();
+      const page = await this.goOn();
       if (!page) more = 'failed';
       else if (page.list.length > 0) {
         runInAction(() => this.listed.push(...this.unlisted(page.list)));
@@ -110,7 +107,7 @@ export class HotFeed implements RefreshableList {
     let page: PostPage | undefined;
     for (let asked = 0; asked < REQUESTS && found.length < ENOUGH; asked++) {
       const isFirst = this.cursor === 0;
-      page = await this.ask();
+      page = await this.goOn();
       found.push(...(page?.list ?? []));
       // Whoever had read them all doesn't pull in vain: the way begins anew at once.
       if (!page || (page.last === 0 && (isFirst || found.length > 0))) break;
@@ -123,10 +120,9 @@ export class HotFeed implements RefreshableList {
     });
   }
 
-  /** `take` also hears where the way was. */
-  private async askNewest(take: (page: PostPage, cursor: number) => void): Promise<void> {
+  private async askNewest(take: (page: PostPage) => void): Promise<void> {
     while (this.more === 'loading') await when(() => this.more !== 'loading');
-    const { more, cursor } = this;
+    const { more } = this;
     // Whoever reads on at the end waits, or a stretch would be missing there.
     this.more = 'loading';
     this.failed = false;
@@ -134,7 +130,7 @@ export class HotFeed implements RefreshableList {
     runInAction(() => {
       this.more = more;
       this.failed = !page;
-      if (page) take(page, cursor);
+      if (page) take(page);
     });
   }
 
@@ -142,8 +138,7 @@ export class HotFeed implements RefreshableList {
   private async renew(cached: PostPage): Promise<void> {
     const asked = await this.cache?.readMap(CACHED_FROM);
     if (asked?.last !== cached.last) return;
-    this.cursor = Number(asked.from);
-    this.show((await this.ask()) ?? cached);
+    this.show((await this.ask(Number(asked.from))) ?? cached);
   }
 
   private show({ list, last }: PostPage): void {
@@ -152,14 +147,19 @@ export class HotFeed implements RefreshableList {
     this.loaded = true;
   }
 
-  /** The next stretch of the way. Nothing when it could not be had: whoever asked has told the user. */
-  private async ask(from = this.cursor): Promise<PostPage | undefined> {
+  /** The next stretch of the way. */
+  private async goOn(): Promise<PostPage | undefined> {
+    const page = await this.ask(this.cursor);
+    if (page) this.cursor = page.last;
+    return page;
+  }
+
+  /** Nothing when it could not be had: whoever asked has told the user. */
+  private async ask(from: number): Promise<PostPage | undefined> {
     try {
       const page = await this.posts.load(this.load(from));
       if (!page) return undefined;
-      const { last } = page;
-      this.cursor = last;
-      if (isKeptPage(page)) void this.cache?.cacheReplyJson(CACHED_FROM, { from, last });
+      if (isKeptPage(page)) void this.cache?.cacheReplyJson(CACHED_FROM, { from, last: page.last });
       return page;
     } catch (error) {
       console.error(error);
