@@ -153,3 +153,22 @@ it('what is sent while an earlier run is gone on with isn’t sent again in its 
   await sending;
   expect(send).toHaveBeenCalledOnce();
 });
+
+it('what is found while its account logs out waits until that returns', async () => {
+  const { services } = await world.openApp(ben);
+  const submissions = submissionsOf(services);
+  const finish = vi.fn();
+  const kind = {
+    name: 'note',
+    send: () => Promise.reject(new ConnectError('no network', Code.Unavailable)),
+    find: async (): Promise<string | undefined> => undefined,
+    finish,
+  };
+  await submissions.submit(kind, 'mine');
+  const find = async () => {
+    submissions.end();
+    return 'made';
+  };
+  await submissions.resume([{ ...kind, find }]);
+  expect([finish.mock.calls.length, submissions.hasOpen]).toEqual([0, true]);
+});

@@ -95,12 +95,7 @@ export class Submissions {
     const attempt = { name, what, since: earlier?.since ?? Date.now() };
     this.keep(attempt);
     try {
-      const made = await this.sendOnce(kind, attempt, earlier !== undefined);
-      // The phone may be somebody else's by now: the account hears of it when it returns.
-      if (this.hasEnded) return undefined;
-      if (made !== undefined) await kind.finish?.(this.services, what, made);
-      this.drop(attempt);
-      return made;
+      return await this.finish(kind, what, await this.sendOnce(kind, attempt, earlier !== undefined));
     } catch (error) {
       if (!(error instanceof ConnectError)) {
         this.drop(attempt);
@@ -134,13 +129,22 @@ export class Submissions {
     }
   }
 
+  /** The phone may be somebody else's by now: the account hears of it when it returns. */
+  private async finish<What, Made>(
+    kind: SubmissionKind<What, Made>,
+    what: What,
+    made: Made | undefined,
+  ): Promise<Made | undefined> {
+    if (this.hasEnded) return undefined;
+    if (made !== undefined) await kind.finish?.(this.services, what, made);
+    this.drop({ name: kind.name, what });
+    return made;
+  }
+
   /** Nobody sends it any more, but it may be there after all. */
-  private async look(kind: SubmissionKind, attempt: Attempt): Promise<void> {
-    const { what, since } = attempt;
+  private async look(kind: SubmissionKind, { what, since }: Attempt): Promise<void> {
     try {
-      const made = await kind.find(this.services, what, since);
-      if (made) await kind.finish?.(this.services, what, made);
-      this.drop(attempt);
+      await this.finish(kind, what, await kind.find(this.services, what, since));
     } catch (error) {
       // The next run looks again.
       this.services.reportError(error);
