@@ -26,7 +26,7 @@ export class AlbumController {
   adding = false;
   /** The entry that is looked at closely. */
   previewed?: GalleryEntry;
-  private isDone = false;
+  private isLeft = false;
 
   constructor(
     private readonly gallery: Gallery,
@@ -59,6 +59,10 @@ export class AlbumController {
     if (this.shown.length === 0) await this.browse();
   }
 
+  close(): void {
+    this.isLeft = true;
+  }
+
   showMore(): void {
     this.shownCount += PAGE;
   }
@@ -70,7 +74,7 @@ export class AlbumController {
   async choose(entry: GalleryEntry): Promise<void> {
     if (this.isBlocked(entry)) {
       const isFull = entry.kind === 'image' && this.selection[0]?.kind === 'image';
-      return showToast(t(isFull ? 'selectionLimit' : 'oneVideoOnly'));
+      return this.tell(isFull ? 'selectionLimit' : 'oneVideoOnly');
     }
     // The second half of a double tap doesn't put back the one that is wanted.
     this.selection = this.picksOne ? [entry] : toggled(this.selection, entry, this.options.max);
@@ -96,9 +100,13 @@ export class AlbumController {
   async confirm(): Promise<void> {
     // Files that are still on their way have been chosen, too, as far as there is room.
     if (!this.picksOne) await when(() => !this.adding || this.selection.length >= this.options.max);
-    this.isDone = true;
     const assets = await Promise.all(this.selection.map(({ path }) => this.gallery.find(path)));
     this.finish(assets.filter((asset) => asset !== undefined));
+  }
+
+  /** Whoever has left hears no more of photos that come later. */
+  private tell(text: TextKey): void {
+    if (!this.isLeft) showToast(t(text));
   }
 
   private setAdding(adding: boolean): void {
@@ -116,10 +124,9 @@ export class AlbumController {
     try {
       const asset = await coming;
       await this.load();
-      // Whoever is done hears no more of those that had no room.
-      if (!this.isDone && !isChosen(this.selection, asset)) await this.choose(asset);
+      if (!isChosen(this.selection, asset)) await this.choose(asset);
     } catch (error) {
-      showToast(t(whyRefused(file, error)));
+      this.tell(whyRefused(file, error));
     }
   }
 }

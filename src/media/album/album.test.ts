@@ -32,6 +32,7 @@ async function openAlbum(options: AlbumOptions) {
   const album = new AlbumController(gallery as unknown as Gallery, options, (chosen) => {
     // It closes with the first.
     result ??= chosen;
+    album.close();
   });
   await album.ready();
   const names = (entries: readonly GalleryEntry[] = []) =>
@@ -65,21 +66,24 @@ it('is done with all that the user has brought, also when he is quicker than his
   expect(result()).toBe('new,newer,newest');
 });
 
-it('waits for no photo that has no room any more, nor speaks of it later', async () => {
+it.each([
+  ['is done', 'new,newer', (album: AlbumController) => album.confirm()],
+  ['goes back', undefined, (album: AlbumController) => album.close()],
+])('whoever %s waits for no photo that has no room any more, nor hears of it', async (_, chosen, leave) => {
   const { album, result } = await openAlbum({ max: 2 });
   let arrive = () => {};
   hugeArrives = new Promise<void>((resolve) => {
     arrive = resolve;
   });
-  chosenFiles.next = ['new', 'newer', 'huge', 'newest'].map((name) => entry(name));
+  chosenFiles.next = ['new', 'newer', 'huge', 'broken'].map((name) => entry(name));
   const browsing = album.browse();
   await when(() => album.selection.length === 2);
-  await album.confirm();
-  expect(result()).toBe('new,newer');
+  await leave(album);
+  expect(result()).toBe(chosen);
   overlay.closeToast();
   arrive();
   await browsing;
-  expect(overlay.toast?.text).not.toBe('selectionLimit');
+  expect(overlay.toast).toBeUndefined();
 });
 
 it('takes photos or one video', async () => {
