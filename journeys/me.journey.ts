@@ -1,6 +1,8 @@
+import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { control, controlList, newUser } from './support/backEnd';
+import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { control, controlList, gateway, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
@@ -98,6 +100,27 @@ it('whoever reads what was kept of a list keeps his place when the new one comes
   const isMoved = () => list.evaluate((element) => element.scrollTop > 200);
   await expect.poll(isMoved, { timeout: 10_000 }).toBe(true);
   expect(await place()).toBe(before);
+  await page.goBack();
+
+  // Nor is he taken back when he reads on just then.
+  await control('fault', { path: '/sns.v1.Relation/GetFollower', delay: 2000, count: 1 });
+  const relation = createClient(Relation, gateway());
+  const headers = { Authorization: `Bearer ${account.token}` };
+  for (const sourceId of fans.slice(27)) await relation.unfollowReverse({ sourceId }, { headers });
+  await me.getByRole('button', { name: /粉丝/ }).tap();
+  await rows.first().waitFor();
+  const readOn = await list.evaluate(async (element) => {
+    const nextFrame = () => new Promise(requestAnimationFrame);
+    element.scrollTo(0, 400);
+    while (element.scrollTop === 400) await nextFrame();
+    const start = element.scrollTop;
+    for (let frame = 0; frame < 15; frame++) {
+      element.scrollBy(0, 60);
+      await nextFrame();
+    }
+    return element.scrollTop - start;
+  });
+  expect(readOn).toBe(900);
 });
 
 it('a visit shows on the other phone, and an incognito one without a name', async () => {

@@ -24,19 +24,30 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const list = useRef<VirtualizerHandle>(null);
   const last = useRef(props);
   const inSight = useRef<Place[]>([{ index: 0, above: 0 }]);
+  /** What stays where it is while rows around it are measured, until the user scrolls on from there. */
+  const held = useRef<Place & { top: number }>(undefined);
   const { index, above } = inSight.current[0]!;
   const holds = holdsAtTop || index > 0 || above > 0;
   const moved = holds ? findMoved(last.current, props, inSight.current) : undefined;
   const added = rows.length - last.current.rows.length;
   const isShifted = moved !== undefined && added > 0 && moved.to === moved.index + added;
 
+  const hold = (place: Place | undefined = held.current) => {
+    if (!place) return;
+    const view = scroller.current!;
+    view.scrollTop = offset + list.current!.getItemOffset(place.index) + place.above;
+    held.current = { ...place, top: view.scrollTop };
+  };
   useLayoutEffect(() => {
+    if (last.current.rows !== rows) held.current = undefined;
     last.current = props;
     if (!moved) return;
-    inSight.current = [{ index: moved.to, above: moved.above }];
-    if (!isShifted) list.current!.scrollToIndex(moved.to, { offset: moved.above });
+    const place = { index: moved.to, above: moved.above };
+    inSight.current = [place];
+    if (!isShifted) hold(place);
   });
   const follow = (top: number) => {
+    if (top !== held.current?.top) held.current = undefined;
     const { findItemIndex, getItemOffset, viewportSize } = list.current!;
     const [first, end] = [findItemIndex(top), findItemIndex(top + viewportSize)];
     inSight.current = Array.from({ length: end - first + 1 }, (_, row) => ({
@@ -52,6 +63,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
       startMargin={offset}
       shift={isShifted}
       onScroll={follow}
+      onResize={hold}
     >
       {children}
     </Virtualizer>
