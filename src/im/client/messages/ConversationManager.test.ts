@@ -47,6 +47,12 @@ it.each<[string, () => unknown]>([
   expect(await im.conversations.getAll()).toEqual([]);
 });
 
+it('has to be repeated as long as the database does not open', async () => {
+  void im.database.currentDb!.close();
+  for (const _ of ['just closed', 'gone'])
+    await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('IM database is not open');
+});
+
 it('waits 15 s for an answer', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   im.api.syncConversations.mockReturnValue(new Promise(() => {}));

@@ -49,23 +49,19 @@ export class ConversationManager {
   async syncConversations(done: () => void): Promise<void> {
     const { database, events, api, ports, connection } = this.context;
     const store = database.currentDb;
-    if (!store) return;
+    if (!store) throw new Error('IM database is not open');
     const { generation } = connection();
     const isCurrent = () => database.currentDb === store && connection().generation === generation;
     connection().notifyStatus(ConnectionStatus.syncing);
-    try {
-      const syncKey = await store.call('getSyncKey');
-      if (!isCurrent()) return;
-      const infos = await withTimeout(ports.clock, SYNC_TIMEOUT, api.syncConversations(syncKey));
-      if (!isCurrent()) return;
-      if (infos) {
-        const arrivals = await store.call('saveConversationSync', infos);
-        if (database.currentDb === store) events.announce(arrivals, arrivals.messages.length >= CATCH_UP);
-      }
-      if (isCurrent()) done();
-      if (!infos) throw new Error('No answer');
-    } catch (error) {
-      if (isCurrent()) throw error;
+    const syncKey = await store.call('getSyncKey');
+    if (!isCurrent()) return;
+    const infos = await withTimeout(ports.clock, SYNC_TIMEOUT, api.syncConversations(syncKey));
+    if (!isCurrent()) return;
+    if (infos) {
+      const arrivals = await store.call('saveConversationSync', infos);
+      if (database.currentDb === store) events.announce(arrivals, arrivals.messages.length >= CATCH_UP);
     }
+    if (isCurrent()) done();
+    if (!infos) throw new Error('No answer');
   }
 }
