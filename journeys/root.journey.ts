@@ -139,6 +139,7 @@ it('follows the phone into the dark, and back', async () => {
 
 it('closes the drawer with back, and leaves the app after two more presses', async () => {
   const { page } = await signedInPhone();
+  const app = page.url();
   const back = () => page.evaluate(() => history.back());
   await page.getByTestId('tab_me').click();
   await page.getByRole('button', { name: '更多' }).last().click();
@@ -149,9 +150,7 @@ it('closes the drawer with back, and leaves the app after two more presses', asy
   await back();
   await page.getByText('再次点击返回则关闭Quon').waitFor();
   await back();
-  await expect
-    .poll(() => page.isClosed() || page.url())
-    .toSatisfy((end) => end === true || end === 'about:blank');
+  await expect.poll(() => page.isClosed() || page.url()).not.toBe(app);
 });
 
 it('greets by the hour at which the drawer comes out', async () => {

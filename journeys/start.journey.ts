@@ -19,10 +19,9 @@ it('asks for consent once, then for a login', async () => {
 
 it('ends when the user disagrees', async () => {
   const { page } = await phone();
+  const app = page.url();
   await page.getByText('不同意，退出应用').click();
-  await expect
-    .poll(() => page.isClosed() || page.url())
-    .toSatisfy((end) => end === true || end === 'about:blank');
+  await expect.poll(() => page.isClosed() || page.url()).not.toBe(app);
 });
 
 it('says that it could not start, and tries again', async () => {

@@ -11,13 +11,14 @@ export const launchOptions = (film?: string) => ({
     '--disable-component-update',
     '--disable-sync',
     '--use-fake-device-for-media-stream',
-    ...(film ? [`--use-file-for-fake-video-capture=${film}`] : []),
+    // Code that runs for seconds isn't worth a second, better translation, but for faces that are looked for in a film.
+    film ? `--use-file-for-fake-video-capture=${film}` : '--js-flags=--liftoff-only',
   ],
 });
 
 const browsers = new Map<string, Promise<Browser>>();
 
-/** One browser for each file of journeys, and for each film that its camera sees; it ends with the process. */
+/** One browser for each film that its camera sees; it ends with the process. */
 export const openBrowser = (film = ''): Promise<Browser> => launchOnce(film, launchOptions(film));
 
 /** The quicker one, for whoever needs neither camera and microphone nor notifications. */

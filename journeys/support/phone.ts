@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserContextOptions, Page } from 'playwright-core';
-import { inject, onTestFinished } from 'vitest';
+import { inject, onTestFinished, vi } from 'vitest';
 import { openBrowser, openHeadlessShell } from './browser';
 import { keepOnPhone } from './keepOnPhone';
 
@@ -30,55 +30,56 @@ export interface Phone {
   screenshot(name: string): Promise<void>;
 }
 
+const screen = { width: 375, height: 812 };
+
+/** Emptied phones by their options: the next app in the same page starts with half the work. */
+const emptied = new Map<string, Page[]>();
+
 /** A new phone on which the app was just opened for the first time. It is put away when the test ends. */
-export async function phone({
-  language = 'zh',
-  theme = 'light',
-  address,
-  film,
-  kept,
-  splashAd = false,
-  ...options
-}: PhoneOptions = {}): Promise<Phone> {
-  const needsAll = options.permissions?.some((name) => /camera|microphone|notifications/.test(name));
-  const browser = await (needsAll ? openBrowser(film) : openHeadlessShell());
-  const context = await browser.newContext({
-    viewport: { width: 375, height: 812 },
-    deviceScaleFactor: 2,
-    hasTouch: true,
-    locale: language === 'zh' ? 'zh-CN' : 'en-US',
-    colorScheme: theme,
-    ...options,
-  });
+export async function phone({ address, kept, ...options }: PhoneOptions = {}): Promise<Phone> {
+  const app = address ?? inject('appAddress');
+  // Reaches what the phone keeps of the app, and costs no start.
+  const picture = new URL('/app_icon.png', app).href;
+  const kind = JSON.stringify({ address, ...options });
+  const page = emptied.get(kind)?.pop() ?? (await newPage(options));
+  const context = page.context();
   const errors: string[] = [];
   context.on('weberror', (error) => errors.push(String(error.error())));
   context.on('console', (message) => {
-    if (message.type() === 'error') errors.push(`${message.text()} (${message.location().url})`);
+    // The full browser also looks for an icon of the empty phone.
+    if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
+    errors.push(`${message.text()} (${message.location().url})`);
   });
-  onTestFinished(async () => {
+  // What a journey gives its page through these outlasts all documents: nobody else gets that page.
+  const lasting = [
+    vi.spyOn(page, 'addInitScript'),
+    vi.spyOn(page, 'exposeFunction'),
+    vi.spyOn(page, 'routeWebSocket'),
+    vi.spyOn(page.clock, 'install'),
+    vi.spyOn(page.clock, 'setFixedTime'),
+  ];
+  onTestFinished(async ({ task }) => {
+    const isAsBefore = lasting.every(({ mock }) => mock.calls.length === 0) && !page.isClosed();
+    if (isAsBefore && !address && task.result?.state === 'pass' && errors.length === 0) {
+      await empty(page, picture);
+      emptied.set(kind, [...(emptied.get(kind) ?? []), page]);
+      return;
+    }
     // The browser sometimes never finishes closing a page that has just closed itself. It ends with the process.
     await Promise.race([context.close(), wait(10_000)]);
     if (errors.length > 0) throw new Error(`The phone's console says:\n${errors.join('\n')}`);
   });
 
-  if (!splashAd) await context.addInitScript(hideSplashAd);
-  const page = await context.newPage();
-  const app = address ?? inject('appAddress');
   if (kept) {
-    // An empty page of the app's origin reaches what it keeps, and costs no start.
-    await page.route(app, (request) => request.fulfill({ contentType: 'text/html', body: '' }));
-    await page.goto(app);
+    await page.goto(picture);
     await keepOnPhone(page, kept);
-    await page.unroute(app);
   }
-  const start = () => page.goto(app);
-  await start();
+  await page.goto(app);
   return {
     page,
     errors,
     async restart() {
-      await page.goto('about:blank');
-      await start();
+      await page.goto(app);
     },
     async screenshot(name) {
       const folder = join(tmpdir(), 'quon-screens');
@@ -86,6 +87,41 @@ export async function phone({
       await page.screenshot({ path: join(folder, `${name}.png`) });
     },
   };
+}
+
+async function newPage({
+  language = 'zh',
+  theme = 'light',
+  film,
+  splashAd,
+  ...options
+}: PhoneOptions): Promise<Page> {
+  const needsAll = options.permissions?.some((name) => /camera|microphone|notifications/.test(name));
+  const browser = await (needsAll ? openBrowser(film) : openHeadlessShell());
+  const context = await browser.newContext({
+    viewport: screen,
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    locale: language === 'zh' ? 'zh-CN' : 'en-US',
+    colorScheme: theme,
+    ...options,
+  });
+  if (!splashAd) await context.addInitScript(hideSplashAd);
+  return context.newPage();
+}
+
+/** Takes from a phone all that its last journey has left. */
+async function empty(page: Page, picture: string): Promise<void> {
+  const context = page.context();
+  context.removeAllListeners();
+  page.removeAllListeners();
+  await Promise.all(context.pages().map((other) => other !== page && other.close()));
+  await Promise.all([context.unrouteAll(), page.unrouteAll(), context.setOffline(false)]);
+  await page.goto(picture);
+  const browser = await context.newCDPSession(page);
+  await browser.send('Storage.clearDataForOrigin', { origin: new URL(picture).origin, storageTypes: 'all' });
+  await browser.detach();
+  await page.setViewportSize(screen);
 }
 
 /** Runs in the page. */
