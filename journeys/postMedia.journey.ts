@@ -48,6 +48,11 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectSeen(line);
   const { y } = (await line.boundingBox())!;
   await drag(page, [20, y + 10], [300, y + 10]);
+  // Between the author's words and the buttons, too, a finger means the video.
+  await page.touchscreen.tap(250, y - 150);
+  await expectPaused(true);
+  await page.touchscreen.tap(250, y - 150);
+  await expectPaused(false);
   await post.getByRole('button', { name: /^评论/ }).first().tap();
   const comments = page.getByTestId('comments_sheet');
   const title = comments.getByText('评论', { exact: true });
