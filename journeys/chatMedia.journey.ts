@@ -89,6 +89,10 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await photos.last().tap();
   const viewer = bens.page.getByTestId('viewer');
   await viewer.waitFor();
+  // A part of the font may have got lost when the line was bad, and never comes again.
+  await bens.page.evaluate(() => document.fonts.add(new FontFace('Inter', 'url("data:font/woff2,")')));
+  await viewer.getByRole('button', { name: '保存图片' }).tap();
+  await bens.page.getByText('保存成功').waitFor();
   // Nobody reads beneath a photo.
   await control('say', { from: ann.userId, to: ben.userId, text: '好看吗' });
   await bens.page.getByTestId('message_banner').getByText('好看吗').waitFor();

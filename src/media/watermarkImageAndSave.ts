@@ -34,7 +34,8 @@ export const watermarkImageAndSave = (
 async function drawMark(text: string, unit: number): Promise<ImageBitmap> {
   const logo = await loadPicture(assetUrl('assets/source/watermark.svg'));
   const font = `${TEXT * unit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
-  await document.fonts.load(font, text);
+  // A part of the font that couldn't be had once never comes: then the name is written in the phone's own.
+  await document.fonts.load(font, text).catch(() => {});
   const measure = new OffscreenCanvas(1, 1).getContext('2d')!;
   measure.font = font;
   const width = Math.max(LOGO.width * unit, measure.measureText(text).width);
