@@ -24,7 +24,7 @@ export function KeywordHighlightText({ text, keyword, bold, className = '' }: Ke
       ),
     );
   return (
-    <span className={`${styles.line} ${className}`}>
+    <bdi className={`${styles.line} ${className}`}>
       {parseRichText(text, { links: true }).map((piece, index) => {
         // Nor have the pieces.
         const key = index;
@@ -34,7 +34,7 @@ export function KeywordHighlightText({ text, keyword, bold, className = '' }: Ke
           <Fragment key={key}>{highlight(piece.text)}</Fragment>
         );
       })}
-    </span>
+    </bdi>
   );
 }
 

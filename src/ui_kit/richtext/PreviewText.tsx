@@ -7,16 +7,22 @@ interface PreviewTextProps {
   stickerSize: number;
 }
 
-/** What a message says, on one line of a list or a banner: its stickers are drawn, and nothing in it can be tapped. */
-export const PreviewText = ({ text, stickerSize }: PreviewTextProps) =>
-  parseRichText(text, { links: true }).map((piece, index) => {
-    // Pieces have no identity but their place.
-    const key = index;
-    return piece.kind === 'sticker' ? (
-      <StickerPicture key={key} sticker={piece.sticker} size={stickerSize} />
-    ) : (
-      <span key={key} className={piece.kind === 'web' ? styles.web : undefined}>
-        {piece.text}
-      </span>
-    );
-  });
+/**
+ * What a message says, at the end of one line of a list or a banner: its stickers are drawn, and nothing in it can be
+ * tapped. The line is a flexbox, so that each text is cut at its own end, also an Arabic one.
+ */
+export const PreviewText = ({ text, stickerSize }: PreviewTextProps) => (
+  <bdi className={styles.preview}>
+    {parseRichText(text, { links: true }).map((piece, index) => {
+      // Pieces have no identity but their place.
+      const key = index;
+      return piece.kind === 'sticker' ? (
+        <StickerPicture key={key} sticker={piece.sticker} size={stickerSize} />
+      ) : (
+        <span key={key} className={piece.kind === 'web' ? styles.web : undefined}>
+          {piece.text}
+        </span>
+      );
+    })}
+  </bdi>
+);
