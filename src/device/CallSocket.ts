@@ -52,8 +52,7 @@ export class CallSocket {
         if (!this.waiting.delete(number)) return;
         reject(signal.reason);
         this.send(number);
-        if (this.socket?.readyState === WebSocket.OPEN && this.heardAt <= calledAt)
-          this.doubt ??= this.waitForHost();
+        if (this.heardAt <= calledAt) this.doubt ??= this.waitForHost();
       });
     });
   }
@@ -88,7 +87,10 @@ export class CallSocket {
     this.endDoubt();
   }
 
-  /** Nothing tells that a line has died but a silent host: one that is only slow answers what is given up, too. */
+  /**
+   * Nothing tells that a line has died but a silent host: one that is only slow answers what is given up, too. A line
+   * that was to open without a signal is tried more and more seldom, and would stay away long after that is back.
+   */
   private async waitForHost(): Promise<void> {
     const silence = setTimeout(() => this.break(), LONGEST_REPLY);
     await new Promise<void>((resolve) => {

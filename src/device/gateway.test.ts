@@ -1,4 +1,5 @@
 import { createServer } from 'node:http2';
+import { createServer as createTcpServer } from 'node:net';
 import { Code, ConnectError, createClient } from '@connectrpc/connect';
 import { encodeEnvelope } from '@connectrpc/connect/protocol';
 import { connectNodeAdapter } from '@connectrpc/connect-node';
@@ -6,15 +7,18 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { listen, startHost } from '../../host/hostForTests';
+import { authority } from '../../host/settings';
 import { openGateway } from './gateway';
 
 const lines: WebSocket[] = [];
+/** Where lines end that open while the phone is without signal. */
+let tunnel = '';
 
 vi.stubGlobal(
   'WebSocket',
   class extends WebSocket {
     constructor(address: string) {
-      super(address);
+      super(tunnel || address);
       lines.push(this);
       // A browser's ends nothing when nobody listens to its failure.
       this.on('error', () => {});
@@ -110,4 +114,20 @@ it('finds another line when the last one has died without a word, after a long s
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
   onTestFinished(() => void vi.useRealTimers());
   expect(await ask()).toBe('here');
+});
+
+it('finds another line when one never opened because the phone was out of signal', async () => {
+  const answers = connectNodeAdapter({
+    routes: ({ service }) => service(Login, { getPublicKey: () => ({ value: 'here' }) }),
+  });
+  const host = await startHost({ gateway: await listen(createServer(answers)) });
+  const client = createClient(Login, openGateway(`http://${host}`));
+  const nobody = await listen(createTcpServer());
+  tunnel = `ws://${authority(nobody)}`;
+  const given = client.getPublicKey({}, { timeoutMs: 300 });
+  const patient = client.getPublicKey({}, { timeoutMs: 10_000 });
+  await expect(given).rejects.toThrow('Deadline exceeded');
+  tunnel = '';
+  await expect(patient).rejects.toThrow('Error connecting to the host');
+  expect(await client.getPublicKey({}, { timeoutMs: 1000 })).toMatchObject({ value: 'here' });
 });
