@@ -6,7 +6,7 @@ export type PullPhase = 'rest' | 'pulled' | 'refreshing';
 
 /** Where the content rests while it refreshes, in design units: it shows the header. */
 const HEADER_HEIGHT = 63;
-/** The further the content is pulled, the harder it holds; this far it never comes. */
+/** The further the content is pulled, the harder it holds; this far, in design units, it never comes. */
 const MAX_PULL = 160;
 /** A wheel tells no end: after so long without a turn it is let go. */
 const WHEEL_ENDS = 120;
@@ -66,8 +66,9 @@ class Pull {
   }
 
   private pullTo(fingerDistance: number) {
+    const end = MAX_PULL * pixelsPerUnit(this.content);
     this.content.style.transition = 'none';
-    this.moveTo(MAX_PULL * (1 - Math.exp(-Math.max(fingerDistance, 0) / (MAX_PULL * 1.6))));
+    this.moveTo(end * (1 - Math.exp(-Math.max(fingerDistance, 0) / (end * 1.6))));
     this.tell('pulled');
   }
 
