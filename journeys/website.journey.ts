@@ -59,11 +59,16 @@ it('lets go while the site is silent, and offers to try again what the line has 
 describe('a page can’t lead the user away', () => {
   it('with its links', async () => {
     const { page, website, text } = await openTerms({
-      html: '<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>',
+      html: `<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>
+        <a id="question" href="javascript:;">question</a> <b id="answer" hidden>answer</b> <a href="#">up</a>
+        <script>question.onclick = () => { answer.hidden = false }</script>`,
     });
     // The wait lies over the page a little longer, and takes the taps.
     await text.getByText('elsewhere').waitFor();
     await page.getByTestId('loading').waitFor({ state: 'detached' });
+    await text.getByText('question').click();
+    await text.getByText('up').click();
+    await text.getByText('answer').waitFor();
     await text.getByText('elsewhere').click();
     await website.getByText('https://example.org/', { exact: true }).waitFor();
     await website.getByRole('button', { name: '返回' }).click();

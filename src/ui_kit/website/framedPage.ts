@@ -37,13 +37,15 @@ export async function loadFramedPage(address: string, isDark: boolean): Promise<
 function tellLinks(): void {
   const lead = (link: string) => {
     const { href, hash } = new URL(link, document.baseURI);
-    const isHere = hash && href.split('#')[0] === document.baseURI.split('#')[0];
-    if (isHere) document.getElementById(decodeURIComponent(hash.slice(1)))?.scrollIntoView();
-    else parent.postMessage({ link: href }, '*');
+    const isHere = href.includes('#') && href.split('#')[0] === document.baseURI.split('#')[0];
+    if (!isHere) parent.postMessage({ link: href }, '*');
+    else if (hash) document.getElementById(decodeURIComponent(hash.slice(1)))?.scrollIntoView();
+    else scrollTo(0, 0);
   };
   document.addEventListener('click', (event) => {
     const link = (event.target as Element).closest<HTMLAnchorElement>('a[href]');
-    if (!link || event.defaultPrevented) return;
+    // Such a link is a button that leads nowhere.
+    if (!link || event.defaultPrevented || link.protocol === 'javascript:') return;
     event.preventDefault();
     lead(link.href);
   });
