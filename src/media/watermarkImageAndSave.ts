@@ -1,8 +1,11 @@
 import type { Services } from '@/app/services';
 import { mediaAddress } from '@/device/mediaFile';
 import { stampImage } from '@/device/pictures/pictures';
-import { assetUrl } from '@/ui_kit/images/assets';
+import { assetUrl, prefetchPictures } from '@/ui_kit/images/assets';
 import { saveToAlbum } from './saveToAlbum';
+
+const logoPicture = 'assets/source/watermark.svg';
+prefetchPictures(logoPicture);
 
 /** In design units: the picture counts as a screen of 375. */
 const LOGO = { width: 31, height: 18 };
@@ -32,7 +35,7 @@ export const watermarkImageAndSave = (
 
 /** The logo, and the text below it, both at the right edge. */
 async function drawMark(text: string, unit: number): Promise<ImageBitmap> {
-  const logo = await loadPicture(assetUrl('assets/source/watermark.svg'));
+  const logo = await loadPicture(assetUrl(logoPicture));
   const font = `${TEXT * unit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
   // A part of the font that couldn't be had once never comes: then the name is written in the phone's own.
   await document.fonts.load(font, text).catch(() => {});
