@@ -125,6 +125,21 @@ describe('the conversations', () => {
   });
 });
 
+it('a group whose name got lost on the way has it once the line is back', async () => {
+  const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
+  world.backend.messenger.chats.groups.put(group);
+  const app = await world.startApp(ann);
+  const list = await listOf(app);
+  await eventually(() => expect(list.isSettled).toBe(true));
+  const asked = vi.spyOn(ImChannel, 'getInfo');
+  app.line.trouble = 'offline';
+  world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
+  await eventually(() => expect(asked).toHaveBeenCalled());
+  await Promise.allSettled([asked.mock.results[0]!.value]);
+  app.line.mend();
+  await eventually(() => expect(list.get(`2:${group.id}`)?.channel.channelName).toBe(group.name));
+});
+
 it('are not said to be none while the server has not said so', async () => {
   world.say(ben, ann, 'hello');
   const sync = vi.spyOn(ImConversation, 'sync').mockResolvedValue(undefined);

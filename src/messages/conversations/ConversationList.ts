@@ -1,5 +1,7 @@
+import { ConnectError } from '@connectrpc/connect';
 import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
 import { ImChannel } from '@/api/client/im';
+import { Backoff } from '@/api/client/untilReachable';
 import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
@@ -36,6 +38,8 @@ export class ConversationList {
   private readonly reading = new SingleFlight(() => this.read());
   private isReading = false;
   private hasEnded = false;
+  /** Groups whose names are asked for. */
+  private readonly nameless = new Set<string>();
   /** What has happened and doesn't show yet. */
   private changes: (() => void)[] = [];
   private readonly endings: (() => void)[];
@@ -191,18 +195,32 @@ export class ConversationList {
   /** Messages name their channel by its id only. */
   private async learnNames(items: readonly ConversationItem[]): Promise<void> {
     const { im } = this;
+    const groups = items.filter(({ channel }) => channel.channelType === ChannelType.group);
     const people = items.filter(isPerson).map((item) => item.channelId);
     const unknown = people.filter((uid) => !im.users.isMet(uid));
     // Messages come one by one, and lists at once.
     if (unknown.length > 0) void (items.length > 1 ? im.users.load(unknown) : im.users.loadSoon(unknown));
-    for (const { channel } of items) {
-      if (channel.channelType !== ChannelType.group || channel.channelName) continue;
-      const { channelId, channelType } = channel;
-      const info = (await im.untilOnline()) && (await ImChannel.getInfo(channelId));
-      if (info) {
-        await im.channels.saveChannel({ channelId, channelType, channelName: info.name, avatar: info.logo });
+    await Promise.all(groups.map(({ channel }) => channel.channelName || this.learnGroup(channel)));
+  }
+
+  /** Asks until the server answers: a group may be silent for long, and would stay without a name. */
+  private async learnGroup({ channelId, channelType }: ChannelKey): Promise<void> {
+    const { im, nameless } = this;
+    if (nameless.has(channelId)) return;
+    nameless.add(channelId);
+    for (const backoff = new Backoff(); (await im.untilOnline()) && !this.hasEnded; await backoff.wait()) {
+      try {
+        const info = await ImChannel.getInfo(channelId, true);
+        if (info && !this.hasEnded) {
+          const { name: channelName, logo: avatar } = info;
+          await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
+        }
+        break;
+      } catch (error) {
+        if (!(error instanceof ConnectError)) throw error;
       }
     }
+    nameless.delete(channelId);
   }
 
   /** Those on the list whose partners' accounts have ended. */

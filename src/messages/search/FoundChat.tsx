@@ -29,7 +29,7 @@ export const FoundChat = observer(function FoundChat({ hit, keyword }: FoundChat
     >
       <UserAvatar avatar={avatar} size={48} />
       <span className={styles.words}>
-        <span className={styles.name}>{alias ? `${name}(${alias})` : name}</span>
+        <bdi className={styles.name}>{alias ? `${name}(${alias})` : name}</bdi>
         {searchableWord && (
           <KeywordHighlightText
             className={styles.line}
