@@ -86,6 +86,14 @@ async function kill(page: Page): Promise<Page> {
   return next;
 }
 
+it('keeps messages when somebody who is about to go still holds their files', async () => {
+  const { page } = await openStorePage();
+  await receive(page, 3);
+  expect((await look(page)).last).toBe(3);
+  await page.evaluate(async () => void (await window.messageStore.holdFiles()));
+  expect((await look(page)).last).toBe(3);
+});
+
 it('begins anew when its file can no longer be read', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);

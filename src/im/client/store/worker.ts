@@ -128,10 +128,15 @@ function codeOf({ capi, SQLite3Error }: Sqlite3Static, error: unknown): number {
   return reason instanceof SQLite3Error ? reason.resultCode & 0xff : capi.SQLITE_OK;
 }
 
+// When its files can't be opened, SQLite deletes their folder, and with it all messages. Nothing else here deletes any.
+const { removeEntry } = FileSystemDirectoryHandle.prototype;
+FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options) {
+  if (!options?.recursive) await removeEntry.call(this, name, options);
+};
+
 /** The files of a page that has just gone, or that gives them up, take a moment to come free. */
 async function openFiles(sqlite: Sqlite3Static, name: string) {
-  // Without `preserveOnInitFailure`, a failure to open the files deletes them, and with them all messages.
-  const options = { directory: `im/${name}`, preserveOnInitFailure: true, verbosity: 0 };
+  const options = { directory: `im/${name}`, verbosity: 0 };
   for (let attempt = 1; ; attempt++) {
     try {
       return await sqlite.installOpfsSAHPoolVfs({ ...options, name: `files${attempt}` });

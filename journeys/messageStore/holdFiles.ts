@@ -1,0 +1,21 @@
+/** A worker that holds every file for a moment, like one whose page has gone just now. */
+interface WorkersFile extends FileSystemFileHandle {
+  createSyncAccessHandle(): Promise<{ close(): void }>;
+}
+
+const MOMENT = 300;
+
+async function hold(folder: FileSystemDirectoryHandle): Promise<void> {
+  for await (const entry of folder.values()) {
+    if (entry.kind === 'directory') await hold(entry);
+    else {
+      const file = await (entry as WorkersFile).createSyncAccessHandle();
+      setTimeout(() => file.close(), MOMENT);
+    }
+  }
+}
+
+navigator.storage
+  .getDirectory()
+  .then(hold)
+  .then(() => postMessage('holds'));
