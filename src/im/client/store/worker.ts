@@ -87,7 +87,9 @@ async function open(uid: string, schemaVersion: number, returns = false): Promis
     return isFull;
   };
   try {
-    return openOnDisk(sqlite, await openFiles(sqlite, name), uid, schemaVersion);
+    const options = { directory: `im/${name}`, verbosity: 0 };
+    const pool = await sqlite.installOpfsSAHPoolVfs(options);
+    return openOnDisk(sqlite, pool, uid, schemaVersion);
   } catch (error) {
     goOnInMemory(error);
     return schemaVersion;
@@ -134,18 +136,24 @@ FileSystemDirectoryHandle.prototype.removeEntry = async function (name, options)
   if (!options?.recursive) await removeEntry.call(this, name, options);
 };
 
-/** The files of a page that has just gone, or that gives them up, take a moment to come free. */
-async function openFiles(sqlite: Sqlite3Static, name: string) {
-  const options = { directory: `im/${name}`, verbosity: 0 };
+interface WorkersFile extends FileSystemFileHandle {
+  createSyncAccessHandle(): Promise<unknown>;
+}
+
+// The files of a page that has just gone, or that gives them up, take a moment to come free, one after the other. SQLite
+// gives up at the first that it can't have, yet goes on holding the others, and could never open them again.
+const files = FileSystemFileHandle.prototype as WorkersFile;
+const { createSyncAccessHandle } = files;
+files.createSyncAccessHandle = async function () {
   for (let attempt = 1; ; attempt++) {
     try {
-      return await sqlite.installOpfsSAHPoolVfs({ ...options, name: `files${attempt}` });
+      return await createSyncAccessHandle.call(this);
     } catch (error) {
-      if (attempt === RETRIES || (error as Error).name === 'QuotaExceededError') throw error;
+      if (attempt === RETRIES || (error as Error).name !== 'NoModificationAllowedError') throw error;
       await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
     }
   }
-}
+};
 
 function close(): void {
   host = undefined;
