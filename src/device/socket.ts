@@ -15,11 +15,15 @@ export interface SocketListeners {
 
 const NORMAL_END = 1000;
 
-/** Opens a TCP connection through the host, which knows only the IM server's address. Callers set the time limits. */
-export async function openSocket(host: string, port: number): Promise<TcpSocket> {
+/**
+ * Opens a TCP connection through the host, which knows only the IM server's address. Callers set the time limits, and
+ * tell when they give it up: browsers open one connection to the host after the other, and all would wait for this one.
+ */
+export async function openSocket(host: string, port: number, givenUp?: AbortSignal): Promise<TcpSocket> {
   const address = host.includes(':') ? `[${host}]:${port}` : `${host}:${port}`;
   const tunnel = new WebSocket(`/tcp?to=${encodeURIComponent(address)}`);
   tunnel.binaryType = 'arraybuffer';
+  givenUp?.addEventListener('abort', () => tunnel.close());
   const socket = new TunnelledSocket(tunnel);
   await socket.opened;
   return socket;

@@ -14,7 +14,7 @@ export interface ImPorts {
 
 export type NetworkKind = 'wifi' | 'mobile' | 'ethernet' | 'vpn' | 'bluetooth' | 'other' | 'none';
 
-export type OpenSocket = (host: string, port: number) => Promise<ImSocket>;
+export type OpenSocket = (host: string, port: number, givenUp: AbortSignal) => Promise<ImSocket>;
 
 /** One open TCP connection. */
 export interface ImSocket {

@@ -57,7 +57,7 @@ export class ConnectionAttempt implements AttemptGuard {
   private socket?: ImSocket;
   private cipher?: SessionCipher;
   private writes: Promise<void> = Promise.resolve();
-  private closed = false;
+  private readonly givenUp = new AbortController();
 
   constructor(
     readonly generation: number,
@@ -80,7 +80,7 @@ export class ConnectionAttempt implements AttemptGuard {
   /** False once another connection, another account or a disconnect has taken its place. */
   isCurrent(): boolean {
     const { uid, token } = this.options();
-    return !this.closed && this.uid === uid && this.token === token;
+    return !this.isClosed && this.uid === uid && this.token === token;
   }
 
   /** Whether the server has accepted it. */
@@ -97,7 +97,9 @@ export class ConnectionAttempt implements AttemptGuard {
 
   async open(address: string, deviceID: string): Promise<void> {
     const { host, port } = splitAddress(address);
-    const opening = this.ports.openSocket(host, port).then((socket) => this.adopt(socket));
+    const opening = this.ports
+      .openSocket(host, port, this.givenUp.signal)
+      .then((socket) => this.adopt(socket));
     await this.whileCurrent(withTimeout(this.ports.clock, OPEN_TIMEOUT, opening));
     await this.send({
       type: PacketType.connect,
@@ -112,10 +114,14 @@ export class ConnectionAttempt implements AttemptGuard {
   }
 
   close(): void {
-    this.closed = true;
+    this.givenUp.abort();
     this.ports.clock.clearTimeout(this.handshakeTimer);
     this.heartbeat.stop();
     this.socket?.close();
+  }
+
+  private get isClosed(): boolean {
+    return this.givenUp.signal.aborted;
   }
 
   send(packet: PacketFromClient): Promise<void> {
@@ -161,7 +167,7 @@ export class ConnectionAttempt implements AttemptGuard {
 
   private adopt(socket: ImSocket): void {
     this.socket = socket;
-    if (this.closed) {
+    if (this.isClosed) {
       socket.close(); // it opened too late
       return;
     }

@@ -150,9 +150,9 @@ describe('connecting', () => {
 
   it('closes a socket that opens after the connection was given up', async () => {
     const open = phone.ports.openSocket;
-    phone.ports.openSocket = async (host, port) => {
+    phone.ports.openSocket = async (...address) => {
       await new Promise((resolve) => setTimeout(resolve, 1000));
-      return open(host, port);
+      return open(...address);
     };
     void manager.connect();
     await seconds(0.5);
@@ -160,6 +160,17 @@ describe('connecting', () => {
     await seconds(60);
     expect(phone.connections.map(({ closed, received }) => [closed, received])).toEqual([[true, []]]);
     expect(statuses).toEqual([connecting, lost]);
+  });
+
+  it('tries one socket at a time: a browser opens none while another one is still to open', async () => {
+    const tries: AbortSignal[] = [];
+    phone.ports.openSocket = (_host, _port, givenUp) => {
+      tries.push(givenUp);
+      return new Promise(() => {});
+    };
+    void manager.connect();
+    await seconds(10);
+    expect(tries.map(({ aborted }) => aborted)).toEqual([true, false]);
   });
 });
 

@@ -46,7 +46,7 @@ export class TestPhone {
       debug: (text: string) => void this.log.push(`debug:${text}`),
       error: (text: string) => void this.log.push(`error:${text}`),
     },
-    openSocket: async (host: string, port: number) => {
+    openSocket: async (host: string, port: number, _givenUp: AbortSignal) => {
       if (!this.reachable) throw new Error('Unreachable');
       const connection = new TestConnection(this, `${host} ${port}`);
       this.connections.push(connection);
