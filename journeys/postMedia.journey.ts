@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { controlList } from './support/backEnd';
-import { drag } from './support/drag';
+import { drag, moveFingers } from './support/drag';
 import { openLink } from './support/openLink';
 import { newPost, postWithPhotos, postWithVideo } from './support/posts';
 import { expectSeen } from './support/seen';
@@ -23,14 +23,29 @@ it('photos fill the screen one after the other, are liked there, and go back whe
   const before = await liked.getAttribute('aria-pressed');
   await post.getByRole('button', { name: '图片' }).first().tap();
   const viewer = page.getByTestId('viewer');
-  await expectSeen(viewer.getByText(`1/${images.length}`));
+  await viewer.getByText(`1/${images.length}`).waitFor();
+  // Fingers above the author's name, too, mean the photo.
+  const width = async () => (await viewer.locator('[data-shown=true] img').first().boundingBox())!.width;
+  const whole = await width();
+  const pinch = (from: number, to: number) =>
+    moveFingers(page, (share) => {
+      const apart = from + (to - from) * share;
+      return [
+        [187 - apart, 650],
+        [187 + apart, 650],
+      ];
+    });
+  await pinch(40, 100);
+  await expect.poll(width).toBeGreaterThan(whole * 1.5);
+  await pinch(100, 20);
+  await expect.poll(width).toBe(whole);
   await drag(page, [300, 400], [60, 400]);
-  await expectSeen(viewer.getByText(`2/${images.length}`));
+  await viewer.getByText(`2/${images.length}`).waitFor();
   await viewer.getByRole('button', { name: /^点赞/ }).tap();
   await screenshot('viewer');
   // A little is no farewell.
   await drag(page, [180, 400], [180, 450], { rest: 150 });
-  await expectSeen(viewer.getByText(`2/${images.length}`));
+  await viewer.getByText(`2/${images.length}`).waitFor();
   await drag(page, [180, 400], [180, 600]);
   await viewer.waitFor({ state: 'detached' });
   expect(await liked.getAttribute('aria-pressed')).toBe(String(before !== 'true'));
