@@ -1,4 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
+import { openWebSocket } from './openWebSocket';
 
 interface WaitingCall {
   resolve(answer: Response): void;
@@ -73,8 +74,7 @@ export class CallSocket {
 
   private open(): WebSocket {
     if (this.socket) return this.socket;
-    const socket = new WebSocket(this.address);
-    socket.binaryType = 'arraybuffer';
+    const socket = openWebSocket(this.address);
     socket.onopen = () => this.hear();
     socket.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => this.answer(data);
     socket.onclose = () => this.break();

@@ -18,6 +18,8 @@ vi.stubGlobal(
   'WebSocket',
   class extends WebSocket {
     constructor(address: string) {
+      // So do the oldest browsers that the app runs in.
+      if (!/^wss?:/.test(address)) throw new SyntaxError(`The URL '${address}' is invalid.`);
       super(tunnel || address);
       lines.push(this);
       // A browser's ends nothing when nobody listens to its failure.
@@ -38,7 +40,8 @@ it('carries answers and refusals whole, and words its own failures as callers ex
       }),
   });
   const host = await startHost({ gateway: await listen(createServer(answers)) });
-  const client = createClient(Login, openGateway(`http://${host}`));
+  vi.stubGlobal('location', { href: `http://${host}/` });
+  const client = createClient(Login, openGateway());
   const nobody = createClient(Login, openGateway('http://127.0.0.1:1'));
   const failure = (call: Promise<unknown>) =>
     call.then(

@@ -1,3 +1,5 @@
+import { openWebSocket } from './openWebSocket';
+
 /** One open TCP connection. */
 interface TcpSocket {
   /** Called once, in the turn in which the socket was handed over. After `close` no listener is called. */
@@ -21,8 +23,7 @@ const NORMAL_END = 1000;
  */
 export async function openSocket(host: string, port: number, givenUp?: AbortSignal): Promise<TcpSocket> {
   const address = host.includes(':') ? `[${host}]:${port}` : `${host}:${port}`;
-  const tunnel = new WebSocket(`/tcp?to=${encodeURIComponent(address)}`);
-  tunnel.binaryType = 'arraybuffer';
+  const tunnel = openWebSocket(`/tcp?to=${encodeURIComponent(address)}`);
   givenUp?.addEventListener('abort', () => tunnel.close());
   const socket = new TunnelledSocket(tunnel);
   await socket.opened;
