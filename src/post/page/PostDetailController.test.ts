@@ -392,6 +392,8 @@ describe('a new comment', () => {
     panel.draft.input.append('早');
     await panel.send();
     await vi.waitFor(() => expect(getCommentList).toHaveBeenCalledTimes(2));
+    // Its answer is on its way to the phone.
+    await vi.advanceTimersByTimeAsync(100);
     page.close();
     getCommentList.mockImplementation(() => new Promise(() => {}));
     const { list } = new PostDetailController(services, { postId: 10 }).comments;
