@@ -107,6 +107,25 @@ it('offers a new start where a page could not be loaded, and keeps the others', 
   errors.length = 0;
 });
 
+it('has its tabs’ icons again that got lost once, also where the phone never noticed', async () => {
+  const { page, errors, restart } = await signedInPhone();
+  const look = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');
+  const address = /nav_me_false/;
+  const arrived = page.waitForResponse(address);
+  await page.route(address, (request) => request.continue());
+  await restart();
+  await arrived;
+  await page.evaluate(() => document.fonts.ready);
+  const whole = await look();
+  await page.unroute(address);
+  await page.route(address, (request) => request.abort(), { times: 1 });
+  await restart();
+  await page.getByTestId('tab_me').waitFor();
+  expect(await look()).not.toBe(whole);
+  await expect.poll(look, { timeout: 20_000 }).toBe(whole);
+  errors.length = 0;
+});
+
 it('has its messages, and sends what it was ended with, once the line is back that broke off at its start', async () => {
   const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
   const { page, errors, restart } = await signedInPhone({}, ann);

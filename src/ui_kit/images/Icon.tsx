@@ -1,5 +1,5 @@
 import { w } from '../layout/units';
-import { assetUrl } from './assets';
+import { heldIconUrl } from './assets';
 import styles from './Icon.module.css';
 
 interface IconProps {
@@ -23,21 +23,8 @@ export function Icon({ name, width, height = width, color, className = '' }: Ico
         width: w(width),
         height: w(height),
         backgroundColor: color,
-        maskImage: `url("${assetUrl(name)}")`,
+        maskImage: `url("${heldIconUrl(name)}")`,
       }}
     />
   );
 }
-
-/** A browser asks for a mask once. What a lost network kept away comes with a new style, whatever its address. */
-function askAgain(): void {
-  for (const icon of document.querySelectorAll<HTMLElement>(`.${styles.icon}`)) {
-    const { maskImage } = icon.style;
-    icon.style.maskImage = 'none';
-    // Read, so that the browser takes note of it.
-    void getComputedStyle(icon).maskImage;
-    icon.style.maskImage = maskImage;
-  }
-}
-
-globalThis.addEventListener?.('online', askAgain);

@@ -1,3 +1,5 @@
+import { onceReachable } from '@/api/client/untilReachable';
+
 /** With another address a picture that is shown would be drawn anew: each keeps its first one. */
 const addresses = new Map<string, string>();
 let icons: Readonly<Record<string, string>> = {};
@@ -32,14 +34,36 @@ function hold(address: string, use: 'picture' | 'mask'): void {
   const picture = new Image();
   if (use === 'mask') picture.crossOrigin = 'anonymous';
   picture.src = address;
-  picture.onerror = () => held.delete(key);
+  picture.onerror = () => {
+    held.delete(key);
+    if (use === 'mask') onceReachable(() => drawAnew(address));
+  };
   held.set(key, picture);
+}
+
+/** A browser asks for a mask once. What the line has lost comes with a new style, whatever its address. */
+function drawAnew(address: string): void {
+  hold(address, 'mask');
+  for (const icon of document.querySelectorAll<HTMLElement>(`[style*="${address}"]`)) {
+    const { maskImage } = icon.style;
+    icon.style.maskImage = 'none';
+    // Read, so that the browser takes note of it.
+    void getComputedStyle(icon).maskImage;
+    icon.style.maskImage = maskImage;
+  }
 }
 
 /** Like `assetUrl`, for pictures that come and go while a list scrolls. */
 export function heldAssetUrl(name: string): string {
   const address = assetUrl(name);
   hold(address, 'picture');
+  return address;
+}
+
+/** Like `assetUrl`, for what `Icon` draws. Only a picture tells that it didn't arrive; one that came with the code has. */
+export function heldIconUrl(name: string): string {
+  const address = assetUrl(name);
+  if (!address.startsWith('data:')) hold(address, 'mask');
   return address;
 }
 
