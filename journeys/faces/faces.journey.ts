@@ -24,3 +24,21 @@ it('tells a photo with a face from others, beside the page', async () => {
   expect(await showsFace(readFileSync(`${things}/fig-bowl.jpg`))).toBe(false);
   expect(await showsFace(Buffer.from('no picture at all'))).toBe(false);
 });
+
+it('sees the face in a photo also when the line lost once what finds it', async () => {
+  const address = `http://${await startHost({}, files)}/faces.html`;
+  const { page } = await phone({ address });
+  await page.waitForFunction(() => 'checkAvatarFace' in window);
+  const requests: string[] = [];
+  await page.context().route(/facemesh.*\.bin/, async (route) => {
+    requests.push(route.request().url());
+    await (requests.length === 1 ? route.abort() : route.continue());
+  });
+  const showsFace = await page.evaluateHandle(
+    (base64) =>
+      window.checkAvatarFace(new Blob([Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))])),
+    readFileSync(`${people}/sample1.jpg`, 'base64'),
+  );
+  await expect.poll(() => showsFace.evaluate((ask) => ask()), { timeout: 20_000 }).toBe(true);
+  expect(requests).toHaveLength(2);
+});

@@ -25,8 +25,10 @@ const PATIENCE = 1500;
  * an avatar for that.
  */
 export function checkAvatarFace(file: Blob): () => Promise<boolean> {
-  const check = createImageBitmap(file)
-    .then(findFace)
+  const look = () => createImageBitmap(file).then(findFace);
+  // The line may have lost one of the models, and that would be held against the picture for good.
+  const check = look()
+    .catch(look)
     .then(
       (face) => face?.hasEyesAndNose ?? false,
       () => false,
