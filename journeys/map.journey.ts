@@ -77,8 +77,12 @@ it('a filter holds on the map and in the list of people nearby, also after a new
   await markerOf(page, small).waitFor(soon);
   await page.getByTestId('home_filter').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
-  const { x, y, width } = (await page.getByRole('slider', { name: '身高' }).first().boundingBox())!;
-  await drag(page, [x + width / 2, y + 10], [x + 250, y + 10]);
+  const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
+  const { x, y, width } = (await low!.boundingBox())!;
+  const end = (await high!.boundingBox())!.x + width / 2;
+  // Brought onto the other handle, it can be taken back from there.
+  await drag(page, [x + width / 2, y + 10], [end, y + 10]);
+  await drag(page, [end, y + 10], [x + 250, y + 10]);
   // Browsers take a tap right after a drag as its end.
   await page.waitForTimeout(300);
   await page.getByText('保存').tap();

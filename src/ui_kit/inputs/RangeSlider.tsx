@@ -46,7 +46,12 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
   /** A finger that scrolls the page comes down here, too: the handle waits for one that goes sideways, or taps. */
   const follow = (event: PointerEvent) => {
     if (!held.current) return;
-    held.current.isMoving ||= Math.abs(event.clientX - held.current.x) > SLOP;
+    const way = event.clientX - held.current.x;
+    if (!held.current.isMoving && Math.abs(way) > SLOP) {
+      held.current.isMoving = true;
+      // Whoever takes hold of both at once means the one that can go this way.
+      if (value[0] === value[1]) held.current.end = way < 0 ? 0 : 1;
+    }
     if (held.current.isMoving) moveTo(held.current.end, numberAt(event));
   };
   const release = (event: PointerEvent) => {
