@@ -59,7 +59,8 @@ it('a newcomer finds somebody on the map, visits him and comes back to the same 
   await drag(page, [100, 600], [170, 660], { rest: 120 });
   await page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(soon);
   const before = await marker.boundingBox();
-  await marker.getByRole('button').tap();
+  // The white edge around his face is his, too.
+  await marker.tap({ position: { x: 24, y: 5 } });
   await page.getByTestId('user_home').getByText('阿本').first().waitFor();
   await page.evaluate(() => history.back());
   await page.getByTestId('user_home').waitFor({ state: 'detached' });
