@@ -4,7 +4,7 @@ import sharp from 'sharp';
 import { expect, inject, it } from 'vitest';
 import { Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newUser } from './support/backEnd';
-import { drag } from './support/drag';
+import { drag, moveFingers } from './support/drag';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
@@ -142,6 +142,15 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   await posts.getByTestId(`list_post_${postId}`).waitFor();
   await posts.getByText('已关注').waitFor();
   await page.goBack();
+  await posts.waitFor({ state: 'detached' });
+  // Between the buttons over it, too, a finger means the cover; two enlarge it no more than the page.
+  await page.touchscreen.tap(187, 20);
+  await home.getByRole('button', { name: '取消' }).tap();
+  await moveFingers(page, (share) => [
+    [100, 650],
+    [140 + 150 * share, 640 - 200 * share],
+  ]);
+  expect(await page.evaluate(() => visualViewport!.scale)).toBe(1);
   await screenshot('user-home');
   const opensBrowserMenu = (picture: Element) =>
     picture.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
