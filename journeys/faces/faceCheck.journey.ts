@@ -4,9 +4,10 @@ import { openLink } from '../support/openLink';
 import { signedInPhone } from '../support/signIn';
 import { filmFace } from './film';
 
-async function startCheck(film: string) {
+async function startCheck(film: string, lost?: RegExp) {
   const user = await newUser({ isFace: true });
   const { page } = await signedInPhone({ language: 'en', permissions: ['camera'], film }, user);
+  if (lost) await page.context().route(lost, (request) => request.abort(), { times: 1 });
   await openLink(page, '/me_verify_face');
   const start = page.getByRole('button', { name: 'I am ready' });
   await start.click();
@@ -17,8 +18,8 @@ async function startCheck(film: string) {
   return { page, user };
 }
 
-it('verifies whoever nods, once the reviewers agree', async () => {
-  const { page, user } = await startCheck(await filmFace('nod', { nod: 15 }));
+it('verifies whoever nods, once the reviewers agree, also when the line lost once what finds him', async () => {
+  const { page, user } = await startCheck(await filmFace('nod', { nod: 15 }), /facemesh.*\.bin/);
   await page.getByText('Keep Face in Frame').waitFor();
   await page.getByRole('button', { name: 'Submit' }).click();
   await page.getByText('Under Review').waitFor();

@@ -15,6 +15,7 @@ const ENOUGH_LOOKS = 6;
 export class FaceScan {
   private looks = 0;
   private noses: number[] = [];
+  private hasBegun = false;
   private ended = false;
 
   async follow(stream: MediaStream): Promise<void> {
@@ -22,7 +23,10 @@ export class FaceScan {
     while (!this.ended) {
       const { value: frame } = await frames.read();
       if (!frame) return;
-      const face = await findFace(frame);
+      const face = await findFace(frame).catch((error) => {
+        if (this.hasBegun) throw error;
+        // A model that the line has lost is fetched again with the next look.
+      });
       this.looks++;
       if (face) this.noses.push(face.nose);
     }
@@ -31,6 +35,7 @@ export class FaceScan {
 
   /** From here on it counts. Whoever follows earlier has the models there by then. */
   begin(): void {
+    this.hasBegun = true;
     this.looks = 0;
     this.noses = [];
   }
