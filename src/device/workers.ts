@@ -101,7 +101,9 @@ function talk<Result, News>(
       else if ('result' in data) resolve(data.result);
       else reject(new Error(data.failure));
     };
-    worker.onerror = ({ message }) => reject(new Error(message || 'The worker did not start'));
+    // Its code couldn't be had: that is the line's fault, not that of what it was to work on.
+    worker.onerror = ({ message }) =>
+      reject(message ? new Error(message) : new TypeError('The worker did not start'));
     worker.postMessage(work, transfer);
   });
 }

@@ -9,7 +9,7 @@ import { ofSession } from '@/app/session/Session';
 import { type TextKey, t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
-import { UploadRefusal } from '@/device/http';
+import { isUnreached, UploadRefusal } from '@/device/http';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -118,7 +118,7 @@ export class PostPublisher {
       const files = await Promise.all(pieces.map((piece) => prepared.take(piece)));
       return new Map(files.map((file, index) => [pieces[index]!, file]));
     } catch (error) {
-      throw new Failure('postFileUnreadable', error);
+      throw new Failure(isUnreached(error) ? 'postNotUploaded' : 'postFileUnreadable', error);
     } finally {
       clearInterval(timer);
     }

@@ -201,6 +201,30 @@ it('a draft whose video was taken out and whose text was cleared comes back whol
   await vi.waitFor(async () => expect(await left()).toEqual([undefined, undefined]));
 });
 
+it('a video that can’t be made smaller because the line lost the code for that isn’t called unreadable', async () => {
+  vi.stubGlobal(
+    'Worker',
+    class {
+      onerror = (_: Partial<ErrorEvent>) => {};
+      postMessage = () => queueMicrotask(() => this.onerror({}));
+      terminate() {}
+    },
+  );
+  const { services, open } = await startPhone();
+  const { files, gallery } = services.device;
+  const add = async (name: string) => (await files.add(new Blob([name]))).path;
+  const { page, draft } = await open();
+  const video = await gallery.add(new Blob(['video'], { type: 'video/mp4' }));
+  draft.setVideo(
+    video,
+    create(PostVideoSchema, { videoUrl: await add('clip'), coverUrl: await add('cover') }),
+  );
+  await page.submit();
+  await vi.waitFor(() => expect(overlay.toast?.text).toContain('请检查网络'));
+  await idle();
+  expect(postDraftsOf(services).latest?.media).toEqual([video.path]);
+});
+
 it('a post that is open already goes to the place whose visitor comes back to it', async () => {
   const { published, open } = await startPhone();
   const { page, draft } = await open();
