@@ -18,5 +18,7 @@ export default defineConfig({
     // Only a hang should fail a test, never a busy machine.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    // The calls' library throws this past everybody when a back end ends while the connection to it rests.
+    onUnhandledError: ({ message }) => !message.includes('GOAWAY without any open streams'),
   },
 });
