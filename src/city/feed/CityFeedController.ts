@@ -1,6 +1,6 @@
-import { makeAutoObservable } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { HotFeed } from '@/feed/page/HotFeed';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -18,8 +18,14 @@ export class CityFeedController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
-    void this.posts.start();
+  ready(): Ending[] {
+    const { posts, services } = this;
+    void posts.start();
+    return [
+      // What the user publishes stands on top, if it belongs to this region.
+      reaction(() => postStoreOf(services).published.length, posts.update),
+      services.device.lifecycle.afterLongAway(posts.update),
+    ];
   }
 
   /** Two columns of tiles in place of a list of cards. */
