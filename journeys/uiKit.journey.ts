@@ -136,6 +136,20 @@ it('lets a sheet follow the finger: a little and it comes back, a throw and it i
   await sheet.waitFor({ state: 'detached' });
 });
 
+it('a slow tap beside a sheet closes it, and presses nothing below', async () => {
+  const { page, open } = await openGallery();
+  await open('Sheet');
+  const sheet = page.getByRole('dialog');
+  await sheet.waitFor();
+  // Until it has come up, a tap beside it counts as the second half of the one that opened it.
+  await sheet.evaluate((layer) => Promise.all(layer.getAnimations().map(({ finished }) => finished)));
+  const below = page.getByRole('button', { name: 'Toast', exact: true, includeHidden: true });
+  const { x, y } = (await below.boundingBox())!;
+  await drag(page, [x + 20, y + 20], [x + 20, y + 20], { steps: 1, hold: 400 });
+  await sheet.waitFor({ state: 'detached' });
+  expect(await page.getByTestId('toast').count()).toBe(0);
+});
+
 it('moves the drawer with the finger, and back closes it before the page', async () => {
   const { page, open } = await openGallery();
   await open('Drawer');

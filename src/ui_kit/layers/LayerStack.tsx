@@ -107,7 +107,7 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
           // The second half of a double tap that opened the layer must not close it.
           <div
             className={styles.barrier}
-            onPointerDown={() => layer.barrierCloses && layer.settled && navigator.close(layer)}
+            onClick={() => layer.barrierCloses && layer.settled && navigator.close(layer)}
             aria-hidden
           />
         )}
