@@ -94,7 +94,8 @@ export class FaceVerifyCameraController implements PageController {
   }
 
   private async open(run: number): Promise<MediaStream | undefined> {
-    const stream = this.stream ?? (await camera.open('front', { height: HEIGHT }));
+    // The phone may have taken the camera away meanwhile.
+    const stream = this.stream?.active ? this.stream : await camera.open('front', { height: HEIGHT });
     if (run !== this.run) {
       camera.stop(stream);
       return undefined;
