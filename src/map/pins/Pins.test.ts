@@ -1,5 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -16,8 +16,12 @@ async function openPins() {
     { shadowNumber: 701, valid: true, latitude: 30.25, longitude: 120.16, city: '杭州' },
     { shadowNumber: 702, valid: false, latitude: 0, longitude: 0, city: '' },
   ];
-  const server = { refuses: false, asked: [] as string[] };
+  const server = { refuses: false, isGone: false, asked: [] as string[] };
+  const answer = () => {
+    if (server.isGone) throw new ConnectError('', Code.Unavailable);
+  };
   const change = (shadowNumber: number, changes: Partial<(typeof stored)[0]>) => {
+    answer();
     server.asked.push(`${shadowNumber} ${Object.values(changes)}`);
     if (server.refuses) throw new ConnectError('Not now', Code.InvalidArgument);
     Object.assign(stored.find((pin) => pin.shadowNumber === shadowNumber)!, changes);
@@ -26,7 +30,10 @@ async function openPins() {
   const { services } = await startTestApp({
     backEnd: (router) =>
       router.service(Product, {
-        getShadowList: () => ({ list: stored }),
+        getShadowList() {
+          answer();
+          return { list: stored };
+        },
         updateShadowLocation: ({ shadowNumber, latitude, longitude }) =>
           change(shadowNumber, { latitude, longitude }),
         updateShadowValid: ({ shadowNumber, valid }) => change(shadowNumber, { valid }),
@@ -76,6 +83,17 @@ test('what the server refuses is taken back', async () => {
   expect(placed.isOn).toBe(false);
   await vi.advanceTimersByTimeAsync(3000);
   expect(placed.isOn).toBe(true);
+});
+
+test('whoever takes a pin away just as the line is gone isn’t told to try again: it holds', async () => {
+  vi.stubGlobal('navigator', { userActivation: { isActive: true } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { pins, placed, server } = await openPins();
+  overlay.closeToast();
+  server.isGone = true;
+  expect(await pins.remove(placed)).toBe(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([placed.position, overlay.toast]).toEqual([undefined, undefined]);
 });
 
 test('a switch is sent once, and never again after the pin has got another place', async () => {

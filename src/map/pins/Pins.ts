@@ -79,7 +79,10 @@ export class Pins {
   /** The user waits for one answer: whether it may stand there. */
   private put({ number, position = NOWHERE, isOn }: Pin, place: Position, turnsOn: boolean) {
     const answer = this.choices.choose('pinPlace', number, place, position);
-    void this.choices.choose('pinPower', number, turnsOn, isOn).then(this.load);
+    void this.choices.choose('pinPower', number, turnsOn, isOn).then(() => {
+      // Without a line this would only tell him to try again, though it holds.
+      if (!this.choices.unheard('pinPlace', number)) void this.load();
+    });
     return answer;
   }
 

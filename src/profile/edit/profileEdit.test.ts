@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import {
   FriendshipPurpose,
@@ -133,6 +133,21 @@ it('a save takes nothing back that another phone has saved meanwhile', async () 
   server.info = Promise.resolve({ ...stored, nickname: '小满', height: 170 });
   await editor.save();
   expect(saves[0]).toMatchObject({ nickname: '小满', height: 180 });
+});
+
+it('whoever saves just as the line is gone isn’t told to try again: it holds', async () => {
+  vi.stubGlobal('navigator', { userActivation: { isActive: true } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { editor, leave, server } = await startEditor();
+  await editor.load();
+  editor.change({ height: 180 });
+  overlay.closeToast();
+  server.info = Promise.reject(new ConnectError('', Code.Unavailable));
+  server.info.catch(() => {});
+  await editor.save();
+  expect(leave).toHaveBeenCalledOnce();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(overlay.toast).toBeUndefined();
 });
 
 it('a photo that was uploaded once is not sent again, and without one nothing is saved', async () => {
