@@ -8,7 +8,7 @@ import { quotePreview } from '@/im/service/previews';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
-import { LinkifiedText } from '@/ui_kit/richtext/RichText';
+import { LinkifiedText, RichText } from '@/ui_kit/richtext/RichText';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import { ChatPicture } from '../bubbles/ChatPicture';
 import { SnapState } from '../bubbles/SnapBubble';
@@ -69,6 +69,15 @@ const Preview = observer(function Preview({ chat, quoted }: PreviewProps) {
   const label = `${chat.senderOf(quoted).name}: `;
   if (body.type === contents.TextContent.type)
     return <LinkifiedText text={body.text} maxLines={2} before={label} />;
+  if (body.type === contents.LocationContent.type)
+    return (
+      <>
+        <RichText text={body.name} maxLines={2} before={label} />
+        <span className={styles.tile}>
+          <Icon name="assets/images/convo_location_18.svg" width={18} />
+        </span>
+      </>
+    );
   return (
     <>
       {!nameless.has(body.type) && <span className={styles.name}>{label}</span>}
@@ -113,15 +122,6 @@ const PreviewPicture = observer(function PreviewPicture({ chat, quoted }: Previe
             className={styles.picture}
           />
         </span>
-      );
-    case contents.LocationContent.type:
-      return (
-        <>
-          {body.name}
-          <span className={styles.tile}>
-            <Icon name="assets/images/convo_location_18.svg" width={18} />
-          </span>
-        </>
       );
     case contents.FlameContent.type:
       return (
