@@ -133,8 +133,18 @@ it('the album opens to one person, and closes again', async () => {
 it('a follow and a block show at once on his page, on his posts and to him', async () => {
   const account = await newUser({ nickname: '小满' });
   const { page, screenshot } = await signedInPhone({}, account);
-  const { postId, author } = await newPost('今天的风很轻');
+  const { postId, author } = await newPost('今天的风很轻', 40);
   const home = await openHome(page, author.userId);
+  const scrollTo = (top: number) =>
+    home.locator('[data-scroller]').evaluate((view, to) => view.scrollTo(0, to), top);
+  await home.getByTestId('his_posts').waitFor();
+  await scrollTo(10_000);
+  // Those at the end are drawn only now.
+  await page.waitForTimeout(300);
+  await home.getByRole('button', { name: '图片' }).last().tap();
+  await page.getByTestId('viewer').getByText('4/4').waitFor();
+  await page.goBack();
+  await scrollTo(0);
   await home.getByTestId('follow').tap();
   await home.getByText('已关注').waitFor();
   await home.getByTestId('his_posts').tap();

@@ -179,6 +179,27 @@ describe('media', () => {
     expect(device.errors.splice(0)).toHaveLength(1);
   });
 
+  it('comes before all that was on its way to a page which the user has left', async () => {
+    const asked: [path: string | undefined, answer: ServerResponse][] = [];
+    const store = await listen(createServer(({ url }, response) => void asked.push([url, response])));
+    const { page } = await openDevice({ store });
+    await page.evaluate(() => {
+      const { mediaCache, objectUrls } = window.device;
+      const show = (key: string) =>
+        objectUrls.show(key, () => mediaCache.load(`https://cdn.quon.test/${key}`, key));
+      for (const key of 'abcdef') show(key).release();
+      show('now');
+    });
+    await expect.poll(() => asked.length).toBe(4);
+    // By now the phone knows of the others, too, that it hasn't kept them.
+    await page.evaluate(() => window.device.mediaCache.find('now'));
+    asked[0]![1].end('GIF89a');
+    await expect.poll(() => asked.length).toBe(5);
+    expect(asked[4]![0]).toBe('/cdn/now');
+    for (const [, answer] of asked) answer.end('GIF89a');
+    await expect.poll(() => asked.slice(5).map(([path]) => path)).toEqual(['/cdn/e', '/cdn/f']);
+  });
+
   it('is gone with the cache: the browser keeps no other copy', async () => {
     let asked = 0;
     const answer = { 'content-type': 'image/gif', 'cache-control': 'public, max-age=86400' };

@@ -1,3 +1,4 @@
+import type { MessageInitShape } from '@bufbuild/protobuf';
 import { createClient } from '@connectrpc/connect';
 import { inject } from 'vitest';
 import {
@@ -6,17 +7,25 @@ import {
   type PostPublicInfo,
   type PostReplyPerm,
   PostVisible,
+  type PublishPostReqSchema,
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import { control, gateway, newUser } from './backEnd';
 import { login } from './signIn';
 
-/** Somebody's new post, approved, with its author's way to the back end. */
-export async function newPost(content: string, nickname?: string) {
-  const author = await newUser({ nickname });
+/** Somebody's new post, approved, with its author's way to the back end. Before it he has posted so many photos. */
+export async function newPost(content: string, photos = 0) {
+  const author = await newUser();
   const options = { headers: { Authorization: `Bearer ${author.token}` } };
   const posts = createClient(Post, gateway());
-  const { postId } = await posts.publish({ content }, options);
-  await control('review', { kind: 'post', id: postId });
+  const publish = async (post: MessageInitShape<typeof PublishPostReqSchema>) => {
+    const { postId } = await posts.publish(post, options);
+    await control('review', { kind: 'post', id: postId });
+    return postId;
+  };
+  const photo = { url: 'seed/photos/dahlia.jpg', width: 900, height: 900 };
+  for (let left = photos; left > 0; left -= left % 9 || 9)
+    await publish({ content: `${left}`, images: Array(left % 9 || 9).fill(photo) });
+  const postId = await publish({ content });
   return {
     author,
     postId,

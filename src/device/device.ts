@@ -65,6 +65,7 @@ export async function openDevice(): Promise<Device> {
   ]);
   const channel = new QuonChannel(new PlainStorage(identity));
   const files = new LocalFiles(blobs);
+  const objectUrls = new ObjectUrls();
   const owner = () => channel.getAndroidId();
   return {
     gateway: openGateway(),
@@ -75,10 +76,10 @@ export async function openDevice(): Promise<Device> {
     protectedPreferences: await ProtectedStorage.open(secrets, keys),
     files,
     gallery: new Gallery(files, entries),
-    mediaCache: new MediaCache(),
+    mediaCache: new MediaCache((key) => objectUrls.isAbandoned(key)),
     removePrivateFiles,
     keepStorage: () => navigator.storage.persist(),
-    objectUrls: new ObjectUrls(),
+    objectUrls,
     positioning,
     crashReporting: new ConsoleCrashReporting(),
     analytics: new ConsoleAnalytics(),

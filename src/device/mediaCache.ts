@@ -16,14 +16,17 @@ const PARALLEL_DOWNLOADS = 4;
  */
 export class MediaCache {
   private readonly running = new Map<string, Promise<Blob>>();
-  private readonly queue: (() => void)[] = [];
+  private readonly queue: { key: string; start: () => void }[] = [];
   private free = PARALLEL_DOWNLOADS;
   private openDay: { day: number; box: Promise<Cache> } | undefined;
+
+  /** What `isAbandoned` by the user, who has gone on to another page, comes after all that he waits for now. */
+  constructor(private readonly isAbandoned: (key: string) => boolean) {}
 
   /** The file, from the phone if it is there. */
   load(url: string, key: string, headers: Pick<HttpRequest, 'referer'> = {}): Promise<Blob> {
     return this.findOrMake(key, async () => {
-      const file = await this.download(url, headers);
+      const file = await this.download(url, key, headers);
       await checkPixels(file);
       return file;
     });
@@ -86,8 +89,8 @@ export class MediaCache {
     return file;
   }
 
-  private async download(url: string, headers: Pick<HttpRequest, 'referer'>): Promise<Blob> {
-    await this.acquireSlot();
+  private async download(url: string, key: string, headers: Pick<HttpRequest, 'referer'>): Promise<Blob> {
+    await this.acquireSlot(key);
     try {
       for (let retries = 0; ; retries++) {
         try {
@@ -102,14 +105,15 @@ export class MediaCache {
     }
   }
 
-  private async acquireSlot(): Promise<void> {
+  private async acquireSlot(key: string): Promise<void> {
     if (this.free > 0) this.free--;
-    else await new Promise<void>((resolve) => this.queue.push(resolve));
+    else await new Promise<void>((start) => this.queue.push({ key, start }));
   }
 
   private releaseSlot(): void {
-    const next = this.queue.shift();
-    if (next) next();
+    const wanted = this.queue.findIndex(({ key }) => !this.isAbandoned(key));
+    const [next] = this.queue.splice(Math.max(wanted, 0), 1);
+    if (next) next.start();
     else this.free++;
   }
 

@@ -14,11 +14,16 @@ it('has the pictures of a covered page ready when it comes back, but neither its
   };
   await showBriefly('picture', 'picture');
   await showBriefly('video', 'video');
+  const late = addresses.show('late', async () => new Blob([files.picture]));
+  late.release();
+  await late.loaded;
   vi.advanceTimersByTime(5 * 60_000);
   expect(addresses.addressOf('picture')).toBeDefined();
   expect(addresses.addressOf('video')).toBeUndefined();
+  expect(addresses.addressOf('late')).toBeDefined();
 
   for (let number = 0; number < 200; number++) await showBriefly(`later ${number}`, 'picture');
   expect(addresses.addressOf('picture')).toBeUndefined();
+  expect(addresses.addressOf('late')).toBeUndefined();
   expect(addresses.addressOf('later 0')).toBeDefined();
 });

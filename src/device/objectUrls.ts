@@ -35,6 +35,11 @@ export class ObjectUrls {
     return this.entries.get(key)?.address;
   }
 
+  /** It is on its way to views of which none is left. */
+  isAbandoned(key: string): boolean {
+    return this.entries.get(key)?.users === 0;
+  }
+
   show(key: string, load: () => Promise<Blob>): ShownMedia {
     const entry = this.entries.get(key) ?? this.add(key, load);
     entry.users++;
@@ -49,12 +54,14 @@ export class ObjectUrls {
       release: () => {
         if (isReleased) return;
         isReleased = true;
-        if (--entry.users === 0) this.keepUnused(key, entry);
+        entry.users--;
+        if (entry.address) this.keepUnused(key, entry);
       },
     };
   }
 
   private keepUnused(key: string, entry: Entry): void {
+    if (entry.users > 0) return;
     const duration = entry.picture ? PICTURE_KEPT_UNUSED_MS : KEPT_UNUSED_MS;
     entry.unused = setTimeout(() => this.drop(key, entry), duration);
     if (!entry.picture) return;
@@ -72,6 +79,7 @@ export class ObjectUrls {
           entry.picture = new Image();
           entry.picture.src = address;
         }
+        this.keepUnused(key, entry);
         return address;
       });
     const entry: Entry = { loaded, users: 0 };

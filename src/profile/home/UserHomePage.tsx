@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { type RefObject, useRef } from 'react';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
@@ -23,10 +24,12 @@ const HEAD = { plain: 165, withAlbum: 240 };
 
 export default observer(function UserHomePage(props: PageProps<'/user_user_home'>) {
   const home = usePageController((services) => new UserHomeController(services, props));
+  const scroller = useRef<HTMLDivElement>(null);
   const { person, homepage, tint, isCoverOpen } = home;
   useRetry(home.hasFailed, home.load);
   return (
     <CoverPage
+      ref={scroller}
       cover={<Cover picture={person.backgroundImage} />}
       tint={tint}
       head={<UserHead home={home} />}
@@ -38,12 +41,17 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
       panel={<BackgroundPanel onClose={() => home.openCover(false)} isOwn={home.isOwn} />}
       testId="user_home"
     >
-      <Content home={home} />
+      <Content home={home} scroller={scroller} />
     </CoverPage>
   );
 });
 
-const Content = observer(function Content({ home }: { home: UserHomeController }) {
+interface ContentProps {
+  home: UserHomeController;
+  scroller: RefObject<HTMLElement | null>;
+}
+
+const Content = observer(function Content({ home, scroller }: ContentProps) {
   const { person, homepage } = home;
   if (home.isGone) return <Closed title={t('userUnavailable')} />;
   if (person.isBlocking) {
@@ -60,7 +68,7 @@ const Content = observer(function Content({ home }: { home: UserHomeController }
   return (
     <div className={styles.profile}>
       <ProfileFacts homepage={homepage} />
-      <PostMedia home={home} />
+      <PostMedia home={home} scroller={scroller} />
     </div>
   );
 });
