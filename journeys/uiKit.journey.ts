@@ -150,6 +150,25 @@ it('a slow tap beside a sheet closes it, and presses nothing below', async () =>
   expect(await page.getByTestId('toast').count()).toBe(0);
 });
 
+it('a double tap opens a question and doesn’t answer it', async () => {
+  const { page } = await openGallery();
+  const opener = page.getByRole('button', { name: 'Confirm', exact: true });
+  // Where the answers will stand.
+  await opener.evaluate((button) => {
+    button.style.scrollMarginTop = '40px';
+    button.scrollIntoView({ block: 'center' });
+  });
+  const { x, y, width, height } = (await opener.boundingBox())!;
+  const place = [x + width / 2, y + height / 2] as const;
+  await page.touchscreen.tap(...place);
+  await page.touchscreen.tap(...place);
+  const question = page.getByRole('dialog');
+  await page.waitForTimeout(600);
+  expect(await question.count()).toBe(1);
+  await page.touchscreen.tap(...place);
+  await question.waitFor({ state: 'detached' });
+});
+
 it('moves the drawer with the finger, and back closes it before the page', async () => {
   const { page, open } = await openGallery();
   await open('Drawer');

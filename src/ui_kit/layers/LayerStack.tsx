@@ -42,7 +42,7 @@ const noteTap = ({ clientX, clientY }: PointerEvent) => {
   lastTap = { x: clientX - left, y: clientY - top };
 };
 
-/** The second half of a double tap that opened or closed a page must not press what comes up. */
+/** The second half of a double tap that opened or closed something must not press what comes up. */
 const TapGuard = () => (
   <div className={styles.guard} style={{ translate: `${lastTap.x}px ${lastTap.y}px` }} />
 );
@@ -117,7 +117,7 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
           </PageBoundary>
         </div>
       </div>
-      {motion === 'enter' && layer.kind === 'page' && !layer.settled && <TapGuard />}
+      {motion === 'enter' && !layer.settled && <TapGuard />}
     </LayerContext>
   );
 });
