@@ -84,7 +84,9 @@ it('a pinned conversation stays on top, and a deleted one goes for good', async 
   const row = page.getByRole('listitem').filter({ hasText: '林屿' });
   const { y, height } = (await row.boundingBox())!;
   await drag(page, [300, y + height / 2], [120, y + height / 2]);
-  await row.getByRole('button', { name: '删除' }).tap();
+  await row.getByRole('button', { name: '删除' }).dblclick();
+  // Who taps twice is asked all the same: by then the row would be gone.
+  await page.waitForTimeout(600);
   await row.getByRole('button', { name: '确认删除' }).tap();
   await row.waitFor({ state: 'detached' });
   await phone.restart();

@@ -14,10 +14,14 @@ interface SwipeRowProps {
   onHide?: (hasLeft: Promise<unknown>) => Promise<void>;
 }
 
+/** In ms: the second half of a double tap comes within these, and answers nothing. */
+const DOUBLE_TAP = 300;
+
 /** A row that a finger pushes aside to get at what can be done with it. Deleting takes a second tap. */
 export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide }: SwipeRowProps) {
   const [state, setState] = useState<'closed' | 'open' | 'asking'>('closed');
   const row = useRef<HTMLDivElement>(null);
+  const askedAt = useRef(0);
   const isOpen = state !== 'closed';
   useSwipe(row, isOpen, (opens) => setState(opens ? 'open' : 'closed'));
   useTouchElsewhere(row, isOpen, () => setState('closed'));
@@ -32,18 +36,19 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     const leaving = row.current!.animate(away, { duration: 400, easing: 'ease', fill: 'forwards' });
     await action(leaving.finished).finally(() => leaving.cancel());
   };
+  const remove = ({ timeStamp }: MouseEvent) => {
+    if (state !== 'asking') {
+      askedAt.current = timeStamp;
+      setState('asking');
+    } else if (timeStamp - askedAt.current > DOUBLE_TAP) void leave(onDelete);
+  };
   return (
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>
       <div className={styles.content} onClickCapture={(event) => isOpen && closeInstead(event)}>
         {children}
       </div>
       <div className={styles.actions}>
-        <Pressable
-          className={styles.delete}
-          press="none"
-          onFocus={show}
-          onClick={() => (state === 'asking' ? leave(onDelete) : setState('asking'))}
-        >
+        <Pressable className={styles.delete} press="none" onFocus={show} onClick={remove}>
           <span>{t(state === 'asking' ? 'deleteQuestion' : 'deleteIt')}</span>
         </Pressable>
         {onHide && (
