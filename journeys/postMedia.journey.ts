@@ -26,7 +26,8 @@ it('photos fill the screen one after the other, are liked there, and go back whe
   await viewer.getByText(`1/${images.length}`).waitFor();
   // Fingers above the author's name, too, mean the photo.
   const width = async () => (await viewer.locator('[data-shown=true] img').first().boundingBox())!.width;
-  const whole = await width();
+  const whole = page.viewportSize()!.width;
+  await expect.poll(width).toBe(whole);
   const pinch = (from: number, to: number) =>
     moveFingers(page, (share) => {
       const apart = from + (to - from) * share;
