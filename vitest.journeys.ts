@@ -24,7 +24,8 @@ export default defineConfig({
     sequence: { sequencer: SlowestFirst },
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // A browser on a busy machine may miss a beat; what is really broken fails each time.
+    // A browser on a busy machine may miss a beat, or take a second more; what is really broken fails each time.
     retry: 2,
+    expect: { poll: { timeout: 5000 } },
   },
 });

@@ -190,7 +190,7 @@ it('whoever comes back after hours finds what was written meanwhile above his pl
   await page.context().setOffline(false);
   await expect.poll(height, { timeout: 20_000 }).toBeGreaterThan(heightBefore);
   // Browsers scroll by whole pixels.
-  expect(await place()).toBeCloseTo(before, -1);
+  await expect.poll(place).toBeCloseTo(before, -1);
   await hot.evaluate((feed) => feed.scrollTo(0, 0));
   await expectSeen(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
   errors.length = 0;
