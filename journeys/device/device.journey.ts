@@ -179,6 +179,37 @@ describe('media', () => {
     expect(device.errors.splice(0)).toHaveLength(1);
   });
 
+  it('is never taken for there while a hotel’s network answers with its login page, and comes after the login', async () => {
+    let isLoggedIn = false;
+    const store = await listen(
+      createServer((request, response) => {
+        request.resume();
+        if (isLoggedIn) response.end('GIF89a');
+        else response.writeHead(200, { 'content-type': 'text/html' }).end('<h1>Welcome</h1>');
+      }),
+    );
+    const { page } = await openDevice({ store });
+    const ask = () =>
+      page.evaluate(async () => {
+        const { http, mapTiles, mediaCache } = window.device;
+        const address = 'https://cdn.quon.test/a';
+        const outcome = (work: Promise<unknown>) =>
+          work.then(
+            () => 'there',
+            (error) => (http.isUnreached(error) ? 'later' : 'failed'),
+          );
+        return {
+          picture: await outcome(mediaCache.load(address, 'a')),
+          upload: await outcome(http.upload(address, new Blob(['a']))),
+          video: await http.isInReach(http.upstreamAddress(address)),
+          map: await outcome(mapTiles(false, 'zh')(1, 0, 0)),
+        };
+      });
+    expect(await ask()).toEqual({ picture: 'later', upload: 'failed', video: false, map: 'failed' });
+    isLoggedIn = true;
+    expect(await ask()).toEqual({ picture: 'there', upload: 'there', video: true, map: 'there' });
+  });
+
   it('comes before all that was on its way to a page which the user has left', async () => {
     const asked: [path: string | undefined, answer: ServerResponse][] = [];
     const store = await listen(createServer(({ url }, response) => void asked.push([url, response])));

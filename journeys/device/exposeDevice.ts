@@ -14,6 +14,7 @@ import { openSocket } from '@/device/socket';
 import { openTable } from '@/device/storage/Table';
 import * as videos from '@/device/videos/videos';
 import { playSound } from '@/device/voice/playSound';
+import { mapTiles } from '@/ui_kit/map/mapTiles';
 
 /** What tests reach from outside: the whole device layer without the app. */
 const exposed = {
@@ -25,6 +26,7 @@ const exposed = {
   display,
   dropDeadConnections,
   http,
+  mapTiles,
   mediaAddress,
   networkKinds,
   openSocket,

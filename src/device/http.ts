@@ -18,10 +18,14 @@ export class HttpError extends Error {
 export const isUnreached = (error: unknown): boolean =>
   error instanceof TypeError || (error instanceof HttpError && [502, 503, 504].includes(error.status));
 
+/** Whoever hasn't logged in to a hotel's network gets its page for all that he asks for or sends, and no failure. */
+const isPage = (type: string | null) => type?.startsWith('text/html') ?? false;
+
 /** Whether somebody answers who has the file of a player, or knows that there is none. */
 export const isInReach = (address: string): Promise<boolean> =>
   fetch(address, { headers: { range: 'bytes=0-0' }, cache: 'no-store' }).then(
-    ({ status }) => !isUnreached(new HttpError(status, address)),
+    ({ ok, status, headers }) =>
+      !(ok && isPage(headers.get('content-type'))) && !isUnreached(new HttpError(status, address)),
     () => false,
   );
 
@@ -55,11 +59,13 @@ export function download(url: string, headers: HttpRequest, longestSilence: numb
       timer = setTimeout(() => get.abort(), longestSilence);
     };
     get.onprogress = wait;
+    const breakOff = () => reject(new TypeError('The download broke off'));
     get.onload = () => {
-      if (get.status === 200) resolve(get.response);
-      else reject(new HttpError(get.status, new URL(url).pathname));
+      if (get.status !== 200) reject(new HttpError(get.status, new URL(url).pathname));
+      else if (isPage(get.getResponseHeader('content-type'))) breakOff();
+      else resolve(get.response);
     };
-    get.onerror = get.onabort = () => reject(new TypeError('The download broke off'));
+    get.onerror = get.onabort = breakOff;
     get.onloadend = () => clearTimeout(timer);
     wait();
     get.send();
@@ -95,11 +101,14 @@ export function upload(
     put.open('PUT', upstreamAddress(url));
     for (const [name, value] of Object.entries(headers)) put.setRequestHeader(name, value);
     put.upload.onprogress = ({ loaded, total }) => onProgress?.(loaded, total);
+    const breakOff = () => reject(new Error('The upload broke off'));
     put.onload = () => {
-      if (put.status >= 200 && put.status < 300) resolve();
-      else reject(new UploadRefusal(reasonOf(put), put.getResponseHeader('date') ?? ''));
+      if (put.status < 200 || put.status >= 300)
+        reject(new UploadRefusal(reasonOf(put), put.getResponseHeader('date') ?? ''));
+      else if (isPage(put.getResponseHeader('content-type'))) breakOff();
+      else resolve();
     };
-    put.onerror = () => reject(new Error('The upload broke off'));
+    put.onerror = breakOff;
     put.onabort = () => reject(signal?.reason);
     signal?.addEventListener('abort', () => put.abort());
     put.send(file);

@@ -1,6 +1,7 @@
 import { tileHost } from '@/app/addresses';
 import type { Language } from '@/app/texts/texts';
 import { request } from '@/device/http';
+import { mediaType } from '@/device/mediaFile';
 import type { LoadTile } from './TileLayer';
 
 const TIME_LIMIT = 8000;
@@ -13,14 +14,14 @@ const tilesOf = (style: string, language: Language): LoadTile => {
     // Streets and cities have their names in the app's language.
     const headers = { 'accept-language': language };
     const signal = AbortSignal.timeout(TIME_LIMIT);
-    const answer = await request(address, {
-      userAgent: 'QuonMap/1.0',
-      cache: 'force-cache',
-      headers,
-      signal,
-    });
-    if (!answer.ok) throw new Error(`HTTP ${answer.status} for a map tile`);
-    return answer.blob();
+    const ask = async (cache: RequestCache) => {
+      const answer = await request(address, { userAgent: 'QuonMap/1.0', cache, headers, signal });
+      const file = await answer.blob();
+      if (!answer.ok || !(await mediaType(file))) throw new Error(`HTTP ${answer.status} for a map tile`);
+      return file;
+    };
+    // It has kept failures, too, and the login page of a hotel's network: those it must not answer with.
+    return ask('force-cache').catch(() => ask('reload'));
   };
 };
 
