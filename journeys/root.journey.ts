@@ -107,6 +107,23 @@ it('offers a new start where a page could not be loaded, and keeps the others', 
   errors.length = 0;
 });
 
+it('has a tab as it should look, without a new start, after a hotel’s login page came in place of its style', async () => {
+  const { page, errors, restart } = await signedInPhone();
+  const style = /meTab.*\.css/;
+  const loginPage = { contentType: 'text/html', body: '<h1>Welcome</h1>' };
+  await page.route(style, (request) => request.fulfill(loginPage));
+  await restart();
+  await page.getByTestId('tab_me').tap();
+  await page.getByText('重试').waitFor();
+  await page.unroute(style);
+  await page.getByTestId('tab_post').tap();
+  await page.getByTestId('tab_me').tap();
+  const edit = page.getByTestId('me_main').getByRole('button', { name: '编辑资料' });
+  // Without its style it stands on the left.
+  expect((await edit.boundingBox())!.x).toBeGreaterThan(100);
+  errors.length = 0;
+});
+
 it('has its tabs’ icons again that got lost once, also where the phone never noticed', async () => {
   const { page, errors, restart } = await signedInPhone();
   const look = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');

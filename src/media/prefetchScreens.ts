@@ -12,7 +12,7 @@ const screens: Load[] = [
 const fetched = new Set<Load>();
 
 /** Without a network, too, photos can be taken and chosen: they go out when there is one. `others` open then, too. */
-export function prefetchScreens(others: readonly Load[]): void {
+export function prefetchScreens(others: readonly Load[] = []): void {
   const missing = [...screens, ...others].filter((load) => !fetched.has(load));
   if (missing.length === 0) return;
   requestIdleCallback(() => {

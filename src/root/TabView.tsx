@@ -24,7 +24,12 @@ export async function loadTabView(tab: RootTab) {
 export function TabView({ tab }: RootTabProps) {
   const [View, setView] = useState(() => loaded.get(tab));
   useEffect(() => {
-    if (loaded.has(tab)) return;
+    // It may have come since it was missing, when the user comes back to it.
+    const there = loaded.get(tab);
+    if (there) {
+      setView(() => there);
+      return;
+    }
     loadTabView(tab)
       .catch((error) => {
         window.reportError(error);
