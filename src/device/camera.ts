@@ -27,18 +27,28 @@ interface CameraSettings {
 /** The phone's cameras. Each stream is stopped by whoever opened it. */
 export const camera = {
   /** Fails with a NotFoundError where there is none. */
-  open(lens: Lens, { sound = false, height = 1080 } = {}): Promise<MediaStream> {
+  async open(lens: Lens, { sound = false, height = 1080 } = {}): Promise<MediaStream> {
     const facingMode = lens === 'back' ? 'environment' : 'user';
-    return navigator.mediaDevices.getUserMedia({
-      audio: sound,
-      // As the camera takes it: to fit these exactly, browsers would cut an upright picture to a square.
-      video: {
-        facingMode,
-        width: { ideal: (height * 16) / 9 },
-        height: { ideal: height },
-        ...{ resizeMode: 'none' },
-      },
-    });
+    // As the camera takes it: to fit these exactly, browsers would cut an upright picture to a square.
+    const video = {
+      facingMode,
+      width: { ideal: (height * 16) / 9 },
+      height: { ideal: height },
+      ...{ resizeMode: 'none' },
+    };
+    try {
+      return await navigator.mediaDevices.getUserMedia({ audio: sound, video });
+    } catch (error) {
+      if (!sound || (error as DOMException).name === 'NotAllowedError') throw error;
+      // Whoever is on the phone has no microphone to spare, but can take a photo.
+      return navigator.mediaDevices.getUserMedia({ video });
+    }
+  },
+
+  /** Resolves when the phone takes the camera away, as for another app. */
+  lost(stream: MediaStream): Promise<void> {
+    const [track] = stream.getVideoTracks();
+    return new Promise((resolve) => track!.addEventListener('ended', () => resolve(), { once: true }));
   },
 
   /** Whether the phone looks both ways. Only then is there anything to switch. */

@@ -10,6 +10,7 @@ vi.mock('@/device/camera', () => ({
     abilities: async () => ({ focuses: false, flashes: ['off'] }),
     takePhoto: vi.fn(async () => new Blob(['a picture'])),
     facesUser: () => false,
+    lost: vi.fn(() => new Promise(() => {})),
     stop: vi.fn(),
   },
 }));
@@ -47,6 +48,21 @@ it('what was taken outlives a while in the background, though another app has th
   show();
   expect([page.taken?.size, finish.mock.calls]).toEqual([9, []]);
   page.retake();
+  await vi.waitFor(() => expect(finish).toHaveBeenCalled());
+});
+
+it('a camera that the phone has taken away opens again, or its page closes', async () => {
+  const { page, finish, show } = openCamera();
+  const losses: (() => void)[] = [];
+  vi.mocked(camera.lost).mockImplementation(() => new Promise((resolve) => losses.push(resolve)));
+  show();
+  await vi.waitFor(() => expect(losses).toHaveLength(1));
+  const { stream } = page;
+  losses[0]!();
+  await vi.waitFor(() => expect(losses).toHaveLength(2));
+  expect(page.stream).not.toBe(stream);
+  vi.mocked(camera.open).mockRejectedValueOnce(new DOMException('', 'NotReadableError'));
+  losses[1]!();
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
 });
 

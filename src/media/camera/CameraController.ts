@@ -148,6 +148,7 @@ export class CameraController implements PageController {
       if (!this.isSeen || this.stream || lens !== this.lens) return camera.stop(stream);
       this.look.begin(stream, abilities);
       runInAction(() => Object.assign(this, { stream, hasBothLenses }));
+      void camera.lost(stream).then(() => this.openAgain(stream));
     } catch (error) {
       if (!this.isSeen) return;
       showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
@@ -155,9 +156,19 @@ export class CameraController implements PageController {
     }
   }
 
-  /** What has been recorded until now stays. */
+  private async openAgain(lost: MediaStream): Promise<void> {
+    if (lost !== this.stream) return;
+    await this.letGo();
+    if (this.isSeen) await this.open();
+  }
+
   private async rest(): Promise<void> {
     this.isSeen = false;
+    await this.letGo();
+  }
+
+  /** What has been recorded until now stays. */
+  private async letGo(): Promise<void> {
     this.shutter.reset();
     await this.stopRecording();
     this.stop();
