@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
+import type { Position } from '@/device/positioning';
 import { showNewUserOrClubBanner } from '@/im/service/showNewUserOrClubBanner';
 import { startTestApp } from '@/start/testApp';
 import { toWorld } from '@/ui_kit/map/mercator';
@@ -75,6 +76,25 @@ test('the map stays where its user looks elsewhere, also where nobody is left af
   end();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
+});
+
+test('a phone that found no place indoors is asked again when its user comes back to the map', async () => {
+  vi.useFakeTimers();
+  const { services } = await startTestApp({ preferences: { permission_location: true } });
+  const locate = vi.fn(async (): Promise<Position | undefined> => undefined);
+  Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
+  const { controller: home, end } = openController(() => new HomeController(services));
+  void home.startMap();
+  await vi.advanceTimersByTimeAsync(20_000);
+  const munich = { latitude: 48.137, longitude: 11.575 };
+  locate.mockResolvedValue(munich);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(services.location.position).toBeUndefined();
+  void home.startMap();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(services.location.position).toEqual(munich);
+  end();
+  vi.useRealTimers();
 });
 
 test('places that are announced as new stand on the map, asked for once', async () => {

@@ -192,7 +192,9 @@ export class HomeController implements PageController {
 
   /** The map has been drawn; it is drawn again whenever the user comes back to its tab. */
   async startMap(): Promise<void> {
-    if (this.isStarted) return;
+    const { location } = this.services;
+    // A phone that found no place indoors may find one by now.
+    if (this.isStarted) return void (location.position ?? location.locate());
     this.isStarted = true;
     await this.map.start();
     // Whoever is already in the list gets it when he comes back.

@@ -37,7 +37,7 @@ const poi = (name: string, latitude = shanghai.latitude, longitude = shanghai.lo
 });
 
 async function openChooser(start = shanghai) {
-  const chooser = new MapChooserController(start, {});
+  const chooser = new MapChooserController(start, { locate: () => {} });
   chooser.ready();
   await vi.advanceTimersByTimeAsync(0);
   return chooser;
@@ -86,9 +86,10 @@ test('whoever confirms while the map still glides means what is under the mark b
 });
 
 test('the map begins where the user is, also when the phone finds that out late', async () => {
-  const location = observable<{ position?: typeof shanghai }>({ position: undefined });
-  const find = (position: typeof shanghai) => runInAction(() => Object.assign(location, { position }));
-  const chooser = new MapChooserController(undefined, location);
+  const known = observable<{ position?: typeof shanghai }>({ position: undefined });
+  const find = (position: typeof shanghai) => runInAction(() => Object.assign(known, { position }));
+  const locate = vi.fn();
+  const chooser = new MapChooserController(undefined, Object.assign(known, { locate }));
   chooser.ready();
   find(paris);
   expect(chooser.result).toMatchObject(paris);
@@ -101,8 +102,9 @@ test('the map begins where the user is, also when the phone finds that out late'
   await drag(chooser, oslo);
   find(shanghai);
   expect(chooser.result).toMatchObject(oslo);
+  locate.mockImplementationOnce(() => find(paris));
   chooser.goBackToStart();
-  expect(chooser.result).toMatchObject({ latitude: 31.23042 });
+  expect(chooser.result).toMatchObject(paris);
 });
 
 test('moving on asks once, and an answer that comes late changes nothing', async () => {

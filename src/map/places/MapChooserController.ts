@@ -32,7 +32,7 @@ export class MapChooserController implements PageController {
   /** Without a place to begin with, the map begins where the user is. */
   constructor(
     private readonly given: Position | undefined,
-    private readonly location: { readonly position?: Position },
+    private readonly location: { readonly position?: Position; locate(): unknown },
   ) {
     this.start = orShanghai(given ?? location.position);
     this.point = this.start;
@@ -85,9 +85,11 @@ export class MapChooserController implements PageController {
     if (!this.chosen) await this.lookAroundSoon();
   }
 
+  /** The first place that a phone tells may be kilometres off: whoever wants to be there again is looked for anew. */
   goBackToStart(): void {
     this.show(this.start);
     void this.lookAround();
+    if (!this.given) void this.location.locate();
   }
 
   retry(): void {
