@@ -29,10 +29,10 @@ export const tasks = {
   async crop(order: { file: Blob; area: Area; most: Bounds }): Promise<Bounds & { file: Blob }> {
     const { file, area, most } = order;
     // Asked for a part of a photograph that was taken sideways, Chromium gives another one. Drawing is right.
-    const part = new OffscreenCanvas(area.width, area.height);
-    part.getContext('2d')!.drawImage(await decode(file), -area.x, -area.y);
+    const part = openCanvas(area);
+    part.drawImage(await decode(file), -area.x, -area.y);
     const picture = await scale(
-      await hold(Promise.resolve(part.transferToImageBitmap())),
+      await hold(Promise.resolve(part.canvas.transferToImageBitmap())),
       Math.min(...ratios(most, area)),
     );
     const { width, height } = picture;
@@ -57,9 +57,9 @@ export const tasks = {
   /** Keeps this share of the pixels, and what is clear. */
   async lighten({ file, share }: { file: Blob; share: number }): Promise<Blob> {
     const picture = await scale(await decode(file), Math.sqrt(share));
-    const canvas = new OffscreenCanvas(picture.width, picture.height);
-    canvas.getContext('2d')!.drawImage(picture, 0, 0);
-    return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
+    const context = openCanvas(picture);
+    context.drawImage(picture, 0, 0);
+    return context.canvas.convertToBlob({ type: 'image/webp', quality: 0.9 });
   },
 
   /** A PNG with a mark near its lower right corner, as far from both edges as given. */
@@ -67,11 +67,10 @@ export const tasks = {
     const { file, mark, right, bottom } = order;
     const picture = await decode(file);
     const { width, height } = picture;
-    const canvas = new OffscreenCanvas(width, height);
-    const context = canvas.getContext('2d')!;
+    const context = openCanvas(picture);
     context.drawImage(picture, 0, 0);
     context.drawImage(mark, width - right - mark.width, height - bottom - mark.height);
-    return canvas.convertToBlob({ type: 'image/png' });
+    return context.canvas.convertToBlob({ type: 'image/png' });
   },
 };
 
@@ -115,14 +114,20 @@ function scale(picture: ImageBitmap, factor: number): ImageBitmap | Promise<Imag
   );
 }
 
+/**
+ * Its pixels lie in the memory. The graphics card may lose them while the app is in the background, and photos were sent
+ * black.
+ */
+const openCanvas = ({ width, height }: Bounds) =>
+  new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+
 function draw(picture: ImageBitmap): OffscreenCanvas {
-  const canvas = new OffscreenCanvas(picture.width, picture.height);
-  const context = canvas.getContext('2d')!;
+  const context = openCanvas(picture);
   // What is clear would turn black.
   context.fillStyle = '#ffffff';
   context.fillRect(0, 0, picture.width, picture.height);
   context.drawImage(picture, 0, 0);
-  return canvas;
+  return context.canvas;
 }
 
 const encodeJpeg = (canvas: OffscreenCanvas, quality: number) =>
