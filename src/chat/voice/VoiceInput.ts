@@ -78,20 +78,19 @@ export class VoiceInput {
       recording.discard();
       return showToast(t('voiceTooShort'));
     }
-    await this.deliver(recording);
+    await this.deliver(soundOf(recording));
   }
 
   /** The phone has taken the finger or the microphone away. Nothing is lost, and nothing goes out half said. */
   async interrupt(): Promise<void> {
     const recording = this.end();
-    if (recording) await this.offer(recording);
+    if (this.seconds < 1) recording?.discard();
+    else if (recording) await this.offer(soundOf(recording));
   }
 
-  private async offer(recording: VoiceRecording): Promise<void> {
+  private async offer(sound: Promise<Blob>): Promise<void> {
     const title = `${t('voice')} ${this.seconds}''`;
-    const isWanted = this.seconds >= 1 && showConfirmDialog({ title, confirmText: t('send') });
-    if (await isWanted) await this.deliver(recording);
-    else recording.discard();
+    if (await showConfirmDialog({ title, confirmText: t('send') })) await this.deliver(sound);
   }
 
   private begin(recording: VoiceRecording): void {
@@ -128,11 +127,11 @@ export class VoiceInput {
     return recording;
   }
 
-  private async deliver(recording: VoiceRecording): Promise<void> {
+  private async deliver(sound: Promise<Blob>): Promise<void> {
     const { seconds: timeTrad } = this;
-    if (!(await this.sender.mayWrite())) return this.offer(recording);
+    if (!(await this.sender.mayWrite())) return this.offer(sound);
     try {
-      const file = await recording.stop();
+      const file = await sound;
       const { path: localPath } = await this.services.device.files.add(file);
       await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath }));
     } catch (error) {
@@ -144,4 +143,12 @@ export class VoiceInput {
       });
     }
   }
+}
+
+/** The phone listens no longer, however long it takes until the sound is wanted. */
+function soundOf(recording: VoiceRecording): Promise<Blob> {
+  const sound = recording.stop();
+  // Whoever wants it hears of a failure.
+  sound.catch(() => {});
+  return sound;
 }

@@ -101,13 +101,14 @@ describe('a held button', () => {
   it.each(['the microphone is taken away', 'the user leaves the app'])(
     'asks what becomes of the words when %s',
     async (what) => {
-      const { voice, sent, interrupt, pass, enterState } = await open();
+      const { voice, sent, recording, interrupt, pass, enterState } = await open();
       await voice.hold();
       await pass(5000);
       if (what.includes('microphone')) interrupt();
       else enterState('hidden');
       await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
-      expect(sent).not.toHaveBeenCalled();
+      // What he says before he answers is no part of it.
+      expect([recording.stop.mock.calls.length, sent.mock.calls]).toEqual([1, []]);
       navigator.close(navigator.top, true);
       await vi.waitFor(() => expect(secondsOf(sent)).toEqual([5]));
     },
