@@ -180,6 +180,10 @@ it('a snap is seen once, and then is nowhere any more', async () => {
   await bens.page.mouse.move(180, 400);
   await bens.page.mouse.down();
   await viewer.getByText('即将销毁').waitFor();
+  // The palm of the hand that holds the phone ends nothing.
+  await viewer.dispatchEvent('pointerdown', { pointerId: 9, isPrimary: false });
+  await viewer.dispatchEvent('pointerup', { pointerId: 9, isPrimary: false });
+  await viewer.getByText('即将销毁：2s').waitFor();
   await bens.page.mouse.up();
   await viewer.waitFor({ state: 'detached' });
   await bensList.getByText('已查看').waitFor();

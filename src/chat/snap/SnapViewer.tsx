@@ -4,6 +4,7 @@ import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { mediaAddress } from '@/device/mediaFile';
 import { LoadingMark } from '@/ui_kit/feedback/LoadingMark';
+import { useHold } from '@/ui_kit/gestures/useHold';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { SnapController } from './SnapController';
@@ -37,14 +38,16 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
       if (made) URL.revokeObjectURL(made);
     };
   }, [file, snap]);
+  const finger = useHold({
+    begins: () => isDrawn && snap.hold(),
+    ends: ({ type }) => (isDrawn || type === 'pointercancel' ? snap.release() : close()),
+  });
   return (
     <button
       type="button"
       className={styles.viewer}
       data-testid="snap_viewer"
-      onPointerDown={isDrawn ? snap.hold : undefined}
-      onPointerUp={isDrawn ? snap.release : () => close()}
-      onPointerCancel={snap.release}
+      {...finger}
       onContextMenu={(event) => event.preventDefault()}
     >
       {address && (

@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { t } from '@/app/texts/texts';
 import { prepareToRecord } from '@/device/voice/recordVoice';
+import { useHold } from '@/ui_kit/gestures/useHold';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import styles from './HoldToTalk.module.css';
@@ -13,24 +14,22 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
   useEffect(prepareToRecord, []);
   useEffect(() => () => void voice.interrupt(), [voice]);
   const isKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
-  const onDown = (event: PointerEvent<HTMLElement>) => {
-    if (event.button !== 0) return;
-    event.currentTarget.setPointerCapture(event.pointerId);
-    start.current = event.clientY;
-    void voice.hold();
-  };
+  const finger = useHold({
+    begins: ({ clientY }) => {
+      start.current = clientY;
+      void voice.hold();
+    },
+    moves: ({ clientY, currentTarget }) =>
+      voice.slide(Math.abs(start.current - clientY) / pixelsPerUnit(currentTarget)),
+    ends: ({ type }) => void (type === 'pointerup' ? voice.release() : voice.interrupt()),
+  });
   return (
     <>
       <button
         type="button"
         className={styles.button}
         data-testid="hold_to_talk"
-        onPointerDown={onDown}
-        onPointerMove={({ clientY, currentTarget }) =>
-          voice.slide(Math.abs(start.current - clientY) / pixelsPerUnit(currentTarget))
-        }
-        onPointerUp={() => void voice.release()}
-        onPointerCancel={() => void voice.interrupt()}
+        {...finger}
         onContextMenu={(event) => event.preventDefault()}
         onKeyDown={(event) => isKey(event) && !event.repeat && void voice.hold()}
         onKeyUp={(event) => isKey(event) && void voice.release()}

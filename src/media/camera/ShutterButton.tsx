@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { useHold } from '@/ui_kit/gestures/useHold';
 import type { CameraController } from './CameraController';
 import styles from './ShutterButton.module.css';
 
@@ -13,6 +14,19 @@ export const ShutterButton = observer(function ShutterButton({ camera }: { camer
   const { shutter, look, stream, allowVideo, capture } = camera;
   const { pressed, recording } = shutter;
   const from = useRef({ y: 0, zoom: 1 });
+  const finger = useHold({
+    begins: ({ clientY }) => {
+      from.current = { y: clientY, zoom: look.zoom };
+      shutter.press();
+    },
+    moves: ({ clientY, currentTarget }) => {
+      if (!recording) return;
+      const { y, zoom } = from.current;
+      const way = (y - clientY) / currentTarget.closest('[data-testid="camera"]')!.clientHeight;
+      look.zoomTo(zoom * (1 + ZOOM_WAY * way));
+    },
+    ends: shutter.release,
+  });
   return (
     <Pressable
       press="none"
@@ -22,19 +36,7 @@ export const ShutterButton = observer(function ShutterButton({ camera }: { camer
       disabled={!stream}
       data-pressed={pressed}
       data-testid="shutter"
-      onPointerDown={(event) => {
-        event.currentTarget.setPointerCapture(event.pointerId);
-        from.current = { y: event.clientY, zoom: look.zoom };
-        shutter.press();
-      }}
-      onPointerMove={({ clientY, currentTarget }) => {
-        if (!recording) return;
-        const { y, zoom } = from.current;
-        const way = (y - clientY) / currentTarget.closest('[data-testid="camera"]')!.clientHeight;
-        look.zoomTo(zoom * (1 + ZOOM_WAY * way));
-      }}
-      onPointerUp={shutter.release}
-      onPointerCancel={shutter.release}
+      {...finger}
       onContextMenu={(event) => event.preventDefault()}
       // A key, or a screen reader.
       onClick={({ detail }) => detail === 0 && void capture()}
