@@ -179,16 +179,17 @@ describe('media', () => {
     expect(device.errors.splice(0)).toHaveLength(1);
   });
 
-  it('is never taken for there while a hotel’s network answers with its login page, and comes after the login', async () => {
-    let isLoggedIn = false;
+  it('comes later when a hotel’s login page answers in its place, or somebody who can’t now', async () => {
+    const loginPage = { status: 200, type: 'text/html', body: '<h1>Welcome</h1>' };
+    const picture = { status: 200, type: 'image/gif', body: 'GIF89a' };
+    let answer = loginPage;
     const store = await listen(
       createServer((request, response) => {
         request.resume();
-        if (isLoggedIn) response.end('GIF89a');
-        else response.writeHead(200, { 'content-type': 'text/html' }).end('<h1>Welcome</h1>');
+        response.writeHead(answer.status, { 'content-type': answer.type }).end(answer.body);
       }),
     );
-    const { page } = await openDevice({ store });
+    const { page, errors } = await openDevice({ store });
     const ask = () =>
       page.evaluate(async () => {
         const { http, mapTiles, mediaCache } = window.device;
@@ -205,9 +206,18 @@ describe('media', () => {
           map: await outcome(mapTiles(false, 'zh')(1, 0, 0)),
         };
       });
-    expect(await ask()).toEqual({ picture: 'later', upload: 'failed', video: false, map: 'failed' });
-    isLoggedIn = true;
+    const missing = { picture: 'later', upload: 'failed', video: false, map: 'failed' };
+    expect(await ask()).toEqual(missing);
+    for (const status of [429, 500]) {
+      answer = { ...picture, status };
+      expect(await ask()).toEqual(missing);
+    }
+    answer = { ...picture, body: '' };
+    expect(await ask()).toMatchObject({ picture: 'later', map: 'failed' });
+    answer = picture;
     expect(await ask()).toEqual({ picture: 'there', upload: 'there', video: true, map: 'there' });
+    // The refusals on purpose show in the console.
+    errors.length = 0;
   });
 
   it('comes before all that was on its way to a page which the user has left', async () => {

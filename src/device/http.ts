@@ -14,9 +14,12 @@ export class HttpError extends Error {
   }
 }
 
-/** Nobody has answered, or only somebody on the way: it may come once the line is back. */
+const TOO_MANY_REQUESTS = 429;
+
+/** Nobody has answered, or somebody who only can't do it now: it may come later. */
 export const isUnreached = (error: unknown): boolean =>
-  error instanceof TypeError || (error instanceof HttpError && [502, 503, 504].includes(error.status));
+  error instanceof TypeError ||
+  (error instanceof HttpError && (error.status >= 500 || error.status === TOO_MANY_REQUESTS));
 
 /** Whoever hasn't logged in to a hotel's network gets its page for all that he asks for or sends, and no failure. */
 const isPage = (type: string | null) => type?.startsWith('text/html') ?? false;
@@ -62,7 +65,7 @@ export function download(url: string, headers: HttpRequest, longestSilence: numb
     const breakOff = () => reject(new TypeError('The download broke off'));
     get.onload = () => {
       if (get.status !== 200) reject(new HttpError(get.status, new URL(url).pathname));
-      else if (isPage(get.getResponseHeader('content-type'))) breakOff();
+      else if (isPage(get.getResponseHeader('content-type')) || get.response.size === 0) breakOff();
       else resolve(get.response);
     };
     get.onerror = get.onabort = breakOff;
