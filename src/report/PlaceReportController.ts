@@ -1,6 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { ClubClub } from '@/api/client/club';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { keepText } from '@/app/stores/keepDraft';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { Evidence } from './Evidence';
@@ -15,7 +17,7 @@ export const placeIssues = [
 type PlaceIssue = (typeof placeIssues)[number];
 
 /** What is wrong with a place, in the user's words or a picture. */
-export class PlaceReportController {
+export class PlaceReportController implements PageController {
   issue?: PlaceIssue = undefined;
   details = '';
   isSending = false;
@@ -28,6 +30,11 @@ export class PlaceReportController {
   ) {
     this.evidence = new Evidence(services, 1);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  ready(): Ending[] {
+    const name = `_report_text_club_${this.place.clubId}` as const;
+    return [keepText(this.services, name, () => this.details, this.describe)];
   }
 
   choose(issue: PlaceIssue): void {

@@ -1,6 +1,7 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { openController } from '@/app/navigation/testPage';
 import { AppWorld } from '@/im/service/testWorld';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -78,4 +79,19 @@ it('a complaint whose answers get lost is filed once, and thanked for as soon as
   expect([report.isSubmitted, overlay.toast?.text]).toEqual([false, expect.stringContaining('超时')]);
   await report.submit();
   expect([report.isSubmitted, world.backend.reports.list().length]).toEqual([true, 1]);
+});
+
+it('what is written of somebody outlives an app that is ended meanwhile, but not its page', async () => {
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7 } },
+  });
+  const open = () => openController(() => new ReportController(services, { kind: 'user', id: 10 }));
+  const kept = () => services.cache.readMap('7_report_text_user_10');
+  open().controller.describe('假的');
+  await vi.waitFor(async () => expect(await kept()).toBeDefined());
+  const afterwards = open();
+  await vi.waitFor(() => expect(afterwards.controller.description).toBe('假的'));
+  afterwards.end();
+  await vi.waitFor(async () => expect(await kept()).toBeUndefined());
 });

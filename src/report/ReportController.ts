@@ -2,7 +2,9 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { FeedComment, FeedPost } from '@/api/client/feed';
 import { User } from '@/api/client/user';
 import { formatDate } from '@/app/dates';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { keepText } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -20,7 +22,7 @@ export interface Reported {
 const REMEMBERED = 10;
 
 /** A complaint in three steps: why, what happened, and thanks. */
-export class ReportController {
+export class ReportController implements PageController {
   reason?: Reason = undefined;
   description = '';
   /** Blocks the reported person as well. */
@@ -35,6 +37,12 @@ export class ReportController {
   ) {
     this.evidence = new Evidence(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  ready(): Ending[] {
+    const { kind, id } = this.about;
+    const read = () => (this.isSubmitted ? '' : this.description);
+    return [keepText(this.services, `_report_text_${kind}_${id}`, read, this.describe)];
   }
 
   /** Comments are there to read: nobody has to show them. */

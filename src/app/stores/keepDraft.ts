@@ -1,5 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { compareStructural, reaction } from 'mobx';
+import type { Services } from '../services';
 import type { LocalCacheService } from './LocalCacheService';
 
 /** In ms: an app that is ended while somebody writes loses no more than that. */
@@ -28,5 +29,23 @@ export function keepDraft(cache: LocalCacheService, key: string, { read, restore
   return () => {
     stop();
     keep();
+  };
+}
+
+/** A text that goes with its page, since whoever leaves that is asked: it waits only for somebody whose app was ended. */
+export function keepText(
+  { cache, currentUser }: Pick<Services, 'cache' | 'currentUser'>,
+  name: `_${string}`,
+  read: () => string,
+  restore: (text: string) => unknown,
+): () => void {
+  const key = currentUser.userKey(name);
+  const stop = keepDraft(cache, key, {
+    read: () => (read() ? { text: read() } : undefined),
+    restore: ({ text }) => !read() && restore(String(text)),
+  });
+  return () => {
+    stop();
+    void cache.remove(key);
   };
 }

@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
-import { useClose } from '@/app/navigation/useLayer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
+import { useClose, usePageController } from '@/app/navigation/useLayer';
+import type { Services } from '@/app/services';
+import { keepText } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
 import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -15,15 +17,28 @@ const MAX_LENGTH = 256;
 /** The count turns red when so little is left. */
 const FEW = 5;
 
+class BioController implements PageController {
+  readonly input = new RichInputState(MAX_LENGTH, ['topic']);
+
+  constructor(
+    private readonly services: Services,
+    private readonly before: string,
+  ) {
+    this.input.reset(before);
+    this.input.focus();
+  }
+
+  ready(): Ending[] {
+    const { services, input, before } = this;
+    const read = () => (input.text === before ? '' : input.text);
+    return [keepText(services, '_bio_text', read, (text) => input.reset(text))];
+  }
+}
+
 /** Answers with what the user says of himself now, which may be nothing. */
 export default observer(function BioPage({ options }: { options: { text: string } }) {
   const close = useClose<string>();
-  const [input] = useState(() => {
-    const state = new RichInputState(MAX_LENGTH, ['topic']);
-    state.reset(options.text);
-    state.focus();
-    return state;
-  });
+  const { input } = usePageController((services) => new BioController(services, options.text));
   const left = MAX_LENGTH - input.text.length;
   // The space at its end belongs to a topic.
   const said = input.text.trim() && input.text;
