@@ -81,6 +81,10 @@ it('a filter holds on the map and in the list of people nearby, also after a new
   const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
   const { x, y, width } = (await low!.boundingBox())!;
   const end = (await high!.boundingBox())!.x + width / 2;
+  // A finger that stops the page, still on its way from a throw, comes down and leaves without a click.
+  for (const type of ['pointerdown', 'pointerup'])
+    await low!.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
+  expect(await low!.getAttribute('aria-valuenow')).toBe('120');
   // Brought onto the other handle, it can be taken back from there.
   await drag(page, [x + width / 2, y + 10], [end, y + 10]);
   await drag(page, [end, y + 10], [x + 250, y + 10]);

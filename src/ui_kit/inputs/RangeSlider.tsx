@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react';
 import styles from './RangeSlider.module.css';
 
 export type NumberRange = readonly [low: number, high: number];
@@ -22,8 +22,8 @@ const keys: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight:
 export function RangeSlider({ value, limits, onChange, unit = '', label }: RangeSliderProps) {
   const [least, most] = limits;
   const track = useRef<HTMLDivElement>(null);
-  /** The handle under the finger, where that came down, and whether it has gone sideways since. */
-  const held = useRef<{ end: 0 | 1; x: number; y: number; isMoving: boolean }>(undefined);
+  /** The handle that a finger took last, where that came down, and whether it has gone sideways since. */
+  const held = useRef<{ end: 0 | 1; x: number; isMoving: boolean }>(undefined);
   const share = (number: number) => (number - least) / (most - least);
 
   const moveTo = (end: 0 | 1, number: number) => {
@@ -31,7 +31,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
       end === 0 ? Math.min(Math.max(number, least), value[1]) : Math.max(Math.min(number, most), value[0]);
     if (next !== value[end]) onChange(end === 0 ? [next, value[1]] : [value[0], next]);
   };
-  const numberAt = ({ clientX }: PointerEvent) => {
+  const numberAt = ({ clientX }: MouseEvent) => {
     const { left, width } = track.current!.getBoundingClientRect();
     return Math.round(least + ((clientX - left) / width) * (most - least));
   };
@@ -41,11 +41,11 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     const [toLow, toHigh] = [Math.abs(number - value[0]), Math.abs(number - value[1])];
     // Where both handles lie on each other, the one that can move there.
     const end = toLow < toHigh || (toLow === toHigh && number < value[0]) ? 0 : 1;
-    held.current = { end, x: event.clientX, y: event.clientY, isMoving: false };
+    held.current = { end, x: event.clientX, isMoving: false };
   };
   /** A finger that scrolls the page comes down here, too: the handle waits for one that goes sideways, or taps. */
   const follow = (event: PointerEvent) => {
-    if (!held.current) return;
+    if (!held.current || event.buttons === 0) return;
     const way = event.clientX - held.current.x;
     if (!held.current.isMoving && Math.abs(way) > SLOP) {
       held.current.isMoving = true;
@@ -54,10 +54,9 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     }
     if (held.current.isMoving) moveTo(held.current.end, numberAt(event));
   };
-  const release = (event: PointerEvent) => {
-    const isTap = held.current && Math.abs(event.clientY - held.current.y) <= SLOP;
-    if (held.current && (held.current.isMoving || isTap)) moveTo(held.current.end, numberAt(event));
-    held.current = undefined;
+  /** A finger that only stops the page on its way comes down and leaves here as well, but clicks nothing. */
+  const tap = (event: MouseEvent) => {
+    if (held.current?.isMoving === false) moveTo(held.current.end, numberAt(event));
   };
   const handle = (end: 0 | 1) => (
     <span
@@ -78,11 +77,12 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     </span>
   );
   return (
+    // biome-ignore lint/a11y: keys move the handles
     <div
       className={styles.slider}
       onPointerDown={take}
       onPointerMove={follow}
-      onPointerUp={release}
+      onClick={tap}
       onPointerCancel={() => {
         held.current = undefined;
       }}

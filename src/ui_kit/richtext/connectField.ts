@@ -115,6 +115,7 @@ const ownEdits: Record<string, (input: RichInputState, event: InputEvent) => voi
   insertParagraph: (input) => input.insert('\n'),
   insertFromPaste: (input, event) => {
     const text = event.dataTransfer?.getData('text/plain') ?? event.data ?? '';
-    input.insert(text.replaceAll('\r\n', '\n'));
+    // A picture takes no words away.
+    if (text !== '') input.insert(text.replaceAll('\r\n', '\n'));
   },
 };
