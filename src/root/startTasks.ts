@@ -1,6 +1,7 @@
 import { runInAction } from 'mobx';
 import { TrackOnline } from '@/api/client/track';
 import { onceReachable } from '@/api/client/untilReachable';
+import { User } from '@/api/client/user';
 import { choicesOf } from '@/app/choices/Choices';
 import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
@@ -46,11 +47,11 @@ const PROFILE_DELAY = 1000;
 async function tellChoices(services: Services): Promise<void> {
   const choices = choicesOf(services);
   const { currentUser } = services;
-  const refresh = () => void currentUser.refreshCurrentUserIfSet();
-  choices.follow('profile', (userId, { nickname }) => {
-    if (!choices.unheard('profile', userId)) setTimeout(refresh, PROFILE_DELAY);
-    else if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
+  const refresh = () => Promise.all([currentUser.refreshCurrentUserIfSet(), User.getInfo()]);
+  choices.follow('profile', (_, { nickname }) => {
+    if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
   });
+  choices.afterAnswer('profile', () => setTimeout(refresh, PROFILE_DELAY));
   await choices.flush();
 }
 

@@ -136,6 +136,13 @@ export class Choices {
     return () => followers.delete(show as Show);
   }
 
+  /** Runs whenever the server has taken or refused such a choice: only then it tells what follows from it. */
+  afterAnswer<Name extends ChoiceName>(name: Name, act: (subject: Subject<Name>) => unknown): () => void {
+    return this.follow(name, (subject) => {
+      if (!this.open.has(keyOf(name, subject))) act(subject);
+    });
+  }
+
   /** Tells at once what is open, of some kinds or all. Done when the server has answered, or can't be reached. */
   async flush(...kinds: ChoiceName[]): Promise<void> {
     const choices = [...this.open].filter(([, { name }]) => kinds.length === 0 || kinds.includes(name));

@@ -35,7 +35,7 @@ async function openPins() {
           return { list: stored };
         },
         updateShadowLocation: ({ shadowNumber, latitude, longitude }) =>
-          change(shadowNumber, { latitude, longitude }),
+          change(shadowNumber, { latitude, longitude, city: latitude ? '上海' : '' }),
         updateShadowValid: ({ shadowNumber, valid }) => change(shadowNumber, { valid }),
       }),
   });
@@ -85,7 +85,7 @@ test('what the server refuses is taken back', async () => {
   expect(placed.isOn).toBe(true);
 });
 
-test('whoever takes a pin away just as the line is gone isn’t told to try again: it holds', async () => {
+test('whoever takes a pin away just as the line is gone isn’t told to try again: it holds, and its city follows', async () => {
   vi.stubGlobal('navigator', { userActivation: { isActive: true } });
   onTestFinished(() => void vi.unstubAllGlobals());
   const { pins, placed, server } = await openPins();
@@ -94,6 +94,9 @@ test('whoever takes a pin away just as the line is gone isn’t told to try agai
   expect(await pins.remove(placed)).toBe(true);
   await vi.advanceTimersByTimeAsync(1000);
   expect([placed.position, overlay.toast]).toEqual([undefined, undefined]);
+  server.isGone = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(placed.city).toBe('');
 });
 
 test('a switch is sent once, and never again after the pin has got another place', async () => {

@@ -32,6 +32,8 @@ export class Pins {
     this.choices.follow('pinPlace', (number, place) => this.change(number, { position: positionAt(place) }));
     this.choices.follow('pinPower', (number, isOn) => this.change(number, { isOn }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    // The server says in which city it stands.
+    this.choices.afterAnswer('pinPlace', this.load);
   }
 
   get spare(): Pin | undefined {
@@ -79,10 +81,7 @@ export class Pins {
   /** The user waits for one answer: whether it may stand there. */
   private put({ number, position = NOWHERE, isOn }: Pin, place: Position, turnsOn: boolean) {
     const answer = this.choices.choose('pinPlace', number, place, position);
-    void this.choices.choose('pinPower', number, turnsOn, isOn).then(() => {
-      // Without a line this would only tell him to try again, though it holds.
-      if (!this.choices.unheard('pinPlace', number)) void this.load();
-    });
+    void this.choices.choose('pinPower', number, turnsOn, isOn);
     return answer;
   }
 

@@ -206,16 +206,13 @@ export class ProfileEditController {
   /** The user sees himself as he is now, before the back end says it. */
   private async showSaved(saved: GetInfoReply): Promise<void> {
     const { nickname, avatar, backgroundImage, intro, mbti } = saved;
-    const { userId, choices } = this;
     const { currentUser, store } = this.services;
     const face = await signUrlIfNeeded(webAddressOf(avatar)).catch(() => undefined);
     runInAction(() => {
       currentUser.profile.nickname = nickname;
       if (face) currentUser.profile.avatar = face;
     });
-    peopleOf(this.services).note({ userId, nickname, backgroundImage, intro });
+    peopleOf(this.services).note({ userId: this.userId, nickname, backgroundImage, intro });
     if (mbti !== Mbti.UNKNOWN) await store.setInt('my_mbti', mbti);
-    // Without a line this would only tell him to try again, though it holds.
-    if (!choices.unheard('profile', userId)) void User.getInfo();
   }
 }

@@ -110,9 +110,8 @@ export class UserHomeController {
       this.choices.follow('profile', this.patch),
       updateForFans(this.choices, this.userId, this.postList),
       ...relations.map((name) =>
-        this.choices.follow(name, (userId) => {
-          const counts = this.isOwn || userId === this.userId;
-          if (counts && !this.choices.unheard(name, userId)) void this.countFollows();
+        this.choices.afterAnswer(name, (userId) => {
+          if (this.isOwn || userId === this.userId) void this.countFollows();
         }),
       ),
       reaction(
