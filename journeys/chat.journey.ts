@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
+import { drag } from './support/drag';
 import { openLink } from './support/openLink';
 import type { Phone } from './support/phone';
 import { expectSeen } from './support/seen';
@@ -72,7 +73,10 @@ it('two people write, answer and take back, each in a window of his own', async 
   await type(annsPhone.page, '发错了');
   await bensList.getByText('发错了').waitFor();
   await annsList.getByText('已读').waitFor();
-  await bensList.getByText('发错了').evaluate(restOn);
+  // A finger on its edge means what she said, not her face beside that.
+  const { x, y, height } = (await bensList.getByText('发错了').boundingBox())!;
+  const edge = [x + 1, y + height / 2] as const;
+  await drag(bensPhone.page, edge, edge, { steps: 1, hold: 600 });
   const bensMenu = bensPhone.page.getByTestId('bubble_menu');
   await bensMenu.waitFor();
   await openMenu(annsPhone.page, '发错了', '撤回');
