@@ -105,6 +105,8 @@ it('finds the way back from every step before the login', async () => {
     await screen.waitFor({ state: 'detached' });
   }
   await page.getByRole('button', { name: 'QQ' }).click();
+  // At once it would be the second half of a double tap.
+  await page.waitForTimeout(300);
   await page.getByText('允许').click();
   await page.getByTestId('login_bind').waitFor();
   await back(page);

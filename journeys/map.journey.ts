@@ -116,6 +116,8 @@ it('a pin is bought and placed, and another phone sees its owner there', async (
   await page.getByText('立即查看').tap();
   await page.getByRole('checkbox', { name: 'Quon增值服务条款' }).tap();
   await page.getByText('微信支付').tap();
+  // At once it would be the second half of a double tap.
+  await page.waitForTimeout(300);
   await page.getByText('立即支付').tap();
   await page.getByText('知道了').tap(soon);
   await page.getByText('立即设置').tap();

@@ -83,6 +83,10 @@ it('a pinned conversation stays on top, and a deleted one goes for good', async 
 
   const row = page.getByRole('listitem').filter({ hasText: '林屿' });
   const { y, height } = (await row.boundingBox())!;
+  // Whoever closes the settings with a double tap opens no chat below.
+  await page.getByTestId('message_main').getByRole('button', { name: '设置' }).tap();
+  await page.mouse.dblclick(180, y + height / 2);
+  await page.getByTestId('setting').waitFor({ state: 'hidden' });
   await drag(page, [300, y + height / 2], [120, y + height / 2]);
   await row.getByRole('button', { name: '删除' }).dblclick();
   // Who taps twice is asked all the same: by then the row would be gone.

@@ -141,8 +141,6 @@ it('a slow tap beside a sheet closes it, and presses nothing below', async () =>
   await open('Sheet');
   const sheet = page.getByRole('dialog');
   await sheet.waitFor();
-  // Until it has come up, a tap beside it counts as the second half of the one that opened it.
-  await sheet.evaluate((layer) => Promise.all(layer.getAnimations().map(({ finished }) => finished)));
   const below = page.getByRole('button', { name: 'Toast', exact: true, includeHidden: true });
   const { x, y } = (await below.boundingBox())!;
   await drag(page, [x + 20, y + 20], [x + 20, y + 20], { steps: 1, hold: 400 });

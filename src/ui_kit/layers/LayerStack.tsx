@@ -4,16 +4,14 @@ import type { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import { LayerContext } from '@/app/navigation/useLayer';
 import { LoadingMark } from '../feedback/LoadingMark';
+import { guardDoubleTaps, noteChange } from '../gestures/doubleTaps';
 import styles from './LayerStack.module.css';
 import { PageBoundary } from './PageBoundary';
 
 /** Draws the stack. What lies under a settled page keeps its state but does nothing. */
 export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
-  useEffect(() => {
-    addEventListener('pointerdown', noteTap, true);
-    return () => removeEventListener('pointerdown', noteTap, true);
-  }, []);
+  useEffect(guardDoubleTaps, []);
   return layers.map((layer, index) => {
     const above = layers.slice(index + 1);
     const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.closed);
@@ -34,19 +32,6 @@ const leaveByEscape = ({ key, nativeEvent }: KeyboardEvent) => {
   if (key === 'Escape' && !nativeEvent.isComposing) navigator.back();
 };
 
-/** Within the screen, measured while nothing has moved yet: a new page would be laid out only for that. */
-let lastTap = { x: 0, y: 0 };
-const noteTap = ({ clientX, clientY }: PointerEvent) => {
-  const screen = document.querySelector('[data-route]')?.parentElement;
-  const { left = 0, top = 0 } = screen?.getBoundingClientRect() ?? {};
-  lastTap = { x: clientX - left, y: clientY - top };
-};
-
-/** The second half of a double tap that opened or closed something must not press what comes up. */
-const TapGuard = () => (
-  <div className={styles.guard} style={{ translate: `${lastTap.x}px ${lastTap.y}px` }} />
-);
-
 interface LayerViewProps {
   layer: Layer;
   covered: boolean;
@@ -66,6 +51,9 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
     if (layer.kind !== 'page') box.current!.ariaLabel = box.current!.querySelector('h2')?.textContent ?? null;
     if (!layer.animated) layer.settle();
   }, [drawn, layer]);
+  useLayoutEffect(() => {
+    if (drawn || layer.closed) noteChange();
+  }, [drawn, layer.closed]);
   useEffect(() => {
     // A field in it may have called the keyboard already.
     const { current } = box;
@@ -87,7 +75,6 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
     <LayerContext value={layer}>
       {/* The page below is out of reach from the tap on. Marking it so would cost more than drawing a new page. */}
       {layer.kind === 'page' && !layer.settled && !layer.closed && <div className={styles.shield} />}
-      {layer.closed && <TapGuard />}
       <div
         ref={box}
         className={`${styles.layer} ${styles[layer.kind]}`}
@@ -104,10 +91,9 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
       >
         {(layer.kind === 'sheet' || layer.kind === 'dialog') && (
           // The barrier is for pointers; the keyboard and screen readers have the back button and the sheet's own.
-          // The second half of a double tap that opened the layer must not close it.
           <div
             className={styles.barrier}
-            onClick={() => layer.barrierCloses && layer.settled && navigator.close(layer)}
+            onClick={() => layer.barrierCloses && navigator.close(layer)}
             aria-hidden
           />
         )}
@@ -117,7 +103,6 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
           </PageBoundary>
         </div>
       </div>
-      {motion === 'enter' && !layer.settled && <TapGuard />}
     </LayerContext>
   );
 });

@@ -3,6 +3,7 @@ import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, use
 import { t } from '@/app/texts/texts';
 import { display } from '@/device/display';
 import { Pressable } from '../buttons/Pressable';
+import { isSecondHalf } from '../gestures/doubleTaps';
 import { type Drag, followDrags } from '../gestures/followDrags';
 import { pixelsPerUnit } from '../layout/units';
 import styles from './SwipeRow.module.css';
@@ -14,14 +15,10 @@ interface SwipeRowProps {
   onHide?: (hasLeft: Promise<unknown>) => Promise<void>;
 }
 
-/** In ms: the second half of a double tap comes within these, and answers nothing. */
-const DOUBLE_TAP = 300;
-
 /** A row that a finger pushes aside to get at what can be done with it. Deleting takes a second tap. */
 export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide }: SwipeRowProps) {
   const [state, setState] = useState<'closed' | 'open' | 'asking'>('closed');
   const row = useRef<HTMLDivElement>(null);
-  const askedAt = useRef(0);
   const isOpen = state !== 'closed';
   useSwipe(row, isOpen, (opens) => setState(opens ? 'open' : 'closed'));
   useTouchElsewhere(row, isOpen, () => setState('closed'));
@@ -36,11 +33,9 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     const leaving = row.current!.animate(away, { duration: 400, easing: 'ease', fill: 'forwards' });
     await action(leaving.finished).finally(() => leaving.cancel());
   };
-  const remove = ({ timeStamp }: MouseEvent) => {
-    if (state !== 'asking') {
-      askedAt.current = timeStamp;
-      setState('asking');
-    } else if (timeStamp - askedAt.current > DOUBLE_TAP) void leave(onDelete);
+  const remove = () => {
+    if (state !== 'asking') setState('asking');
+    else if (!isSecondHalf()) void leave(onDelete);
   };
   return (
     <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>

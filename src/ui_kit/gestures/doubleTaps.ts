@@ -1,0 +1,52 @@
+/** In ms: a tap that follows so soon was begun before anybody saw what the last one did. */
+const QUICK = 200;
+/** In pixels: as far as the two taps of a finger are apart. */
+const NEAR = 30;
+
+/** What a tap can mean: a control, or else the page, sheet or part of it around the finger. */
+const MEANT = 'button, a, input, textarea, [role], [data-route]';
+
+interface Tap {
+  x: number;
+  y: number;
+  time: number;
+  meant: Element | null;
+}
+
+let last: Tap = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY, meant: null };
+let finger = last;
+let isSecond = false;
+
+/** Whether the latest tap is the second half of a double one. */
+export const isSecondHalf = (): boolean => isSecond;
+
+/** What the last tap has opened or closed is only there now: whoever tapped again meanwhile hasn't seen it either. */
+export function noteChange(): void {
+  last.time = performance.now();
+}
+
+/**
+ * The second half of a double tap means what the first one has pressed: not what has come up there since, nor what was
+ * below. Drags may begin at once. Returns the way to stop.
+ */
+export function guardDoubleTaps(): () => void {
+  const listening = new AbortController();
+  const listen = (event: MouseEvent) => {
+    // A key's click has no finger.
+    if (event.type === 'click' && event.detail === 0) isSecond = false;
+    if (event.type === 'pointerdown') {
+      const { x, y, timeStamp: time, target } = event;
+      finger = { x, y, time, meant: (target as Element).closest(MEANT) };
+      isSecond = time - last.time < QUICK && Math.hypot(x - last.x, y - last.y) < NEAR;
+    }
+    if (isSecond && finger.meant !== last.meant) {
+      event.stopPropagation();
+      // Nor does it take the focus, or check a box.
+      if (event.type !== 'pointerdown') event.preventDefault();
+    } else if (event.type === 'click') last = { ...finger, time: event.timeStamp };
+  };
+  for (const type of ['pointerdown', 'pointerup', 'mousedown', 'click'] as const) {
+    addEventListener(type, listen, { capture: true, signal: listening.signal });
+  }
+  return () => listening.abort();
+}
