@@ -52,7 +52,8 @@ export class VoiceInput {
       const isAllowed = (await this.sender.mayWrite()) && (await askPermission(this.services, 'audio'));
       if (!isAllowed || press !== this.press) return;
       const recording = await this.record();
-      if (press === this.press) return this.begin(recording);
+      const isGone = this.services.device.lifecycle.state === 'hidden';
+      if (press === this.press && !isGone) return this.begin(recording);
       recording.discard();
       showToast(t('voiceTooShort'));
     } catch (error) {

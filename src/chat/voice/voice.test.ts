@@ -87,12 +87,14 @@ describe('a held button', () => {
     expect([secondsOf(sent), recording.discard.mock.calls]).toEqual([[3], []]);
   });
 
-  it('closes a microphone that opens after the finger has left', async () => {
+  // Of a finger that leaves together with the app, a phone doesn't always tell.
+  it.each(['the finger', 'the user'])('closes a microphone that opens after %s has left', async (who) => {
     let answer = () => {};
-    const { voice, recording } = await open(() => new Promise((resolve) => (answer = resolve)));
+    const { voice, recording, enterState } = await open(() => new Promise((resolve) => (answer = resolve)));
     const held = voice.hold();
     await vi.waitFor(() => expect(answer.length).toBe(1));
-    await voice.release();
+    if (who === 'the finger') await voice.release();
+    else enterState('hidden');
     answer();
     await held;
     expect([voice.isRecording, recording.discard.mock.calls.length]).toEqual([false, 1]);
