@@ -90,8 +90,12 @@ test('the map begins where the user is, also when the phone finds that out late'
   const find = (position: typeof shanghai) => runInAction(() => Object.assign(known, { position }));
   const locate = vi.fn();
   const chooser = new MapChooserController(undefined, Object.assign(known, { locate }));
+  locate.mockImplementationOnce(async () => {
+    await undefined;
+    find(paris);
+  });
   chooser.ready();
-  find(paris);
+  await vi.advanceTimersByTimeAsync(0);
   expect(chooser.result).toMatchObject(paris);
   // Whoever reads what is around isn't disturbed by a better guess.
   find({ ...paris, latitude: paris.latitude + 0.0002 });

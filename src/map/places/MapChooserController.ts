@@ -44,6 +44,7 @@ export class MapChooserController implements PageController {
     void this.lookAround();
     const follow = this.camera.follow((by) => by === 'gesture' && this.onMoved());
     if (this.given) return [follow];
+    void this.location.locate();
     return [
       follow,
       reaction(

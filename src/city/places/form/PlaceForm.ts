@@ -146,12 +146,11 @@ export class PlaceForm {
 
   /** A new point keeps the address that the user has written. */
   async pickLocation(): Promise<void> {
-    const start = this.hasPosition ? this.position : await this.locate();
-    if (!start) return showToast(t('placeEnableLocation'));
-    const chosen = await openNamedRoute('/other_common_map_choose', {
-      latCode: start.latitude,
-      lngCode: start.longitude,
-    });
+    const { hasPosition, place } = this;
+    if (!hasPosition && !(await this.locate())) return showToast(t('placeEnableLocation'));
+    // A new one is where its user is, who may have come there only now.
+    const start = hasPosition ? { latCode: place.lat, lngCode: place.lng } : {};
+    const chosen = await openNamedRoute('/other_common_map_choose', start);
     if (!chosen?.latitude || !chosen.longitude) return;
     const { latitude: lat, longitude: lng, name, address } = chosen;
     const found = address === t('unknownLocation') ? '' : address || name;
@@ -203,10 +202,6 @@ export class PlaceForm {
 
   private bringBack(picture: Picture): void {
     this.change({ [picture]: this.original[picture] ?? '' });
-  }
-
-  private get position() {
-    return { latitude: this.place.lat, longitude: this.place.lng };
   }
 
   private async locate() {
