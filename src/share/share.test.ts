@@ -66,8 +66,12 @@ it('lets nothing out that isn’t approved, and copies a link as a sentence', as
   expect(await share.copyLink()).toBe(false);
   expect(explain).toHaveBeenCalledWith(link);
   isApproved = true;
+  // On a slow line the link may come so long after the tap that the browser takes nothing any more.
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { execCommand: () => false }));
+  writeText.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
+  expect(await share.copyLink()).toBe(false);
   expect(await share.copyLink()).toBe(true);
-  expect(writeText.mock.calls[0]![0]).toContain('https://quon.test/p/1');
+  expect(writeText.mock.lastCall![0]).toContain('https://quon.test/p/1');
   vi.unstubAllGlobals();
   for (const layer of navigator.open) navigator.close(layer);
 });
