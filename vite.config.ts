@@ -4,6 +4,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { aacEncoderWorker } from './scripts/aacEncoderWorker.ts';
 import { nameChunks } from './scripts/chunks.ts';
+import { fetchedImports } from './scripts/fetchedImports.ts';
 import { withoutFacades } from './scripts/withoutFacades.ts';
 
 /** Without notes on how long each part of the build took. */
@@ -15,7 +16,7 @@ const icons = ['images', 'svgs']
   .filter((name) => name.endsWith('.svg') && !name.includes('/guid_'));
 
 export default defineConfig({
-  plugins: [react(), aacEncoderWorker(), withoutFacades()],
+  plugins: [react(), aacEncoderWorker(), fetchedImports(), withoutFacades()],
   publicDir: 'assets',
   define: {
     ICONS: JSON.stringify(Object.fromEntries(icons.map((name) => [name, readFileSync(name, 'utf8')]))),

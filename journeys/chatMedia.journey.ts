@@ -115,6 +115,31 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await photos.nth(1).locator(arrived).first().waitFor();
 });
 
+it('a voice is recorded also when no answer came at first to the request for what encodes it', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page, errors } = await signedInPhone({ permissions: ['microphone'] }, ann);
+  await page.clock.install();
+  const encoder = /encodeVoice-.*\.js/;
+  await page.route(encoder, () => {}, { times: 1 });
+  await openChat(page, ben);
+  const asked = page.waitForRequest(encoder);
+  await page.getByRole('button', { name: '语音' }).tap();
+  await asked;
+  const hold = page.getByTestId('hold_to_talk');
+  await hold.dispatchEvent('pointerdown', { button: 0, pointerId: 1 });
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  await page.clock.fastForward(20_000);
+  await page.mouse.move(180, (await hold.boundingBox())!.y + 10);
+  await page.mouse.down();
+  await page.getByTestId('voice_recording').getByText("1''").waitFor();
+  await page.mouse.up();
+  await page
+    .getByRole('log')
+    .getByRole('button', { name: /语音 \d''/ })
+    .waitFor();
+  errors.length = 0;
+});
+
 it('a photo that would hold up the phone, or has expired, stays closed', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const { page, errors, restart } = await signedInPhone({}, ben);

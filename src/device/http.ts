@@ -49,12 +49,20 @@ export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest
  * Gets a file, of which the browser keeps no copy: no logout would reach that. Fails when nothing has come for so long
  * (in ms).
  */
-export function download(url: string, headers: HttpRequest, longestSilence: number): Promise<Blob> {
+export const download = (url: string, headers: HttpRequest, longestSilence: number): Promise<Blob> =>
+  receive(upstreamAddress(url, headers), longestSilence, { path: new URL(url).pathname, isSecret: true });
+
+/** The same for the app's own files, which the browser keeps. */
+export function receive(
+  address: string,
+  longestSilence: number,
+  { path = address, isSecret = false } = {},
+): Promise<Blob> {
   return new Promise((resolve, reject) => {
     // Only the old interface tells that a file comes without handing over each piece, which a scrolling finger feels.
     const get = new XMLHttpRequest();
-    get.open('GET', upstreamAddress(url, headers));
-    get.setRequestHeader('cache-control', 'no-store');
+    get.open('GET', address);
+    if (isSecret) get.setRequestHeader('cache-control', 'no-store');
     get.responseType = 'blob';
     let timer: ReturnType<typeof setTimeout> | undefined;
     const wait = () => {
@@ -64,7 +72,7 @@ export function download(url: string, headers: HttpRequest, longestSilence: numb
     get.onprogress = wait;
     const breakOff = () => reject(new TypeError('The download broke off'));
     get.onload = () => {
-      if (get.status !== 200) reject(new HttpError(get.status, new URL(url).pathname));
+      if (get.status !== 200) reject(new HttpError(get.status, path));
       else if (isPage(get.getResponseHeader('content-type')) || get.response.size === 0) breakOff();
       else resolve(get.response);
     };

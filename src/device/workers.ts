@@ -1,3 +1,5 @@
+import { fetchCode } from './fetchCode';
+
 type Answer<Result, News> = { result: Result } | { failure: string } | { news: News };
 
 interface Waiting<News> {
@@ -7,15 +9,21 @@ interface Waiting<News> {
   signal?: AbortSignal;
 }
 
-/** Gives a worker one piece of work; it ends with its answer, and so does all the memory that it took. */
+/** By the address of its code. */
+async function openWorker(address: string): Promise<Worker> {
+  await fetchCode([address]);
+  return new Worker(address, { type: 'module' });
+}
+
+/** Gives a new worker one piece of work; it ends with its answer, and so does all the memory that it took. */
 export async function askWorker<Result, News = never>(
-  worker: Worker,
+  address: string,
   work: unknown,
-  transfer: Transferable[] = [],
   waiting: Waiting<News> = {},
 ): Promise<Result> {
+  const worker = await openWorker(address);
   try {
-    return await talk<Result, News>(worker, work, transfer, waiting);
+    return await talk<Result, News>(worker, work, [], waiting);
   } finally {
     worker.terminate();
   }
@@ -30,21 +38,22 @@ export class WorkerPool {
   private readonly queue: (() => void)[] = [];
 
   constructor(
-    private readonly open: () => Worker,
+    private readonly address: string,
     private free: number,
   ) {}
 
   async ask<Result>(work: unknown, transfer: Transferable[] = []): Promise<Result> {
     if (this.free > 0) this.free--;
     else await new Promise<void>((resolve) => this.queue.push(resolve));
-    const worker = this.wake();
+    let worker: Worker | undefined;
     try {
+      worker = await this.wake();
       const result = await talk<Result, never>(worker, work, transfer, {});
       this.rest(worker);
       return result;
     } catch (error) {
       // Whatever made it fail may still fill its memory.
-      worker.terminate();
+      worker?.terminate();
       throw error;
     } finally {
       const next = this.queue.shift();
@@ -53,10 +62,10 @@ export class WorkerPool {
     }
   }
 
-  private wake(): Worker {
+  private async wake(): Promise<Worker> {
     const rested = this.idle.pop();
     clearTimeout(rested?.timer);
-    return rested?.worker ?? this.open();
+    return rested?.worker ?? openWorker(this.address);
   }
 
   private rest(worker: Worker): void {

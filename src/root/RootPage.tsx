@@ -6,6 +6,7 @@ import type { RootTab } from '@/app/navigation/RootTab';
 import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { texts } from '@/app/texts/texts';
+import { noteStarted } from '@/device/fetchCode';
 import { prefetchScreens } from '@/media/prefetchScreens';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
 import { loadIcons, prefetchPictures } from '@/ui_kit/images/assets';
@@ -34,6 +35,7 @@ export default observer(function RootPage() {
   useBackHandler(root.back);
   useEffect(() => {
     requestIdleCallback(() => {
+      noteStarted();
       // Faces are everywhere, and each leads there.
       navigator.preload('/user_user_home');
       // What can't be had without a network shows one of them.

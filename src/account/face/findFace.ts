@@ -1,10 +1,8 @@
 import { WorkerPool } from '@/device/workers';
 import type { Face } from './Face';
+import workerAddress from './faceWorker?worker&url';
 
-const finder = new WorkerPool(
-  () => new Worker(new URL('./faceWorker.ts', import.meta.url), { type: 'module' }),
-  1,
-);
+const finder = new WorkerPool(workerAddress, 1);
 
 /** The face in a picture, looked for on the phone itself and beside the page. The picture is used up. */
 export const findFace = (picture: ImageBitmap | VideoFrame) =>

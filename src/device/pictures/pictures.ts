@@ -1,6 +1,7 @@
 import { WorkerPool } from '../workers';
 import type { Bounds } from './compressToSize';
 import type { tasks } from './pictureWorker';
+import workerAddress from './pictureWorker?worker&url';
 
 type Tasks = typeof tasks;
 
@@ -24,10 +25,7 @@ export async function lightenImage(file: Blob): Promise<Blob> {
 }
 
 /** Two photographs at once: each takes up to a hundred megabytes while it is worked on. */
-const workers = new WorkerPool(
-  () => new Worker(new URL('./pictureWorker.ts', import.meta.url), { type: 'module' }),
-  2,
-);
+const workers = new WorkerPool(workerAddress, 2);
 
 const ask = <Task extends keyof Tasks>(task: Task, order: Parameters<Tasks[Task]>[0]) =>
   workers.ask<Awaited<ReturnType<Tasks[Task]>>>({ task, order });

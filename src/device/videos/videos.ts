@@ -1,5 +1,7 @@
 import { askWorker } from '../workers';
+import conversionAddress from './conversionWorker?worker&url';
 import type { News, tasks } from './videoWorker';
+import videoAddress from './videoWorker?worker&url';
 
 type Tasks = typeof tasks;
 
@@ -27,11 +29,12 @@ export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoW
 /** What lies between two times, in seconds, as it was recorded. */
 export const trimVideo = (file: Blob, start: number, end: number) => ask('trim', { file, start, end });
 
-/** A video that the browser can't play, as one that it can. It takes about as long as the video does. */
-export function convertVideo(file: Blob, signal?: AbortSignal): Promise<Blob> {
-  const worker = new Worker(new URL('./conversionWorker.ts', import.meta.url), { type: 'module' });
-  return askWorker<Blob>(worker, file, [], { signal });
-}
+/**
+ * A video that the browser can't play, as one that it can; empty when nobody can read it. It takes about as long as the
+ * video does.
+ */
+export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
+  askWorker<Blob>(conversionAddress, file, { signal });
 
 /** Pictures at these times, in seconds and ascending; each is given as soon as it is there. */
 export const readVideoFrames = (
@@ -46,10 +49,9 @@ function ask<Task extends keyof Tasks>(
   { onProgress, signal }: VideoWork = {},
   onFrame?: (frame: Blob) => void,
 ) {
-  const worker = new Worker(new URL('./videoWorker.ts', import.meta.url), { type: 'module' });
   const onNews = (news: News) => {
     if ('share' in news) onProgress?.(news.share);
     else onFrame?.(news.frame);
   };
-  return askWorker<Awaited<ReturnType<Tasks[Task]>>, News>(worker, { task, order }, [], { onNews, signal });
+  return askWorker<Awaited<ReturnType<Tasks[Task]>>, News>(videoAddress, { task, order }, { onNews, signal });
 }
