@@ -15,7 +15,7 @@ it('tells a photo with a face from others, beside the page', async () => {
   const showsFace = (picture: Buffer) =>
     page.evaluate(async (base64) => {
       const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
-      return window.checkAvatarFace(new Blob([bytes]))();
+      return window.checkAvatarFace(new Blob([bytes])).inTime();
     }, picture.toString('base64'));
 
   // The first look brings the models; nobody who saves a picture waits for them.
@@ -34,11 +34,11 @@ it('sees the face in a photo also when the line lost once what finds it', async 
     requests.push(route.request().url());
     await (requests.length === 1 ? route.abort() : route.continue());
   });
-  const showsFace = await page.evaluateHandle(
+  const face = await page.evaluateHandle(
     (base64) =>
       window.checkAvatarFace(new Blob([Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))])),
     readFileSync(`${people}/sample1.jpg`, 'base64'),
   );
-  await expect.poll(() => showsFace.evaluate((ask) => ask()), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => face.evaluate((check) => check.inTime()), { timeout: 20_000 }).toBe(true);
   expect(requests).toHaveLength(2);
 });

@@ -17,12 +17,17 @@ export const fetchFaceModels = (): void =>
 /** In ms: somebody who saves a picture waits no longer for what is found in it. */
 const PATIENCE = 1500;
 
-/**
- * Looks for a face with both eyes and the nose from the moment in which a picture is chosen. What this gives tells
- * whether there is one. A picture that can't be looked at, or not in time, counts as one without: nobody is kept from
- * an avatar for that.
- */
-export function checkAvatarFace(file: Blob): () => Promise<boolean> {
+export interface FaceCheck {
+  /** Whether there is a face. A picture that can't be looked at, or not in time, counts as one without for now. */
+  inTime(): Promise<boolean>;
+  /** Whether one was found only after that, and no other picture has been chosen since. */
+  late(): Promise<boolean>;
+}
+
+let latest: Promise<boolean>;
+
+/** Looks for a face with both eyes and the nose from the moment in which a picture is chosen. */
+export function checkAvatarFace(file: Blob): FaceCheck {
   const look = () => createImageBitmap(file).then(findFace);
   // The line may have lost one of the models, and that would be held against the picture for good.
   const check = look()
@@ -31,5 +36,16 @@ export function checkAvatarFace(file: Blob): () => Promise<boolean> {
       (face) => face?.hasEyesAndNose ?? false,
       () => false,
     );
-  return () => Promise.race([check, new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false))]);
+  latest = check;
+  let isTold = false;
+  return {
+    async inTime() {
+      const isOver = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false));
+      isTold = await Promise.race([check, isOver]);
+      return isTold;
+    },
+    async late() {
+      return (await check) && !isTold && latest === check;
+    },
+  };
 }

@@ -11,8 +11,9 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { yearsBefore } from '@/ui_kit/inputs/dateParts';
-import { checkAvatarFace, fetchFaceModels } from '../face/findFace';
-import { enterMainScreen, type LoginServices } from '../routeByUserStatus';
+import { checkAvatarFace, type FaceCheck, fetchFaceModels } from '../face/findFace';
+import { tellLateFace } from '../face/tellLateFace';
+import { enterMainScreen } from '../routeByUserStatus';
 import { generateRandomNickname } from './randomNickname';
 
 const MIN_NICKNAME_LENGTH = 2;
@@ -22,14 +23,14 @@ const noAvatar = { avatar: '', isFace: false };
 export class InitProfileController implements PageController {
   avatar?: LocalFile;
   /** Looking for a face takes a while: it begins while the user still types. */
-  private isFace = async () => false;
+  private face?: FaceCheck = undefined;
   nickname = '';
   birthday?: Date;
   /** Where the birthday's wheels stand. They stay there when the sheet is cancelled. */
   pickedBirthday: Date;
   private readonly work: ButtonWork;
 
-  constructor(private readonly services: LoginServices & Pick<Services, 'device' | 'reportError'>) {
+  constructor(private readonly services: Services) {
     this.work = new ButtonWork(services.reportError);
     this.pickedBirthday = yearsBefore(new Date(), 25);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -79,6 +80,7 @@ export class InitProfileController implements PageController {
       // From now on a start leads straight into the app.
       await this.services.store.setInt('user_status', UserStatus.NormalUser);
       await enterMainScreen(this.services);
+      void tellLateFace(this.services, this.face);
     });
     // A photo that can't be sent keeps nobody out: it can be chosen again in the profile.
     if (avatarFailed) await this.submit(await wantsToRetry());
@@ -91,7 +93,7 @@ export class InitProfileController implements PageController {
   private setAvatar(photo: LocalFile): void {
     this.dropAvatar();
     this.avatar = photo;
-    this.isFace = checkAvatarFace(photo.file);
+    this.face = checkAvatarFace(photo.file);
   }
 
   private dropAvatar(): void {
@@ -104,7 +106,7 @@ export class InitProfileController implements PageController {
     const { avatar: photo, services } = this;
     if (!photo) return noAvatar;
     const avatar = await uploadAvatar(photo).catch(services.reportError);
-    return avatar ? { avatar, isFace: await this.isFace() } : undefined;
+    return avatar ? { avatar, isFace: await this.face!.inTime() } : undefined;
   }
 
   private report(event: string): void {

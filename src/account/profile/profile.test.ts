@@ -8,7 +8,7 @@ import { InitProfileController } from './InitProfileController';
 import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 
-vi.mock('../face/findFace', () => ({ checkAvatarFace: () => async () => true, fetchFaceModels: () => {} }));
+vi.mock('../face/findFace', () => ({ checkAvatarFace: () => undefined, fetchFaceModels: () => {} }));
 vi.mock('@/media/avatar', () => ({
   pickAvatarPhoto: async () => ({ file: new Blob(['no picture']), path: 'local:1' }),
   uploadAvatar: async () => {

@@ -1,6 +1,7 @@
 import { create, equals, type JsonObject } from '@bufbuild/protobuf';
 import { action, makeAutoObservable, reaction, runInAction } from 'mobx';
-import { checkAvatarFace } from '@/account/face/findFace';
+import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
+import { tellLateFace } from '@/account/face/tellLateFace';
 import { keptReply } from '@/api/client/callApi';
 import { isUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
@@ -35,7 +36,7 @@ export class ProfileEditController {
   /** Pictures that are on the phone only for this page. */
   private readonly picked = new Set<LocalPath>();
   /** Looking for a face takes a while: it begins while the user still edits. */
-  private isFace = async () => false;
+  private face?: FaceCheck = undefined;
   private readonly album: PrivateAlbum;
   private readonly choices: Choices;
   private readonly work: ButtonWork;
@@ -119,7 +120,7 @@ export class ProfileEditController {
 
   setAvatar({ path, file }: LocalFile): void {
     this.change({ avatar: path });
-    this.isFace = checkAvatarFace(file);
+    this.face = checkAvatarFace(file);
   }
 
   /** What the back end has by now, without a save of this page. */
@@ -159,6 +160,7 @@ export class ProfileEditController {
       const changes = { ...choices.unheard('profile', userId), ...this.changes };
       const before = Object.keys(changes).map((field) => [field, saved![field as keyof ProfileChanges]]);
       if (!(await choices.choose('profile', userId, changes, Object.fromEntries(before)))) return;
+      void tellLateFace(this.services, this.face);
       await this.showSaved(this.profile!);
       this.forget();
       this.leave();
@@ -189,7 +191,7 @@ export class ProfileEditController {
       if (isLocalPath(avatar)) {
         const file = await this.services.openMedia(avatar);
         const address = await uploadImage(file, 'profile');
-        this.change({ avatar: address, isFace: await this.isFace() });
+        this.change({ avatar: address, isFace: await this.face?.inTime() });
       }
       if (isLocalPath(backgroundImage)) {
         const file = await this.services.openMedia(backgroundImage);

@@ -1,6 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { checkAvatarFace } from '@/account/face/findFace';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import {
   FriendshipPurpose,
@@ -25,7 +26,7 @@ import { ProfileEditController } from './ProfileEditController';
 import { findRegionPath, locatedRegion, worldRegions } from './pickers/regions';
 import { profileCompletion } from './profileCompletion';
 
-vi.mock('@/account/face/findFace', () => ({ checkAvatarFace: () => async () => true }));
+vi.mock('@/account/face/findFace', () => ({ checkAvatarFace: vi.fn() }));
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
 const stored = {
@@ -68,6 +69,7 @@ async function startEditor() {
 
 beforeEach(() => {
   vi.mocked(uploadImage).mockReset().mockResolvedValue('quon-audit-test/ui/new.jpg');
+  vi.mocked(checkAvatarFace).mockReturnValue({ inTime: async () => true, late: async () => false });
 });
 
 it('what was edited before the profile arrives stays, and a refused save keeps it all', async () => {
@@ -148,6 +150,20 @@ it('whoever saves just as the line is gone isn’t told to try again: it holds',
   expect(leave).toHaveBeenCalledOnce();
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(overlay.toast).toBeUndefined();
+});
+
+it('a face that is found only after the save counts, too', async () => {
+  const { services, editor, saves } = await startEditor();
+  await editor.load();
+  let find = (_isFound: boolean) => {};
+  const late = new Promise<boolean>((resolve) => {
+    find = resolve;
+  });
+  vi.mocked(checkAvatarFace).mockReturnValue({ inTime: async () => false, late: () => late });
+  editor.setAvatar(await services.device.files.add(new Blob(['face'])));
+  await editor.save();
+  find(true);
+  await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
 });
 
 it('a photo that was uploaded once is not sent again, and without one nothing is saved', async () => {
