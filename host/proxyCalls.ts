@@ -108,7 +108,11 @@ function translateReply({ headers, frames, trailers }: Reply): Buffer {
   // A call that fails at once has its status among the headers and no trailers.
   const status = trailers ?? headers;
   if (status['grpc-status'] !== undefined) {
-    return Buffer.concat([...uncompressed(frames), trailerFrame(status)]);
+    // By its date phones learn how wrong their clocks are.
+    return Buffer.concat([
+      ...uncompressed(frames),
+      trailerFrame({ ...(headers.date && { date: headers.date }), ...status }),
+    ]);
   }
   const isOther = headers[':status'] && !headers['content-type']?.startsWith('application/grpc');
   const reason = isOther

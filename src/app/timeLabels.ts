@@ -1,4 +1,5 @@
 import { createAtom } from 'mobx';
+import { serverNow } from '@/device/serverClock';
 import { formatDate, isWithinPastWeek } from './dates';
 import { t, texts } from './texts/texts';
 
@@ -22,7 +23,7 @@ const DAY = 24 * HOUR;
 
 /** How long ago something was, or its date after a week. Takes milliseconds. */
 export function relativeTimeText(time: number): string {
-  const age = Math.max(Date.now() - time, 0);
+  const age = Math.max(serverNow() - time, 0);
   if (age < MINUTE) return t('justNow');
   if (age < HOUR) return t('minutesAgo', { x: Math.floor(age / MINUTE) });
   if (age < DAY) return t('hoursAgo', { x: Math.floor(age / HOUR) });
@@ -52,7 +53,8 @@ function dayLabel(time: number): string {
   if (isIn(0)) return '';
   if (isIn(-1)) return t('yesterday');
   const date = new Date(time);
-  if (isWithinPastWeek(time)) return date.toLocaleDateString(texts.language, { weekday: 'long' });
+  if (isWithinPastWeek(time, serverNow()))
+    return date.toLocaleDateString(texts.language, { weekday: 'long' });
   return calendarDay(date, date.getFullYear() !== new Date().getFullYear());
 }
 
@@ -65,7 +67,7 @@ export function calendarDay(date: Date, hasYear = true): string {
 
 /** Counted from today. */
 function startOfDay(day: number): number {
-  const now = new Date();
+  const now = new Date(serverNow());
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + day).getTime();
 }
 
@@ -77,7 +79,7 @@ function awaitMidnight(): void {
   timer = setTimeout(() => {
     midnight.reportChanged();
     awaitMidnight();
-  }, startOfDay(1) - Date.now());
+  }, startOfDay(1) - serverNow());
 }
 
 /** Timers rest while the phone sleeps: whoever comes back to the app may do so on another day. */

@@ -9,6 +9,9 @@ import { Login } from '@/api/schema/gen/user/v1/user_pb';
 import { listen, startHost } from '../../host/hostForTests';
 import { authority } from '../../host/settings';
 import { openGateway } from './gateway';
+import { serverNow } from './serverClock';
+
+const HOUR = 3_600_000;
 
 const lines: WebSocket[] = [];
 /** Where lines end that open while the phone is without signal. */
@@ -49,7 +52,11 @@ it('carries answers and refusals whole, and words its own failures as callers ex
       ({ code, rawMessage }: ConnectError) => [code, rawMessage],
     );
 
+  const { now } = Date;
+  const wrong = vi.spyOn(Date, 'now').mockImplementation(() => now() + 6 * HOUR);
   expect((await client.getPublicKey({})).value).toBe('公钥');
+  expect(Math.abs(serverNow() - now())).toBeLessThan(HOUR);
+  wrong.mockRestore();
   expect(await failure(client.loginByPwd({}))).toEqual([Code.InvalidArgument, '密码错误，请重新输入']);
   expect(await failure(client.loginBySms({}, { timeoutMs: 100 }))).toEqual([
     Code.DeadlineExceeded,

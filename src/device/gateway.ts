@@ -1,6 +1,7 @@
 import { Code, ConnectError, type Transport } from '@connectrpc/connect';
 import { createGrpcWebTransport } from '@connectrpc/connect-web';
 import { CallSocket } from './CallSocket';
+import { learnTimeSince } from './serverClock';
 
 /** The way to the back end's gateway: the host carries every call there as gRPC. */
 export function openGateway(hostAddress = ''): Transport {
@@ -11,7 +12,12 @@ export function openGateway(hostAddress = ''): Transport {
       line.call(String(path), headers as Headers, body as Uint8Array, signal),
   });
   return {
-    unary: (...call) => transport.unary(...call).catch(rename),
+    async unary(...call) {
+      const asked = Date.now();
+      const answer = await transport.unary(...call).catch(rename);
+      learnTimeSince(asked, answer.trailer.get('date') ?? '');
+      return answer;
+    },
     stream: (...call) => transport.stream(...call).catch(rename),
   };
 }

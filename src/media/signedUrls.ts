@@ -1,7 +1,7 @@
 import { apiEnvironment } from '@/api/client/environment';
 import { ThirdOss } from '@/api/client/third';
 import { isSigned, mediaHosts } from '@/app/addresses';
-import { storeNow } from './upload/storeClock';
+import { serverNow } from '@/device/serverClock';
 
 const KEPT_MS = 60 * 60 * 1000;
 const MAX_URLS = 100;
@@ -18,7 +18,7 @@ function needsSigning(url: string): boolean {
   if (!isSigned(url)) return url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
   const { searchParams } = new URL(url);
   const expires = searchParams.get('x-oss-expires');
-  return expires !== null && signedAt(searchParams) + Number(expires) * 1000 <= storeNow();
+  return expires !== null && signedAt(searchParams) + Number(expires) * 1000 <= serverNow();
 }
 
 /** From then on the store counts the seconds of a signature; without a date, from 1970. */

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t } from '@/app/texts/texts';
+import { serverNow } from '@/device/serverClock';
 import type { MessageRecord } from '@/im/client/store/records';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -27,7 +28,7 @@ export const SnapBubble = observer(function SnapBubble({ chat, message, content,
 });
 
 const isSeen = ({ extra }: MessageRecord) => extra.revoker !== '';
-const isFresh = ({ timestamp }: MessageRecord) => Date.now() - timestamp * 1000 < DAY;
+const isFresh = ({ timestamp }: MessageRecord) => serverNow() - timestamp * 1000 < DAY;
 const canOpen = (message: MessageRecord) => !isSeen(message) && isFresh(message);
 
 interface SnapStateProps {

@@ -1,5 +1,6 @@
 import { type TextKey, t } from '@/app/texts/texts';
 import { copyText } from '@/device/clipboard';
+import { serverNow } from '@/device/serverClock';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { ExchangeContent, TextContent } from '@/im/contents';
 import { inReadersLanguage } from '@/im/service/inReadersLanguage';
@@ -16,7 +17,7 @@ interface MenuAction {
 }
 
 /** What can be done with a message at this moment. */
-export function menuActions(chat: ChatModel, message: MessageRecord, now = Date.now()): MenuAction[] {
+export function menuActions(chat: ChatModel, message: MessageRecord, now = serverNow()): MenuAction[] {
   const { status, timestamp } = message;
   const body = inReadersLanguage(message.body);
   const isSent = status === MessageStatus.sent;

@@ -1,6 +1,7 @@
 import type { Services } from '@/app/services';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { networkKinds } from '@/device/connectivity';
+import { serverNow } from '@/device/serverClock';
 import { openSocket } from '@/device/socket';
 import { type ImPorts, systemClock } from '@/im/client/ports';
 
@@ -9,7 +10,7 @@ export function phonePorts({ store }: Services): ImPorts {
   return {
     openSocket,
     networkKinds,
-    clock: systemClock,
+    clock: { ...systemClock, now: serverNow },
     random: Math.random,
     randomBytes: (length) => crypto.getRandomValues(new Uint8Array(length)),
     preferences: {

@@ -1,6 +1,6 @@
 import { apiEnvironment } from '@/api/client/environment';
 import { ThirdSts } from '@/api/client/third';
-import { storeNow } from './storeClock';
+import { serverNow } from '@/device/serverClock';
 
 /** Lets the phone upload by itself for a while. */
 export interface ObjectStoreCredential {
@@ -21,7 +21,7 @@ export async function credentialsFromStore(): Promise<ObjectStoreCredential> {
     expiration: store.getString('oss_expiration'),
     securityToken: store.getString('oss_security_token'),
   };
-  if (Object.values(stored).every(Boolean) && storeNow() <= Date.parse(stored.expiration)) return stored;
+  if (Object.values(stored).every(Boolean) && serverNow() <= Date.parse(stored.expiration)) return stored;
   const fresh = await ThirdSts.getAliCredential();
   if (!fresh) throw new Error('No credential for the object store');
   return fresh;

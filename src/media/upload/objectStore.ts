@@ -3,8 +3,8 @@ import { sha1 } from '@noble/hashes/legacy.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { storeEndpoint } from '@/app/addresses';
 import { UploadRefusal, upload } from '@/device/http';
+import { learnTime, serverNow } from '@/device/serverClock';
 import { credentialsFromStore, forgetCredentials, type ObjectStoreCredential } from './credentials';
-import { learnTime, storeNow } from './storeClock';
 
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
@@ -66,7 +66,7 @@ export function signRequest(
   resource: string,
   headers: Record<string, string>,
 ): Record<string, string> {
-  const date = new Date(storeNow()).toUTCString();
+  const date = new Date(serverNow()).toUTCString();
   const dated: Record<string, string> = {
     ...headers,
     'x-oss-date': date,

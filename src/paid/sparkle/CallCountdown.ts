@@ -10,6 +10,7 @@ import {
 import { nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { inSession, ofSession, type SessionPart } from '@/app/session/Session';
+import { serverNow } from '@/device/serverClock';
 
 const minutes: Record<CallDuration, number> = {
   [CallDuration.HalfHour]: 30,
@@ -63,7 +64,7 @@ export class CallCountdown implements SessionPart {
 
   /** It was paid for: it runs, whether or not the server can say so just now. */
   begin(duration: CallDuration): void {
-    const endTime = timestampFromMs(Date.now() + minutes[duration] * 60_000);
+    const endTime = timestampFromMs(serverNow() + minutes[duration] * 60_000);
     this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));
   }
 
@@ -86,7 +87,7 @@ export class CallCountdown implements SessionPart {
   private tick(): void {
     runInAction(() => {
       const { hasCalling, endTime } = this.callInfo!;
-      const left = hasCalling ? Number(endTime?.seconds ?? 0) - Date.now() / 1000 : 0;
+      const left = hasCalling ? Number(endTime?.seconds ?? 0) - serverNow() / 1000 : 0;
       this.remainingSeconds = Math.max(Math.ceil(left), 0);
     });
     if (!this.isRunning) clearInterval(this.timer);
