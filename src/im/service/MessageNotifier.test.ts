@@ -51,6 +51,13 @@ it('a banner names who wrote what as the user calls him, and opens that chat in 
   expect(navigator.open.map(({ props }) => props.channelID)).toEqual([undefined, ben.uid]);
 });
 
+it('the first message of a group is announced under its name', async () => {
+  const group = { id: 'group-1', name: '周末爬山', logo: '', members: [ann.uid, ben.uid] };
+  world.backend.messenger.chats.groups.put(group);
+  world.backend.messenger.sendAs(ben.uid, group.id, { type: 11, text: { content: '几点出发' } });
+  await eventually(() => expect(banner()?.name).toBe(group.name));
+});
+
 it('in the background a notification takes its place, whose tap opens the right page', async () => {
   enter('hidden');
   world.say(ben, ann, '晚上见[1003]');

@@ -1,3 +1,4 @@
+import { ImChannel } from '@/api/client/im';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -90,7 +91,11 @@ export class MessageNotifier {
     const system = systemChannelOf(channel.channelId);
     if (system) return { name: t(system.title), avatar: system.avatar };
     const { channelName: name, avatar } = channel;
-    if (channel.channelType === ChannelType.group) return { name, avatar };
+    if (channel.channelType === ChannelType.group) {
+      // The first message of a group comes before its name.
+      const info = name ? undefined : await ImChannel.getInfo(channel.channelId, true).catch(() => undefined);
+      return { name: info?.name ?? name, avatar: info?.logo ?? avatar };
+    }
     const user = await this.im.users.get(channel.channelId);
     return { name: user.alias || user.nickname || name, avatar: user.avatar };
   }
