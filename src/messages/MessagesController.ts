@@ -103,10 +103,9 @@ export class MessagesController {
     if (!(await showConfirmDialog({ title: t('ignoreAllUnread'), content: t('ignoreAllUnreadQuestion') })))
       return;
     const { im, list } = this;
-    for (const conversation of list.unread) void im.markRead(conversation);
     im.visits.set(0);
     this.togglePanel();
-    await im.conversations.clearAllUnread();
+    await im.markAllRead(list.unread);
   }
 
   turnOnlyVerified(isOn: boolean): void {

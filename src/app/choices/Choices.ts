@@ -34,6 +34,9 @@ export const COMMIT_DELAY = 2000;
 /** After so many ms another phone's word counts for more. */
 const OUTDATED = 3 * 24 * 60 * 60 * 1000;
 
+/** In ms. */
+const WRITE_DELAY = 100;
+
 /** Newer than what an earlier run kept of the server's answers, older than any answer to this one. */
 const LAST_RUN = KEPT + 0.5;
 
@@ -65,6 +68,7 @@ export class Choices {
   private readonly answered = new Map<string, Answered>();
   private readonly followers = new Map<ChoiceName, Set<Show>>();
   private untilBack?: Promise<void>;
+  private writing?: ReturnType<typeof setTimeout>;
   private readonly backoff = new Backoff();
   private hasEnded = false;
 
@@ -106,7 +110,7 @@ export class Choices {
     const waits = delay > 0 && !protects(name, value, subject);
     if (waits) choice.timer = setTimeout(() => void this.tell(key), delay);
     this.put(choice);
-    this.save();
+    this.save(choice);
     this.show(choice, value);
     if (!waits) await this.tell(key);
     return this.held.get(key)?.value === value;
@@ -178,7 +182,7 @@ export class Choices {
       if (isAccepted) latest.before = choice.value;
       if (latest !== choice) continue;
       this.open.delete(key);
-      this.save();
+      this.save(choice);
       if (isAccepted) this.remember(choice);
       this.show(choice, choice.before);
     }
@@ -234,7 +238,15 @@ export class Choices {
     for (const show of this.followers.get(name) ?? []) show(subject, value);
   }
 
-  private save(): void {
+  /** A thousand chats may be read at once: that is written down together, a moment later. */
+  private save({ name }: Choice): void {
+    if (name === 'read') this.writing ??= setTimeout(() => this.write(), WRITE_DELAY);
+    else this.write();
+  }
+
+  private write(): void {
+    clearTimeout(this.writing);
+    this.writing = undefined;
     const choices = [...this.open.values()];
     const kept = choices.map(({ name, subject, value, before, chosen }) => [
       name,

@@ -7,7 +7,7 @@ import { ofSession } from '@/app/session/Session';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
 import type { ImPorts } from '@/im/client/ports';
-import type { ChannelKey } from '@/im/client/store/records';
+import type { ChannelKey, ConversationItem } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
@@ -207,6 +207,17 @@ export class ImController implements ImSession {
       // Where nothing has been written yet, all that the server has is news.
       reading.newestSeq > 0 && choicesOf(this.services).choose('read', channelId, reading, undefined),
     ]);
+  }
+
+  /** The same for a thousand conversations, which one by one would keep a phone busy for half a minute. */
+  async markAllRead(conversations: readonly ConversationItem[]): Promise<void> {
+    this.notifier.onAllRead().catch(this.services.reportError);
+    const { imUid: reader } = this.services.currentUser.profile;
+    for (const { channelId, channelType, lastMsgSeq: newestSeq } of conversations) {
+      const reading = { channelType, newestSeq, reader };
+      if (newestSeq > 0) void choicesOf(this.services).choose('read', channelId, reading, undefined);
+    }
+    await this.conversations.clearAllUnread();
   }
 
   onAppPaused({ keepConnection }: { keepConnection: boolean }): void {

@@ -57,6 +57,11 @@ export class MessageNotifier {
     await this.services.notifications.clear(`${linkTo(channel)}&`);
   }
 
+  async onAllRead(): Promise<void> {
+    banners.dismiss('message');
+    await this.services.notifications.clear(CHAT_LINK);
+  }
+
   /** One word about all that came at once: of the newest message that the user wants to hear of. */
   private async notifyNewest(messages: readonly MessageRecord[]): Promise<void> {
     const newestFirst = messages.toReversed().sort((one, other) => other.timestamp - one.timestamp);
@@ -144,8 +149,10 @@ export class MessageNotifier {
 /** Who writes to a teenager, and what, is not for him either, while his mode closes the chats. */
 const areChatsClosed = () => navigator.isLocked('/convo_convo_person');
 
+const CHAT_LINK = 'quonapp://convo/chat?';
+
 const linkTo = ({ channelId, channelType }: ChannelKey) =>
-  `quonapp://convo/chat?imid=${channelId}&type=${channelType}`;
+  `${CHAT_LINK}imid=${channelId}&type=${channelType}`;
 
 /** Phones take 31 bits. */
 function notificationId(messageId: string): number {
