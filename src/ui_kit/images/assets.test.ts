@@ -5,7 +5,7 @@ import { assetUrl } from './assets';
 
 const root = fileURLToPath(new URL('../../..', import.meta.url));
 
-/** Names such as assets/images/common_left.svg, and addresses in style sheets such as /source/update_bg.svg. */
+/** Names such as assets/images/common_left.svg, and addresses in style sheets such as /source/placehold_light.svg. */
 const NAMES = /assets\/(?:images|source|svgs|chat)\/[\w./]+\.\w+/g;
 const ADDRESSES = /url\("?(\/(?:images|source|svgs|chat)\/[\w./]+)/g;
 
