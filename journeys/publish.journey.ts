@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Worker } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { newUser } from './support/backEnd';
@@ -191,6 +191,21 @@ it('a video in a format that no browser knows is shown and saved all the same', 
   await page.getByTestId('video_show').getByRole('button', { name: '保存' }).tap();
   await saved;
   await page.getByText('保存成功').waitFor();
+});
+
+it('a video that nobody can read is given up, and not tried again whenever the line is back', async () => {
+  const { postId } = await postWithVideo();
+  const { page, errors } = await signedInPhone();
+  const body = Buffer.from('\0\0\0\x18ftypmp42\0\0\0\0mp42isom and no pictures');
+  await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ body, contentType: 'video/mp4' }));
+  await openLink(page, `quonapp://post/video?id=${postId}`);
+  const isGivenUp = () => errors.some((error) => error.includes('in no known format'));
+  await expect.poll(isGivenUp, { timeout: 40_000 }).toBe(true);
+  const predicate = (worker: Worker) => worker.url().includes('conversionWorker');
+  const again = page.waitForEvent('worker', { predicate, timeout: 3000 }).catch(() => undefined);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  expect(await again).toBeUndefined();
+  errors.length = 0;
 });
 
 interface Heard {

@@ -37,7 +37,8 @@ export function usePlayable(address: string) {
         setCopy({ of: address });
         reportError(error);
         // What converts it is large, and the line may have broken off meanwhile.
-        if (!isLeft) stopWaiting = onceOnline(() => setRefused({ ...refused }));
+        if (!isLeft && !(error instanceof Unplayable))
+          stopWaiting = onceOnline(() => setRefused({ ...refused }));
       },
     );
     return () => {
@@ -68,6 +69,9 @@ function isFormatUnknown({ error, videoWidth }: HTMLVideoElement): boolean {
   return error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED || error.code === MediaError.MEDIA_ERR_DECODE;
 }
 
+/** Another attempt would end alike. */
+class Unplayable extends Error {}
+
 async function makeCopy(cache: MediaCache, { address, mayPlay }: Refused): Promise<Blob> {
   const answer = await fetch(address);
   const file = await answer.blob();
@@ -80,5 +84,7 @@ async function makeCopy(cache: MediaCache, { address, mayPlay }: Refused): Promi
     );
   if (mayPlay && (await plays())) return file;
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()));
-  return cache.findOrMake(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
+  const copy = await cache.findOrMake(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
+  if (copy.size === 0) throw new Unplayable('The video is in no known format');
+  return copy;
 }
