@@ -31,14 +31,8 @@ export function showVendorScreen<Answer>(
     const scrim = build('div', styles.scrim, [screen]);
     scrim.dataset.testid = 'vendor_screen';
     scrim.onclick = ({ target }) => target === scrim && !screen.inert && answer();
-    scrim.addEventListener('click', ignoreSecondTap, { capture: true });
     phoneScreen().append(scrim);
   });
-}
-
-/** The second half of a double tap was meant for the button below: it must not agree to anything. */
-function ignoreSecondTap(event: MouseEvent): void {
-  if (event.detail > 1) event.stopPropagation();
 }
 
 export interface VendorLook {
