@@ -220,6 +220,19 @@ describe('media', () => {
     errors.length = 0;
   });
 
+  it('is given up when its address is none, as another client may send it, and holds up nothing', async () => {
+    const store = await listen(createServer((_, response) => response.end('GIF89a')));
+    const { page, errors } = await openDevice({ store });
+    const outcomes = await page.evaluate(async () => {
+      const { http, mediaCache } = window.device;
+      const load = (address: string) => mediaCache.load(address, address).then(({ size }) => size);
+      const wrong = [...'abcd'].map((address) => load(address).catch(http.isUnreached));
+      return Promise.all([...wrong, load('https://cdn.quon.test/a')]);
+    });
+    expect(outcomes).toEqual([false, false, false, false, 6]);
+    errors.length = 0;
+  });
+
   it('comes before all that was on its way to a page which the user has left', async () => {
     const asked: [path: string | undefined, answer: ServerResponse][] = [];
     const store = await listen(createServer(({ url }, response) => void asked.push([url, response])));

@@ -50,7 +50,7 @@ export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest
  * (in ms).
  */
 export const download = (url: string, headers: HttpRequest, longestSilence: number): Promise<Blob> =>
-  receive(upstreamAddress(url, headers), longestSilence, { path: new URL(url).pathname, isSecret: true });
+  receive(upstreamAddress(url, headers), longestSilence, { path: url.split('?', 1)[0], isSecret: true });
 
 /** The same for the app's own files, which the browser keeps. */
 export function receive(
