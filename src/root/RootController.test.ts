@@ -199,6 +199,8 @@ it('goes to the background once and comes back once', async () => {
   enterState('resumed');
   enterState('hidden');
   enterState('paused');
+  enterState('inactive');
+  expect(resumed).toHaveBeenCalledTimes(1);
   enterState('resumed');
   expect([paused.mock.calls.length, resumed.mock.calls.length]).toEqual([1, 1]);
   await minutes(0);

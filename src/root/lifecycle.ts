@@ -22,7 +22,8 @@ export function followLifecycle(services: Services): () => void {
       leftAt = Date.now();
       void choicesOf(services).flush();
       im.onAppPaused({ keepConnection: push.notifiesItself });
-    } else if (state === 'resumed' && leftAt !== undefined) {
+    } else if ((state === 'resumed' || state === 'inactive') && leftAt !== undefined) {
+      // A window may be seen again beside another one in which its user works on.
       if (Math.abs(Date.now() - leftAt) > LONG_AWAY) void dropDeadConnections();
       leftAt = undefined;
       renewDayLabels();
