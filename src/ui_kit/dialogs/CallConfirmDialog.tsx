@@ -6,15 +6,17 @@ import { outsideApps } from '@/device/outsideApps';
 import { Pressable } from '../buttons/Pressable';
 import { showToast } from '../feedback/overlay';
 import styles from './CallConfirmDialog.module.css';
+import { firstNumberIn } from './firstNumberIn';
 
 /** Offers to dial a place's number; where nothing can dial, the number is copied. */
 export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: { phone: string }) {
   const close = useClose();
   const call = async () => {
-    const number = `tel:${firstNumberIn(phone)}`;
-    if (outsideApps.canOpen(number)) {
+    const number = firstNumberIn(phone);
+    const address = `tel:${number}`;
+    if (number && outsideApps.canOpen(address)) {
       close();
-      outsideApps.open(number);
+      outsideApps.open(address);
     } else {
       await copyText(phone);
       showToast(t('callFailed'));
@@ -32,7 +34,3 @@ export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: 
     </div>
   );
 });
-
-/** Whoever wrote it may have put two numbers there, or words. An extension follows after a pause. */
-const firstNumberIn = (phone: string) =>
-  (phone.match(/[+\d][\d ().,;–-]*/)?.[0] ?? '').replace(/[^\d+,;]|[,; ]+$/g, '');
