@@ -36,6 +36,8 @@ export interface Shared {
 /** WeChat takes no larger picture beside a link. */
 const THUMBNAIL = { width: 200, height: 200 };
 const THUMBNAIL_MEGABYTES = 30_720 / 1_048_576;
+/** In ms: for so long a link waits for its picture. */
+const THUMBNAIL_TIMEOUT = 3000;
 
 /** One post, person or place on its way to chats, to other apps, or out as a link. */
 export class ShareController implements PageController {
@@ -85,7 +87,7 @@ export class ShareController implements PageController {
     return this.leave(async ({ subject: title, content: description, image, url }) => {
       const { weChat } = this.services.device;
       if (!(await weChat.isWeChatInstalled())) return showToast(t('wechatNotInstalled'));
-      const thumbnail = await this.thumbnailOf(image);
+      const thumbnail = await this.work.run(() => this.thumbnailOf(image));
       await weChat.shareWebPage({ url, title, description, thumbnail, scene });
     });
   }
@@ -149,12 +151,12 @@ export class ShareController implements PageController {
     runInAction(() => Object.assign(this, { hasWeChat, hasQq }));
   }
 
-  /** A link goes without its picture rather than not at all. */
-  private async thumbnailOf(image: string): Promise<Blob | undefined> {
-    try {
-      return await compressImageToSize(await this.services.openMedia(image), THUMBNAIL_MEGABYTES, THUMBNAIL);
-    } catch {
-      return undefined;
-    }
+  /** A link goes without its picture rather than late or not at all. */
+  private thumbnailOf(image: string): Promise<Blob | undefined> {
+    const made = this.services
+      .openMedia(image)
+      .then((file) => compressImageToSize(file, THUMBNAIL_MEGABYTES, THUMBNAIL));
+    const late = new Promise<undefined>((resolve) => setTimeout(resolve, THUMBNAIL_TIMEOUT));
+    return Promise.race([made, late]).catch(() => undefined);
   }
 }

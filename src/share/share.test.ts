@@ -75,3 +75,17 @@ it('lets nothing out that isn’t approved, and copies a link as a sentence', as
   vi.unstubAllGlobals();
   for (const layer of navigator.open) navigator.close(layer);
 });
+
+it('a link leaves for WeChat without a picture that doesn’t come', async () => {
+  const { services } = await world.startApp(world.person('安'));
+  const shareWebPage = vi.fn(async () => {});
+  Object.assign(services.device.weChat, { isWeChatInstalled: async () => true, shareWebPage });
+  const openMedia = () => new Promise<never>(() => {});
+  const link = { subject: '早', content: '', image: 'https://cdn.test/1.jpg', url: 'https://quon.test/p/1' };
+  const share = new ShareController({ ...services, openMedia }, { card, askLink: async () => link });
+  await share.untilLinked();
+  void share.toWeChat('chat');
+  await eventually(() => expect(overlay.isWorking).toBe(true));
+  await eventually(() => expect(shareWebPage).toHaveBeenCalledOnce());
+  expect(overlay.isWorking).toBe(false);
+});
