@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newUser } from './support/backEnd';
-import { drag } from './support/drag';
+import { drag, moveFingers } from './support/drag';
 import { signedInPhone } from './support/signIn';
 
 const soon = { timeout: 20_000 };
@@ -56,9 +56,22 @@ it('a newcomer finds somebody on the map, visits him and comes back to the same 
   await openMap(page);
   const marker = markerOf(page, ben);
   await marker.getByRole('button').tap({ trial: true });
+  const start = await marker.boundingBox();
+  // Two fingers right after a tap, one of them beside it: neither stays on the map, where the next one would zoom.
+  const { x, y } = (await page.getByTestId('home_refresh').boundingBox())!;
+  await page.touchscreen.tap(x + 18, y + 18);
+  await moveFingers(
+    page,
+    () => [
+      [100, 400],
+      [x - 10, y + 18],
+    ],
+    { steps: 1 },
+  );
   await drag(page, [100, 600], [170, 660], { rest: 120 });
   await page.getByTestId('home_refresh').and(page.locator('[aria-busy=false]')).waitFor(soon);
   const before = await marker.boundingBox();
+  expect(Math.abs(before!.y - start!.y - 60)).toBeLessThan(10);
   // The white edge around his face is his, too.
   await marker.tap({ position: { x: 24, y: 5 } });
   await page.getByTestId('user_home').getByText('阿本').first().waitFor();

@@ -27,7 +27,7 @@ export function noteChange(): void {
 
 /**
  * The second half of a double tap means what the first one has pressed: not what has come up there since, nor what was
- * below. Drags may begin at once. Returns the way to stop.
+ * below. Drags may begin at once, and whoever heard a finger come down hears it leave. Returns the way to stop.
  */
 export function guardDoubleTaps(): () => void {
   const listening = new AbortController();
@@ -45,7 +45,7 @@ export function guardDoubleTaps(): () => void {
       if (event.type !== 'pointerdown') event.preventDefault();
     } else if (event.type === 'click') last = { ...finger, time: event.timeStamp };
   };
-  for (const type of ['pointerdown', 'pointerup', 'mousedown', 'click'] as const) {
+  for (const type of ['pointerdown', 'mousedown', 'click'] as const) {
     addEventListener(type, listen, { capture: true, signal: listening.signal });
   }
   return () => listening.abort();
