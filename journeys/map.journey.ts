@@ -101,6 +101,13 @@ it('a filter holds on the map and in the list of people nearby, also after a new
   // Brought onto the other handle, it can be taken back from there.
   await drag(page, [x + width / 2, y + 10], [end, y + 10]);
   await drag(page, [end, y + 10], [x + 250, y + 10]);
+  // A mouse that comes over it with something else in hand moves nothing.
+  const chosen = await low!.getAttribute('aria-valuenow');
+  await page.mouse.move(x, y - 60);
+  await page.mouse.down();
+  await page.mouse.move(x + 50, y + 10);
+  await page.mouse.up();
+  expect(await low!.getAttribute('aria-valuenow')).toBe(chosen);
   // Browsers take a tap right after a drag as its end.
   await page.waitForTimeout(300);
   await page.getByText('保存').tap();

@@ -4,7 +4,7 @@ interface HoldHandlers {
   begins(event: PointerEvent<HTMLElement>): void;
   moves?(event: PointerEvent<HTMLElement>): void;
   /** Lifted, or taken away by the phone ("pointercancel"). */
-  ends(event: PointerEvent<HTMLElement>): void;
+  ends?(event: PointerEvent<HTMLElement>): void;
 }
 
 /**
@@ -16,7 +16,7 @@ export function useHold({ begins, moves, ends }: HoldHandlers) {
   const end = (event: PointerEvent<HTMLElement>) => {
     if (event.pointerId !== finger.current) return;
     finger.current = undefined;
-    ends(event);
+    ends?.(event);
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {

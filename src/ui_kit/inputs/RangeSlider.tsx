@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react';
+import { useHold } from '../gestures/useHold';
 import styles from './RangeSlider.module.css';
 
 export type NumberRange = readonly [low: number, high: number];
@@ -35,8 +36,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
     const { left, width } = track.current!.getBoundingClientRect();
     return Math.round(least + ((clientX - left) / width) * (most - least));
   };
-  const take = (event: PointerEvent<HTMLElement>) => {
-    event.currentTarget.setPointerCapture(event.pointerId);
+  const take = (event: PointerEvent) => {
     const number = numberAt(event);
     const [toLow, toHigh] = [Math.abs(number - value[0]), Math.abs(number - value[1])];
     // Where both handles lie on each other, the one that can move there.
@@ -45,19 +45,26 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
   };
   /** A finger that scrolls the page comes down here, too: the handle waits for one that goes sideways, or taps. */
   const follow = (event: PointerEvent) => {
-    if (!held.current || event.buttons === 0) return;
-    const way = event.clientX - held.current.x;
-    if (!held.current.isMoving && Math.abs(way) > SLOP) {
-      held.current.isMoving = true;
+    const taken = held.current!;
+    const way = event.clientX - taken.x;
+    if (!taken.isMoving && Math.abs(way) > SLOP) {
+      taken.isMoving = true;
       // Whoever takes hold of both at once means the one that can go this way.
-      if (value[0] === value[1]) held.current.end = way < 0 ? 0 : 1;
+      if (value[0] === value[1]) taken.end = way < 0 ? 0 : 1;
     }
-    if (held.current.isMoving) moveTo(held.current.end, numberAt(event));
+    if (taken.isMoving) moveTo(taken.end, numberAt(event));
   };
   /** A finger that only stops the page on its way comes down and leaves here as well, but clicks nothing. */
   const tap = (event: MouseEvent) => {
     if (held.current?.isMoving === false) moveTo(held.current.end, numberAt(event));
   };
+  const finger = useHold({
+    begins: take,
+    moves: follow,
+    ends: ({ type }) => {
+      if (type === 'pointercancel') held.current = undefined;
+    },
+  });
   const handle = (end: 0 | 1) => (
     <span
       className={styles.handle}
@@ -78,15 +85,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
   );
   return (
     // biome-ignore lint/a11y: keys move the handles
-    <div
-      className={styles.slider}
-      onPointerDown={take}
-      onPointerMove={follow}
-      onClick={tap}
-      onPointerCancel={() => {
-        held.current = undefined;
-      }}
-    >
+    <div className={styles.slider} {...finger} onClick={tap}>
       <div ref={track} className={styles.track}>
         <span
           className={styles.chosen}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { useHold } from '../gestures/useHold';
 import styles from './StepSlider.module.css';
 
 interface StepSliderProps {
@@ -22,10 +23,11 @@ export function StepSlider({ stops, value, onChange, label, valueText }: StepSli
     const next = Math.min(Math.max(stop, 0), last);
     if (next !== value) onChange(next);
   };
-  const follow = ({ clientX, buttons }: PointerEvent) => {
+  const follow = ({ clientX }: PointerEvent) => {
     const { left, width } = slider.current!.getBoundingClientRect();
-    if (buttons > 0) choose(Math.round(((clientX - left) / width) * last));
+    choose(Math.round(((clientX - left) / width) * last));
   };
+  const finger = useHold({ begins: follow, moves: follow });
   return (
     <div
       ref={slider}
@@ -38,11 +40,7 @@ export function StepSlider({ stops, value, onChange, label, valueText }: StepSli
       aria-valuenow={value}
       aria-valuetext={valueText}
       onKeyDown={({ key }: KeyboardEvent) => choose(value + (keys[key] ?? 0))}
-      onPointerDown={(event) => {
-        event.currentTarget.setPointerCapture(event.pointerId);
-        follow(event);
-      }}
-      onPointerMove={follow}
+      {...finger}
     >
       <span className={styles.track}>
         <span className={styles.passed} style={{ width: place(value) }} />

@@ -1,4 +1,5 @@
 import { type PointerEvent, useRef } from 'react';
+import { useHold } from '../gestures/useHold';
 import styles from './LetterIndex.module.css';
 
 interface LetterIndexProps {
@@ -11,8 +12,7 @@ interface LetterIndexProps {
 /** The letters beside a long list: it follows the finger that moves over them. */
 export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexProps) {
   const last = useRef<string>(undefined);
-  const follow = ({ currentTarget, clientY, buttons }: PointerEvent<HTMLElement>) => {
-    if (buttons === 0) return;
+  const follow = ({ currentTarget, clientY }: PointerEvent<HTMLElement>) => {
     const { top, height } = currentTarget.getBoundingClientRect();
     const place = Math.floor(((clientY - top) / height) * letters.length);
     const letter = letters[Math.min(Math.max(place, 0), letters.length - 1)];
@@ -20,14 +20,16 @@ export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexPr
     last.current = letter;
     onLetter(letter);
   };
-  const start = (event: PointerEvent<HTMLElement>) => {
-    event.currentTarget.setPointerCapture(event.pointerId);
-    last.current = undefined;
-    follow(event);
-  };
+  const finger = useHold({
+    begins(event) {
+      last.current = undefined;
+      follow(event);
+    },
+    moves: follow,
+  });
   return (
     <div className={`${styles.letters} ${className}`} aria-hidden>
-      <div className={styles.track} data-keeps-drags onPointerDown={start} onPointerMove={follow}>
+      <div className={styles.track} data-keeps-drags {...finger}>
         {letters.map((letter) => (
           <span key={letter} className={styles.letter}>
             {letter}

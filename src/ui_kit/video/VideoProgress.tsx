@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { followDrags } from '../gestures/followDrags';
+import { useHold } from '../gestures/useHold';
 import type { Playback } from './Playback';
 import styles from './VideoProgress.module.css';
 
@@ -18,10 +19,17 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
     const { left, width } = currentTarget.getBoundingClientRect();
     playback.drag(Math.min(Math.max((clientX - left) / width, 0), 1));
   };
-  const release = () => {
-    if (isHeld) playback.drop();
-    setHeld(false);
-  };
+  const finger = useHold({
+    begins(event) {
+      setHeld(true);
+      follow(event);
+    },
+    moves: follow,
+    ends() {
+      setHeld(false);
+      playback.drop();
+    },
+  });
   const step = (by: number) => {
     playback.drag(Math.min(Math.max(progress + by, 0), 1));
     playback.drop();
@@ -37,14 +45,7 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
       aria-valuemin={0}
       aria-valuemax={100}
       aria-valuenow={Math.round(progress * 100)}
-      onPointerDown={(event) => {
-        event.currentTarget.setPointerCapture(event.pointerId);
-        setHeld(true);
-        follow(event);
-      }}
-      onPointerMove={(event) => isHeld && follow(event)}
-      onPointerUp={release}
-      onPointerCancel={release}
+      {...finger}
       onKeyDown={({ key }) => {
         if (key === 'ArrowRight') step(STEP);
         if (key === 'ArrowLeft') step(-STEP);
