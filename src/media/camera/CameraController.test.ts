@@ -33,8 +33,13 @@ it('a camera that opens after the user has turned to something else doesn’t wa
   hide();
   await vi.waitFor(() => expect(camera.stop).toHaveBeenCalled());
   expect(page.stream).toBeUndefined();
-  show();
+  const hideAgain = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
+  // He is back before the last one is put away.
+  const { stream } = page;
+  hideAgain();
+  show();
+  await vi.waitFor(() => expect([undefined, stream]).not.toContain(page.stream));
 });
 
 it('what was taken outlives a while in the background, though another app has the camera by then', async () => {

@@ -148,7 +148,9 @@ export class CameraController implements PageController {
       if (!this.isSeen || this.stream || lens !== this.lens) return camera.stop(stream);
       this.look.begin(stream, abilities);
       runInAction(() => Object.assign(this, { stream, hasBothLenses }));
-      void camera.lost(stream).then(() => this.openAgain(stream));
+      void camera.lost(stream).then(() => {
+        if (stream === this.stream) void this.letGo();
+      });
     } catch (error) {
       if (!this.isSeen) return;
       showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
@@ -156,22 +158,17 @@ export class CameraController implements PageController {
     }
   }
 
-  private async openAgain(lost: MediaStream): Promise<void> {
-    if (lost !== this.stream) return;
-    await this.letGo();
-    if (this.isSeen) await this.open();
-  }
-
   private async rest(): Promise<void> {
     this.isSeen = false;
     await this.letGo();
   }
 
-  /** What has been recorded until now stays. */
+  /** What has been recorded until now stays. Whoever still looks, or does so again by then, gets another one. */
   private async letGo(): Promise<void> {
     this.shutter.reset();
     await this.stopRecording();
     this.stop();
+    if (this.isSeen) await this.open();
   }
 
   private stop(): void {
