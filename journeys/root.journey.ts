@@ -107,12 +107,17 @@ it('offers a new start where a page could not be loaded, and keeps the others', 
   errors.length = 0;
 });
 
-it('has a tab as it should look, without a new start, after a hotel’s login page came in place of its style', async () => {
+it('has a tab whole, without a new start, whose code got no answer, and a hotel’s login page in place of its style', async () => {
   const { page, errors, restart } = await signedInPhone();
-  const style = /meTab.*\.css/;
+  await page.clock.install();
+  const [code, style] = [/meTab.*\.js/, /meTab.*\.css/];
+  await page.route(code, () => {}, { times: 1 });
   const loginPage = { contentType: 'text/html', body: '<h1>Welcome</h1>' };
   await page.route(style, (request) => request.fulfill(loginPage));
+  const asked = page.waitForRequest(code);
   await restart();
+  await asked;
+  await page.clock.fastForward(20_000);
   await page.getByTestId('tab_me').tap();
   await page.getByText('重试').waitFor();
   await page.unroute(style);

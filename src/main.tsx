@@ -2,10 +2,8 @@ import './app/theme/theme.css';
 import { createRoot } from 'react-dom/client';
 import { applyKeptTheme } from './app/settings/applyTheme';
 import { bearPageTranslation } from './device/pageTranslation';
-import { refuseFalseStyles } from './device/refuseFalseStyles';
 import { LaunchScreen } from './start/LaunchScreen';
 
-refuseFalseStyles();
 // The app and its first font load beside the splash, not before it. Without the font the phone's own serves.
 const app = import('./start/startApp');
 document.fonts.load('14px Inter').catch(() => {});

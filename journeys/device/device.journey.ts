@@ -296,6 +296,27 @@ describe('media', () => {
     expect(answers).toHaveLength(3);
   });
 
+  it('lets the app’s own files wait for their turn on a slow line', async () => {
+    const answers = new Map<string | undefined, ServerResponse>();
+    const store = await listen(createServer(({ url }, response) => void answers.set(url, response)));
+    const { page } = await openDevice({ store });
+    await page.clock.install();
+    const sizes = page.evaluate(async () => {
+      const { http, mediaCache } = window.device;
+      const own = http.receive(http.upstreamAddress('https://cdn.quon.test/code'), 15_000);
+      const files = await Promise.all([mediaCache.load('https://cdn.quon.test/a', 'a'), own]);
+      return files.map(({ size }) => size);
+    });
+    await expect.poll(() => answers.size).toBe(2);
+    for (const piece of ['GIF', '89', 'a']) {
+      answers.get('/cdn/a')!.write(piece);
+      await page.waitForTimeout(300);
+      await page.clock.runFor(8000);
+    }
+    for (const answer of answers.values()) answer.end('!');
+    expect(await sizes).toEqual([7, 1]);
+  });
+
   it('shows also where the phone has no room for a copy', async () => {
     const store = await listen(createServer((_, response) => response.end('GIF89a')));
     const { page } = await openDevice({ store });

@@ -52,6 +52,9 @@ export function upstreamAddress(url: string, { referer, userAgent }: HttpRequest
 export const download = (url: string, headers: HttpRequest, longestSilence: number): Promise<Blob> =>
   receive(upstreamAddress(url, headers), longestSilence, { path: url.split('?', 1)[0], isSecret: true });
 
+/** Of the app's own files, which wait for their turn on a slow line: each begins anew whenever anything comes. */
+const waits = new Set<() => void>();
+
 /** The same for the app's own files, which the browser keeps. */
 export function receive(
   address: string,
@@ -69,7 +72,11 @@ export function receive(
       clearTimeout(timer);
       timer = setTimeout(() => get.abort(), longestSilence);
     };
-    get.onprogress = wait;
+    if (!isSecret) waits.add(wait);
+    get.onprogress = () => {
+      wait();
+      for (const waitAnew of waits) waitAnew();
+    };
     const breakOff = () => reject(new TypeError('The download broke off'));
     get.onload = () => {
       if (get.status !== 200) reject(new HttpError(get.status, path));
@@ -77,7 +84,10 @@ export function receive(
       else resolve(get.response);
     };
     get.onerror = get.onabort = breakOff;
-    get.onloadend = () => clearTimeout(timer);
+    get.onloadend = () => {
+      waits.delete(wait);
+      clearTimeout(timer);
+    };
     wait();
     get.send();
   });

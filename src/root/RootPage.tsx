@@ -34,8 +34,8 @@ export default observer(function RootPage() {
   const root = usePageController((services) => new RootController(services, rootTabs));
   useBackHandler(root.back);
   useEffect(() => {
+    noteStarted();
     requestIdleCallback(() => {
-      noteStarted();
       // Faces are everywhere, and each leads there.
       navigator.preload('/user_user_home');
       // What can't be had without a network shows one of them.
