@@ -20,11 +20,12 @@ const PATIENCE = 1500;
 export interface FaceCheck {
   /** Whether there is a face. A picture that can't be looked at, or not in time, counts as one without for now. */
   inTime(): Promise<boolean>;
-  /** Whether one was found only after that, and no other picture has been chosen since. */
+  /** Whether one was found only after that, and nobody has asked for another picture since. */
   late(): Promise<boolean>;
 }
 
-let latest: Promise<boolean>;
+/** The one that was asked for last, as its picture was saved. */
+let latest: Promise<boolean> | undefined;
 
 /** Looks for a face with both eyes and the nose from the moment in which a picture is chosen. */
 export function checkAvatarFace(file: Blob): FaceCheck {
@@ -36,10 +37,10 @@ export function checkAvatarFace(file: Blob): FaceCheck {
       (face) => face?.hasEyesAndNose ?? false,
       () => false,
     );
-  latest = check;
   let isTold = false;
   return {
     async inTime() {
+      latest = check;
       const isOver = new Promise<false>((resolve) => setTimeout(resolve, PATIENCE, false));
       isTold = await Promise.race([check, isOver]);
       return isTold;

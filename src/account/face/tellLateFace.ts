@@ -8,5 +8,5 @@ export async function tellLateFace(services: Services, face: FaceCheck | undefin
   const { userId } = services.currentUser;
   if (!(await face?.late())) return;
   const unheard = choices.unheard('profile', userId);
-  await choices.choose('profile', userId, { ...unheard, isFace: true }, undefined);
+  await choices.choose('profile', userId, { ...unheard, isFace: true }, { isFace: false });
 }

@@ -2,6 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { checkAvatarFace } from '@/account/face/findFace';
+import { tellLateFace } from '@/account/face/tellLateFace';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import {
   FriendshipPurpose,
@@ -152,8 +153,8 @@ it('whoever saves just as the line is gone isn’t told to try again: it holds',
   expect(overlay.toast).toBeUndefined();
 });
 
-it('a face that is found only after the save counts, too', async () => {
-  const { services, editor, saves } = await startEditor();
+it('a face that is found only after the save counts, too, unless the server refuses', async () => {
+  const { services, editor, saves, server } = await startEditor();
   await editor.load();
   let find = (_isFound: boolean) => {};
   const late = new Promise<boolean>((resolve) => {
@@ -162,6 +163,12 @@ it('a face that is found only after the save counts, too', async () => {
   vi.mocked(checkAvatarFace).mockReturnValue({ inTime: async () => false, late: () => late });
   editor.setAvatar(await services.device.files.add(new Blob(['face'])));
   await editor.save();
+  const shown = vi.fn();
+  choicesOf(services).follow('profile', shown);
+  server.refuses = true;
+  void tellLateFace(services, { inTime: async () => false, late: async () => true });
+  await vi.waitFor(() => expect(shown).toHaveBeenLastCalledWith(7, { isFace: false }));
+  server.refuses = false;
   find(true);
   await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));
 });
