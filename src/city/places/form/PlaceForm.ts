@@ -147,7 +147,7 @@ export class PlaceForm {
   /** A new point keeps the address that the user has written. */
   async pickLocation(): Promise<void> {
     const { hasPosition, place } = this;
-    if (!hasPosition && !(await this.locate())) return showToast(t('placeEnableLocation'));
+    if (!hasPosition && !(await this.mayLocate())) return showToast(t('placeEnableLocation'));
     // A new one is where its user is, who may have come there only now.
     const start = hasPosition ? { latCode: place.lat, lngCode: place.lng } : {};
     const chosen = await openNamedRoute('/other_common_map_choose', start);
@@ -204,11 +204,13 @@ export class PlaceForm {
     this.change({ [picture]: this.original[picture] ?? '' });
   }
 
-  private async locate() {
+  /** While the phone still asks or looks, the map can open: it goes to its user once he is found. */
+  private async mayLocate(): Promise<boolean> {
     const { location } = this.services;
-    if (location.position) return location.position;
-    if (!(await explainPermission(this.services, 'nearbySpots'))) return undefined;
-    return this.work.run(() => location.locate());
+    if (location.position) return true;
+    if (!(await explainPermission(this.services, 'nearbySpots'))) return false;
+    await this.work.run(() => location.locateSoon());
+    return location.isAllowed !== false;
   }
 
   /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */

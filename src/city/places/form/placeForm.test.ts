@@ -1,6 +1,6 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import {
   type ApplyClubReq,
   Club,
@@ -120,6 +120,23 @@ it('a draft whose logo has left the phone asks for another one', async () => {
   expect(form.missing).toBe('placeLogoMissing');
   await page.submit();
   expect(told()).toBe('请上传地点图标');
+});
+
+it('the map opens for a new place although the phone still asks or looks, but not for whoever refuses', async () => {
+  const { services } = await startPhone();
+  await services.store.setBool('permission_location', true);
+  const { form } = await openForm(services);
+  vi.mocked(openNamedRoute).mockClear();
+  await form.pickLocation();
+  expect([told(), vi.mocked(openNamedRoute).mock.calls]).toEqual(['请开启定位权限', []]);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const locate = () => new Promise(() => {});
+  Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
+  const picking = form.pickLocation();
+  await vi.advanceTimersByTimeAsync(2000);
+  await picking;
+  expect(openNamedRoute).toHaveBeenCalledOnce();
 });
 
 it('a correction waits for its user, sends new pictures only, and can take back a phone number', async () => {
