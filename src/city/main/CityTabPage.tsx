@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { regionName } from '@/regions/regionName';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
@@ -42,14 +43,16 @@ export default observer(function CityTabPage() {
   );
 });
 
+/** The app may not know where the phone is, or the phone itself doesn't, as indoors. */
 const NoRegionView = observer(function NoRegionView({ city }: { city: CityTabController }) {
+  const { isAllowed } = useServices().location;
   return (
     <section className={styles.none} data-testid="no_region">
       <Icon name="assets/images/city_location_15.svg" width={48} color="var(--faint)" />
-      <h2>{t('locationUnavailable')}</h2>
-      <p>{t('locationUnavailableHint')}</p>
+      <h2>{t(isAllowed ? 'locationNotFound' : 'locationUnavailable')}</h2>
+      {!isAllowed && <p>{t('locationUnavailableHint')}</p>}
       <AppButton width={181} height={42} radius={21} labelSize={14} onClick={() => void city.allowLocation()}>
-        {t('regionEnableLocation')}
+        {t(isAllowed ? 'retry' : 'regionEnableLocation')}
       </AppButton>
       <AppButton
         kind="secondary"

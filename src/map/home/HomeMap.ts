@@ -145,8 +145,9 @@ export class HomeMap {
     this.camera.stop();
     const { moves } = this;
     try {
-      const position = isFresh ? await this.findMe() : this.services.location.position;
-      if (!position) showToast(t('locationUnavailable'));
+      const { location } = this.services;
+      const position = isFresh ? await this.findMe() : location.position;
+      if (!position) showToast(t(location.isAllowed ? 'locationNotFound' : 'locationUnavailable'));
       // Whoever has moved the map meanwhile isn't taken back, and already gets what he looks at.
       else if (moves === this.moves) await this.flyTo(position, zoom);
       if (moves === this.moves) await this.refresh({ isKept: true });
