@@ -56,6 +56,16 @@ test('leave for one time only is asked for again once its user wants to be found
   expect([await location.check({ mayAsk: false }), location.isAllowed]).toEqual([false, false]);
 });
 
+test('whoever refuses is asked again only once he wants to show where he is', async () => {
+  const { location, phone } = await openPhone({ preferences: { permission_location: true } });
+  const answer = vi.fn(() => false);
+  phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? answer() : undefined));
+  for (const _ of ['start', 'City', 'City again']) await location.locate();
+  expect(answer).toHaveBeenCalledTimes(1);
+  await location.locateSoon();
+  expect(answer).toHaveBeenCalledTimes(2);
+});
+
 test('the next account isn’t taken to be where the last one was', async () => {
   const { location, store, phone } = await openPhone({ preferences: kept });
   phone.locate.mockResolvedValue(undefined);

@@ -43,7 +43,10 @@ export class LocationService {
     return this.checking;
   }
 
-  /** The position now, or else the last known one. It may ask the user for leave. */
+  /**
+   * The position now, or else the last known one. It may ask the user for leave, but not again once he has refused:
+   * browsers shut out an app that goes on asking.
+   */
   locate(): Promise<Position | undefined> {
     const age = Math.floor(Date.now() / 1000) - this.store.getInt('location_time');
     if (this.position && age >= 0 && age < MAX_AGE) return Promise.resolve(this.position);
@@ -53,10 +56,10 @@ export class LocationService {
     return this.locating;
   }
 
-  /** For somebody who waits for a page: what is known by then. */
+  /** For somebody who wants to show where he is, and is asked again for that: what is known when his page opens. */
   async locateSoon(): Promise<Position | undefined> {
     const later = new Promise<void>((resolve) => setTimeout(resolve, PATIENCE));
-    await Promise.race([this.locate(), later]);
+    await Promise.race([this.check().then(this.locate), later]);
     return this.position;
   }
 
@@ -67,7 +70,8 @@ export class LocationService {
   }
 
   private async find(): Promise<Position | undefined> {
-    const found = (await this.check()) && (await this.phone.locate());
+    const mayAsk = this.isAllowed !== false;
+    const found = (await this.check({ mayAsk })) && (await this.phone.locate());
     if (!found) return this.position;
     // A phone without room for it knows where it is, all the same.
     await runInAction(() =>

@@ -54,11 +54,13 @@ export class LocationPickerController implements PageController {
 
   private async start(): Promise<void> {
     this.search.isSearching = true;
-    const position = await this.services.location.locate();
+    const { location } = this.services;
+    await location.check();
+    const position = await location.locate();
     // A phone may look for long.
     if (this.isClosed) return;
     if (!position) {
-      showToast(t('placeEnableLocation'));
+      showToast(t(location.isAllowed ? 'locationNotFound' : 'placeEnableLocation'));
       this.answer();
       return;
     }
