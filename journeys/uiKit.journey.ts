@@ -195,7 +195,11 @@ it('changes the places of tiles, and scrolls when the finger does not hold', asy
   await drag(page, [60, 110], [200, 250]);
   expect((await order()).replace(/\s/g, '')).toBe('ABCDEFG');
   // The hand that holds the phone touches it, too.
-  const halfway = () => page.evaluate(() => dispatchEvent(new PointerEvent('pointerup', { pointerId: 99 })));
+  const halfway = () =>
+    page.getByText('D', { exact: true }).evaluate((tile) => {
+      const palm = { pointerId: 99, bubbles: true };
+      for (const type of ['pointerdown', 'pointerup']) tile.dispatchEvent(new PointerEvent(type, palm));
+    });
   await drag(page, [60, 110], [315, 250], { hold: 600, halfway });
   expect((await order()).replace(/\s/g, '')).toBe('BCDEFAG');
 });

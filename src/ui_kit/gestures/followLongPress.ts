@@ -35,6 +35,8 @@ export function followLongPress(
   element.addEventListener(
     'pointerdown',
     (event) => {
+      // The palm doesn't let go of what a finger holds.
+      if (isHeld && !event.isPrimary) return;
       stop();
       wasHeld = false;
       if (event.button !== 0 || !event.isPrimary) return;

@@ -23,7 +23,11 @@ export function dragToReorder(grid: HTMLElement, onReorder: (from: number, to: n
       if (isLifted) onReorder(from, to);
     },
   );
-  grid.addEventListener('pointermove', ({ clientX: x, clientY: y }) => drag?.moveTo(x, y), { signal });
+  grid.addEventListener(
+    'pointermove',
+    ({ isPrimary, clientX: x, clientY: y }) => isPrimary && drag?.moveTo(x, y),
+    { signal },
+  );
   // Once a cell is in the air the page must not scroll under the finger.
   grid.addEventListener('touchmove', (event) => drag && event.preventDefault(), { signal, passive: false });
   return () => {
