@@ -19,7 +19,7 @@ async function openChat({ messages }: { messages: number }) {
   await openConversation(page, '阿泽');
   const list = page.getByRole('log');
   await list.getByText(`第${messages}条`).waitFor();
-  return { ...opened, bob, list, panel: page.getByTestId('emoji_panel') };
+  return { ...opened, ann, bob, list, panel: page.getByTestId('emoji_panel') };
 }
 
 async function openConversation(page: Page, name: string) {
@@ -82,8 +82,8 @@ it('the messages stand still while keyboard and stickers change places', async (
   await list.getByText('第15条').waitFor();
 });
 
-it("a message's menu leaves the keyboard up, and stays beside its message when that goes", async () => {
-  const { page, list } = await openChat({ messages: 15 });
+it("a message's menu leaves the keyboard up, and stays beside its message whatever moves that", async () => {
+  const { page, list, ann, bob } = await openChat({ messages: 15 });
   const text = page.getByTestId('chat_text');
   await text.tap();
   await moveKeyboard(page, true);
@@ -98,6 +98,9 @@ it("a message's menu leaves the keyboard up, and stays beside its message when t
   await expect.poll(gap).toBeLessThan(20);
   expect(await text.evaluate((field) => field === document.activeElement)).toBe(true);
   await moveKeyboard(page, false);
+  await expect.poll(gap).toBeLessThan(20);
+  await control('say', { from: bob.userId, to: ann.userId, text: '还有一件事' });
+  await list.getByText('还有一件事').waitFor();
   await expect.poll(gap).toBeLessThan(20);
 });
 

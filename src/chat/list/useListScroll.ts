@@ -25,7 +25,6 @@ export function useListScroll(
   useEffect(() => {
     const list = view.current!;
     const onScroll = () => {
-      chat.menu.close();
       chat.reads.onScrolled(isAtNewest(list));
       followSoon();
     };

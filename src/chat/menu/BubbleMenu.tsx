@@ -1,6 +1,5 @@
-import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -27,24 +26,20 @@ interface OpenMenuProps {
 const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
   const { menu, composer } = chat;
   const box = useRef<HTMLDivElement>(null);
-  const { covered } = composer.panels.keyboard;
   const close = () => menu.close();
   useBackHandler(close);
-  // A new message moves the bubbles: the menu would stand beside another one.
-  useEffect(
-    () =>
-      reaction(
-        () => chat.messages.newest?.clientMsgNo,
-        () => chat.menu.close(),
-      ),
-    [chat],
-  );
+  // Its message moves with each new one, with the keyboard and with the window.
   useLayoutEffect(() => {
-    const place = () => placeBeside(menu.anchor!, box.current!, covered > 0);
-    place();
-    addEventListener('resize', place);
-    return () => removeEventListener('resize', place);
-  }, [menu, covered]);
+    let frame = 0;
+    const follow = () => {
+      frame = requestAnimationFrame(follow);
+      const { anchor } = menu;
+      if (isInSight(anchor!)) placeBeside(anchor!, box.current!, composer.panels.keyboard.covered > 0);
+      else menu.close();
+    };
+    follow();
+    return () => cancelAnimationFrame(frame);
+  }, [menu, composer]);
   useLayoutEffect(() => {
     const [items, before] = [box.current!, document.activeElement as HTMLElement];
     // The phone's keyboard would go with the focus, and all messages would move.
@@ -83,6 +78,12 @@ const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
     </div>
   );
 });
+
+function isInSight(bubble: Element): boolean {
+  const list = bubble.closest('[role="log"]')?.getBoundingClientRect();
+  const { top, bottom } = bubble.getBoundingClientRect();
+  return list !== undefined && bottom > list.top && top < list.bottom;
+}
 
 function placeBeside(bubble: Element, menu: HTMLElement, hasKeyboard: boolean): void {
   const { style, dataset, offsetWidth, offsetHeight, offsetParent } = menu;

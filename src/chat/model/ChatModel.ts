@@ -393,6 +393,7 @@ export class ChatModel implements OpenChat, PageController {
         user_id: String(services.currentUser.userId),
       });
     }
+    this.menu.close();
     this.scroller?.showNewest();
   }
 }
