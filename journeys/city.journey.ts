@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, controlList, newUser } from './support/backEnd';
 import { drag } from './support/drag';
+import { openLink } from './support/openLink';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
@@ -71,7 +72,7 @@ it('a place is told of in two goes, approved, and checked in at by a post', asyn
   await page.setViewportSize({ width: 375, height: 812 });
   await page.getByTestId('map_chooser').getByText('确定').tap();
   const address = form.getByRole('textbox', { name: '位置' });
-  await address.fill('河边第一座桥');
+  await address.fill('上海市静安区南京西路街道愚园路 68 号，河边第一座桥下的 5 号院');
   await form.getByText('提交').tap();
   await page.getByTestId('club_submitted').waitFor(soon);
   await page.getByText('返回').tap();
@@ -90,6 +91,12 @@ it('a place is told of in two goes, approved, and checked in at by a post', asyn
   await page.keyboard.type('第一个来的人');
   await publish.getByRole('button', { name: '发布' }).tap();
   await page.getByTestId('club_index').getByText('第一个来的人').waitFor(soon);
+
+  // A long address leaves room for when that was, and how far.
+  await openLink(page, '/me_foot_history');
+  await page.getByRole('tab', { name: '地点' }).tap();
+  const visited = page.getByTestId('visited_place').locator('small');
+  for (const fact of [visited.first(), visited.last()]) await expectSeen(fact);
 });
 
 it('another region stays until the app starts again', async () => {

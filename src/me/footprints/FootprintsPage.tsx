@@ -8,7 +8,7 @@ import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { formatDistanceFromMe } from '@/map/distances';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { AppImage } from '@/ui_kit/images/AppImage';
+import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
@@ -90,7 +90,7 @@ const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprin
       onClick={() => void openNamedRoute('/nearby_club_index', { clubId })}
       data-testid="visited_place"
     >
-      <AppImage source="network" path={icon} width={52} radius={20} fit="cover" />
+      <PlaceLogo url={icon} size={52} />
       <span className={styles.texts}>
         <b>{name}</b>
         <small>{t('viewedAt', { x: relativeTimeText(timestamp) })}</small>
