@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { onceReachable } from '@/api/client/untilReachable';
 import { Playback, type Player } from './Playback';
 
@@ -140,4 +140,29 @@ it('goes on from where the line broke, once it is back, but not with what can’
   tell('loadedmetadata');
   expect([playback.hasFailed, player.isPlaying, player.currentTime]).toEqual([false, true, 7]);
   vi.unstubAllGlobals();
+});
+
+it('asks anew for what it waits for, from where it stopped, only once its line has been silent for long', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { player, tell, asPlayer } = makePlayer();
+  const load = vi.spyOn(player, 'load');
+  const playback = new Playback();
+  const disconnect = playback.connect(asPlayer);
+  tell('canplay');
+  vi.advanceTimersByTime(60_000);
+  player.currentTime = 7;
+  tell('waiting');
+  vi.advanceTimersByTime(10_000);
+  tell('progress');
+  vi.advanceTimersByTime(10_000);
+  expect(load).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(5000);
+  tell('loadedmetadata');
+  expect([load.mock.calls.length, player.isPlaying, player.currentTime]).toEqual([1, true, 7]);
+  // The line may still be silent, but nobody waits on a page that was left.
+  vi.advanceTimersByTime(15_000);
+  disconnect();
+  vi.advanceTimersByTime(60_000);
+  expect(load).toHaveBeenCalledTimes(2);
 });

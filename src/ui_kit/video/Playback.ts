@@ -18,6 +18,9 @@ export type Player = Pick<
   | 'addEventListener'
 >;
 
+/** In ms. Nothing more comes over a line that has died without a word, and a player would wait for ever. */
+const LONGEST_SILENCE = 15_000;
+
 interface PlaybackOptions {
   /** In seconds. */
   start?: number;
@@ -42,6 +45,7 @@ export class Playback {
   private start: number;
   private player?: Player;
   private stopWaiting?: () => void;
+  private silence?: ReturnType<typeof setTimeout>;
 
   constructor({ start = 0 }: PlaybackOptions = {}) {
     this.start = start;
@@ -125,6 +129,8 @@ export class Playback {
     for (const event of ['canplay', 'playing'])
       player.addEventListener(event, () => this.setReady(true), { signal });
     player.addEventListener('waiting', () => this.setReady(false), { signal });
+    for (const event of ['waiting', 'progress']) player.addEventListener(event, this.expectMore, { signal });
+    this.expectMore();
     player.addEventListener('ended', this.end, { signal });
     player.addEventListener('error', this.fail, { signal });
     const endings = [
@@ -143,6 +149,7 @@ export class Playback {
       for (const end of endings) end();
       listening.abort();
       this.stopWaiting?.();
+      clearTimeout(this.silence);
       // A page that shows again goes on where it was.
       this.start = player.currentTime;
       player.pause();
@@ -171,6 +178,14 @@ export class Playback {
     this.isReady = isReady;
   }
 
+  /** Each piece that arrives puts off the time when the player asks anew. */
+  private expectMore(): void {
+    clearTimeout(this.silence);
+    this.silence = setTimeout(() => {
+      if (this.isPlaying && !this.isReady && !this.hasFailed) this.tryAgain();
+    }, LONGEST_SILENCE);
+  }
+
   private async fail(): Promise<void> {
     const { player } = this;
     this.hasFailed = true;
@@ -187,6 +202,7 @@ export class Playback {
     this.hasFailed = false;
     this.start = player.currentTime || this.start;
     player.load();
+    this.expectMore();
     if (this.isPlaying) player.play().catch(this.playSilently);
   }
 
