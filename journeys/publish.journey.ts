@@ -155,7 +155,13 @@ it('a video is recorded as long as the shutter is held, and keeps its sound, tho
   await page.mouse.down();
   await page.waitForTimeout(4500);
   await page.mouse.up();
+  // It is ready only after its user has left the app.
+  await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
   const taken = page.getByTestId('taken');
+  const halted = taken.getByRole('button', { name: '视频', pressed: false });
+  await halted.waitFor();
+  await page.evaluate(() => document.dispatchEvent(new Event('resume')));
+  await halted.tap();
   const sound = () =>
     taken.locator('video').evaluate((video) => (video as unknown as Heard).webkitAudioDecodedByteCount);
   await expect.poll(sound).toBeGreaterThan(0);

@@ -4,6 +4,8 @@
  */
 export type AppState = 'resumed' | 'inactive' | 'hidden' | 'paused' | 'detached';
 
+export const isSeen = (state: AppState) => state === 'resumed' || state === 'inactive';
+
 /** In ms: after so long others are around and have written, also for somebody who hasn't moved. */
 const LONG_AWAY = 30 * 60_000;
 
@@ -42,8 +44,7 @@ export class Lifecycle {
   whileSeen(begin: () => () => unknown): () => void {
     let end: (() => unknown) | undefined;
     const follow = (state: AppState) => {
-      const isSeen = state === 'resumed' || state === 'inactive';
-      if (isSeen) end ??= begin();
+      if (isSeen(state)) end ??= begin();
       else stop();
     };
     const stop = () => {

@@ -2,6 +2,7 @@ import { ImChannel } from '@/api/client/im';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { isSeen } from '@/device/lifecycle';
 import {
   type ChannelKey,
   ChannelType,
@@ -83,8 +84,7 @@ export class MessageNotifier {
   }
 
   private get isAway(): boolean {
-    const { state } = this.services.device.lifecycle;
-    return state !== 'resumed' && state !== 'inactive';
+    return !isSeen(this.services.device.lifecycle.state);
   }
 
   /** Nobody sees a chat that was left open in the background, or under another page. */

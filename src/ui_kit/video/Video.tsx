@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type SyntheticEvent, useEffect } from 'react';
 import { useServices } from '@/app/services';
+import { isSeen } from '@/device/lifecycle';
 import { useIsCovered } from '../layers/useIsCovered';
 import type { Playback } from './Playback';
 import { usePlayable } from './usePlayable';
@@ -19,10 +20,12 @@ export const Video = observer(function Video({ address, playback, loops = false,
   const playable = usePlayable(address);
   const isCovered = useIsCovered();
   useEffect(() => playback.setCovered(isCovered), [playback, isCovered]);
-  useEffect(
-    () => lifecycle.listen((state) => playback.setAway(state !== 'resumed' && state !== 'inactive')),
-    [playback, lifecycle],
-  );
+  useEffect(() => {
+    const follow = () => playback.setAway(!isSeen(lifecycle.state));
+    // Whoever waited for it may have left the app meanwhile.
+    follow();
+    return lifecycle.listen(follow);
+  }, [playback, lifecycle]);
   const rescue = (event: SyntheticEvent<HTMLVideoElement>) => {
     if (playable.rescue(event.currentTarget)) event.stopPropagation();
   };
