@@ -112,16 +112,24 @@ test('whoever leaves the app just after he has moved the map finds people there 
   expect(ids()).toEqual([5]);
 });
 
-test('a position that comes late doesn’t take the map out of the hands of whoever has moved it', async () => {
-  const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
-  void services.store.remove('location_latitude');
-  void map.locateMe();
-  await vi.advanceTimersByTimeAsync(500);
-  drag(map, 31.5);
-  void services.store.setDouble('location_latitude', here.latitude);
-  await vi.advanceTimersByTimeAsync(5000);
-  expect(map.isLocating).toBe(false);
-  expect(map.camera.position.latitude).toBeCloseTo(31.5);
+test('a position that comes late takes the map out of nobody’s hands, but from where it began knowing nothing of him', async () => {
+  for (const isKnown of [true, false]) {
+    const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+    if (!isKnown) void services.store.remove('location_latitude');
+    const found = { latitude: 39.9, longitude: 116.4 };
+    const late = () => new Promise((resolve) => setTimeout(resolve, 3000, found));
+    Object.assign(services.device.positioning, { isAllowed: async () => true, locate: late });
+    void map.locateMe();
+    await vi.advanceTimersByTimeAsync(1000);
+    drag(map, 31.5);
+    map.onHold(true);
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(map.camera.position.latitude).toBeCloseTo(31.5);
+    map.onHold(false);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(map.isLocating).toBe(false);
+    expect(map.camera.position.latitude).toBeCloseTo(isKnown ? 31.5 : 39.9);
+  }
 });
 
 test('whoever has travelled since the last run sees where he is now, unless he has moved the map', async () => {
@@ -244,7 +252,7 @@ test('the map goes on beyond the date line, and ends at the poles', async () => 
   expect(Math.abs(map.camera.position.longitude)).toBeCloseTo(180);
 });
 
-test('a position that can’t be had leaves the map where it is, and locating ends', async () => {
+test('a position that can’t be had leaves the map where it is until it is there, and locating ends', async () => {
   const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   void services.store.remove('location_latitude');
   void map.locateMe();
@@ -253,6 +261,10 @@ test('a position that can’t be had leaves the map where it is, and locating en
   await vi.advanceTimersByTimeAsync(8000);
   expect(map.isLocating).toBe(false);
   expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
+  drag(map, 31.5);
+  void services.store.setDouble('location_latitude', 39.9);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(map.camera.position.latitude).toBeCloseTo(39.9);
 });
 
 test('people stand further apart the further away the map is', () => {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction, when } from 'mobx';
 import type { MapRegion } from '@/api/client/search';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -143,10 +143,16 @@ export class HomeMap {
     this.isLocating = true;
     const shown = wait(LEAST_BUSY);
     this.camera.stop();
-    const { moves } = this;
+    const { location } = this.services;
+    const isLost = location.position === undefined;
+    let { moves } = this;
     try {
-      const { location } = this.services;
       const position = isFresh ? await this.findMe() : location.position;
+      if (position && isLost) {
+        // The map began in a city that means nothing to him: whoever has moved it there was looking for himself.
+        await when(() => !this.isHeld);
+        moves = this.moves;
+      }
       if (!position) showToast(t(location.isAllowed ? 'locationNotFound' : 'locationUnavailable'));
       // Whoever has moved the map meanwhile isn't taken back, and already gets what he looks at.
       else if (moves === this.moves) await this.flyTo(position, zoom);
@@ -163,7 +169,7 @@ export class HomeMap {
   private catchUp(last: Position | undefined): void {
     const isShown = this.camera.width > 0;
     this.isAway = this.isFarFrom(this.services.location.position);
-    if (!isShown || this.isHeld || this.isFarFrom(orShanghai(last))) return;
+    if (!isShown || this.isHeld || this.isFarFrom(last)) return;
     if (this.isAway) void this.locate({ isFresh: false, zoom: ZOOM });
   }
 

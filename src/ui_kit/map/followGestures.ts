@@ -223,5 +223,7 @@ export function followGestures(
     clearTimeout(wheelRest);
     camera.arrive();
     listening.abort();
+    // A page that opens now takes the map from under the fingers.
+    hold(false);
   };
 }
