@@ -46,14 +46,17 @@ export class VoiceInput {
     const press = {};
     this.press = press;
     this.willCancel = false;
+    // A finger that leaves together with the app isn't always told of, and nobody is overheard.
+    this.stopFollowing = this.services.device.lifecycle.listen((state) => {
+      if (state === 'hidden') void this.interrupt();
+    });
     voicePlayerOf(this.services).stop();
     try {
       // Nobody holds on while he reads and answers what the phone asks.
       const isAllowed = (await this.sender.mayWrite()) && (await askPermission(this.services, 'audio'));
       if (!isAllowed || press !== this.press) return;
       const recording = await this.record();
-      const isGone = this.services.device.lifecycle.state === 'hidden';
-      if (press === this.press && !isGone) return this.begin(recording);
+      if (press === this.press) return this.begin(recording);
       recording.discard();
       showToast(t('voiceTooShort'));
     } catch (error) {
@@ -61,7 +64,7 @@ export class VoiceInput {
       const isMicrophone = error instanceof DOMException;
       tellFailure(error, this.services.reportError, isMicrophone ? 'enableMicrophone' : 'errorOccurred');
     } finally {
-      if (!this.recording && press === this.press) this.press = undefined;
+      if (!this.recording && press === this.press) this.end();
     }
   }
 
@@ -100,10 +103,6 @@ export class VoiceInput {
     this.seconds = 0;
     this.isRecording = true;
     this.timer = setInterval(this.count, 200);
-    // A finger that leaves together with the app isn't always told of, and nobody is overheard.
-    this.stopFollowing = this.services.device.lifecycle.listen((state) => {
-      if (state === 'hidden') void this.interrupt();
-    });
     void recording.interrupted.then(() => {
       if (this.recording === recording) void this.interrupt();
     });

@@ -94,7 +94,7 @@ describe('a held button', () => {
     const held = voice.hold();
     await vi.waitFor(() => expect(answer.length).toBe(1));
     if (who === 'the finger') await voice.release();
-    else enterState('hidden');
+    else for (const state of ['hidden', 'resumed'] as const) enterState(state);
     answer();
     await held;
     expect([voice.isRecording, recording.discard.mock.calls.length]).toEqual([false, 1]);
