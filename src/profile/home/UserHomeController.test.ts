@@ -9,6 +9,8 @@ import { nextTimestamp } from '@/app/choices/logicalClock';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { readFootprints } from '@/app/stores/footprints';
+import { relativeTimeText } from '@/app/timeLabels';
+import { learnTime } from '@/device/serverClock';
 import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumUnlockedContent, type MessageContent, TextContent } from '@/im/contents';
 import { imOf } from '@/im/service/imOf';
@@ -103,6 +105,15 @@ it('a visit is remembered, one’s own page and one that is gone are none', asyn
     const visits = (await readFootprints(services, 'user')).map(({ user_id }) => user_id);
     expect(visits).toEqual(visited);
   }
+});
+
+it('a visit was just now, also on a phone whose clock is hours slow', async () => {
+  learnTime(new Date(Date.now() + 6 * 3_600_000).toUTCString());
+  const { home, services } = await openHome(3);
+  await home.load();
+  const [visit] = await readFootprints(services, 'user');
+  expect(relativeTimeText(visit!.timestamp)).toBe('刚刚');
+  learnTime(new Date().toUTCString());
 });
 
 it('somebody who is gone has a page that says so, and a distance told on the way goes before the server’s', async () => {

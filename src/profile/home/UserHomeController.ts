@@ -15,6 +15,7 @@ import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
 import { t, texts } from '@/app/texts/texts';
 import { darkTint } from '@/device/pictures/darkTint';
+import { serverNow } from '@/device/serverClock';
 import { makePostList, updateForFans } from '@/feed/store/makePostList';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -305,7 +306,7 @@ export class UserHomeController {
       role,
       vip_level: this.person.vipLevel,
       is_verified: isVerified,
-      timestamp: Date.now(),
+      timestamp: serverNow(),
     });
   }
 

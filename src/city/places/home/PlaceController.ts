@@ -6,6 +6,7 @@ import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
+import { serverNow } from '@/device/serverClock';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { openPlaceShare } from '../share/openPlaceShare';
 import { type CheckIn, makeCheckInList } from './makeCheckInList';
@@ -74,7 +75,7 @@ export class PlaceController implements PageController {
       address: locationAddress,
       longitude: lng,
       latitude: lat,
-      timestamp: Date.now(),
+      timestamp: serverNow(),
     });
   }
 }
