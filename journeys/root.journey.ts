@@ -110,7 +110,7 @@ it('offers a new start where a page could not be loaded, and keeps the others', 
 it('has a tab whole, without a new start, whose code got no answer, and a hotel’s login page in place of its style', async () => {
   const { page, errors, restart } = await signedInPhone();
   await page.clock.install();
-  const [code, style] = [/meTab.*\.js/, /meTab.*\.css/];
+  const [code, style] = [/tabs-.*\.js/, /meTab.*\.css/];
   await page.route(code, () => {}, { times: 1 });
   const loginPage = { contentType: 'text/html', body: '<h1>Welcome</h1>' };
   await page.route(style, (request) => request.fulfill(loginPage));

@@ -6,6 +6,7 @@ import type { RootScreen, TabName } from '@/app/navigation/RootScreen';
 import type { RootTab } from '@/app/navigation/RootTab';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { noteStarted } from '@/device/fetchCode';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { SlidingPanelState } from '@/ui_kit/panels/SlidingPanelState';
 import { followLifecycle } from './lifecycle';
@@ -40,6 +41,7 @@ export class RootController implements RootScreen, PageController {
   }
 
   ready(): Ending[] {
+    noteStarted();
     this.splashAd.startTimeout();
     runStartTasks(this.services);
     this.services.links.openGate();

@@ -6,7 +6,6 @@ import type { RootTab } from '@/app/navigation/RootTab';
 import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { texts } from '@/app/texts/texts';
-import { noteStarted } from '@/device/fetchCode';
 import { prefetchScreens } from '@/media/prefetchScreens';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
 import { loadIcons, prefetchPictures } from '@/ui_kit/images/assets';
@@ -34,7 +33,6 @@ export default observer(function RootPage() {
   const root = usePageController((services) => new RootController(services, rootTabs));
   useBackHandler(root.back);
   useEffect(() => {
-    noteStarted();
     requestIdleCallback(() => {
       // Faces are everywhere, and each leads there.
       navigator.preload('/user_user_home');
