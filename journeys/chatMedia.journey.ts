@@ -160,8 +160,11 @@ it('a photo that would hold up the phone, or has expired, stays closed', async (
   expect(await shown.last().locator(arrived).count()).toBe(0);
 
   await page.addInitScript(() => {
-    const now = Date.now;
-    Date.now = () => now() + 8 * 24 * 60 * 60 * 1000;
+    const { now, parse } = Date;
+    const days = 8 * 24 * 60 * 60 * 1000;
+    Date.now = () => now() + days;
+    // It is as late on the servers, which date their answers.
+    Date.parse = (date) => parse(date) + days;
   });
   await restart();
   await openChat(page, ann);
