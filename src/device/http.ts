@@ -24,9 +24,16 @@ export const isUnreached = (error: unknown): boolean =>
 /** Whoever hasn't logged in to a hotel's network gets its page for all that he asks for or sends, and no failure. */
 const isPage = (type: string | null) => type?.startsWith('text/html') ?? false;
 
-/** Whether somebody answers who has the file of a player, or knows that there is none. */
+/** In ms. */
+const PATIENCE = 10_000;
+
+/** Whether somebody answers soon who has the file of a player, or knows that there is none. */
 export const isInReach = (address: string): Promise<boolean> =>
-  fetch(address, { headers: { range: 'bytes=0-0' }, cache: 'no-store' }).then(
+  fetch(address, {
+    headers: { range: 'bytes=0-0' },
+    cache: 'no-store',
+    signal: AbortSignal.timeout(PATIENCE),
+  }).then(
     ({ ok, status, headers }) =>
       !(ok && isPage(headers.get('content-type'))) && !isUnreached(new HttpError(status, address)),
     () => false,

@@ -142,27 +142,34 @@ it('goes on from where the line broke, once it is back, but not with what can’
   vi.unstubAllGlobals();
 });
 
-it('asks anew for what it waits for, from where it stopped, only once its line has been silent for long', () => {
+it('asks anew for what it waits for, from where it stopped, once its line is silent and another one isn’t', async () => {
   vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
+  const reach = vi.fn(async () => new Response());
+  vi.stubGlobal('fetch', reach);
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
   const { player, tell, asPlayer } = makePlayer();
   const load = vi.spyOn(player, 'load');
   const playback = new Playback();
   const disconnect = playback.connect(asPlayer);
   tell('canplay');
-  vi.advanceTimersByTime(60_000);
+  await vi.advanceTimersByTimeAsync(60_000);
   player.currentTime = 7;
   tell('waiting');
-  vi.advanceTimersByTime(10_000);
+  await vi.advanceTimersByTimeAsync(10_000);
   tell('progress');
-  vi.advanceTimersByTime(10_000);
-  expect(load).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(5000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(reach).not.toHaveBeenCalled();
+
+  reach.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([reach.mock.calls.length, load.mock.calls.length]).toEqual([1, 0]);
+  await vi.advanceTimersByTimeAsync(15_000);
   tell('loadedmetadata');
   expect([load.mock.calls.length, player.isPlaying, player.currentTime]).toEqual([1, true, 7]);
-  // The line may still be silent, but nobody waits on a page that was left.
-  vi.advanceTimersByTime(15_000);
   disconnect();
-  vi.advanceTimersByTime(60_000);
-  expect(load).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(load).toHaveBeenCalledTimes(1);
 });

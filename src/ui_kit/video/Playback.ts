@@ -181,9 +181,18 @@ export class Playback {
   /** Each piece that arrives puts off the time when the player asks anew. */
   private expectMore(): void {
     clearTimeout(this.silence);
-    this.silence = setTimeout(() => {
-      if (this.isPlaying && !this.isReady && !this.hasFailed) this.tryAgain();
-    }, LONGEST_SILENCE);
+    this.silence = setTimeout(this.askAnew, LONGEST_SILENCE);
+  }
+
+  /** Not before somebody answers: until then browsers try by themselves, and keep what has come. */
+  private async askAnew(): Promise<void> {
+    const { player } = this;
+    const isAwaited = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;
+    if (!player || !isAwaited()) return;
+    const isThere = await isInReach(player.src);
+    if (!isAwaited()) return;
+    if (isThere) this.tryAgain();
+    else this.expectMore();
   }
 
   private async fail(): Promise<void> {
