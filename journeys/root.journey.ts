@@ -157,8 +157,9 @@ it('has its messages, and sends what it was ended with, once the line is back th
   await page.route(code, (request) => request.abort());
   await restart();
   const soon = { timeout: 20_000 };
-  for (const missing of [/module: .*resumeSubmissions-/, /module: .*tabs-/])
-    await expect.poll(() => errors.join(), soon).toMatch(missing);
+  // Neither the messages nor what is still to be sent can do without it.
+  const failures = () => errors.filter((error) => /^Crash report.* \/build\/tabs-/.test(error)).length;
+  await expect.poll(failures, soon).toBeGreaterThan(1);
   await control('say', { from: author.userId, to: ann.userId, text: '在吗' });
   await page.unroute(code);
   await page.evaluate(() => dispatchEvent(new Event('online')));
