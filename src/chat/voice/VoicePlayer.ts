@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
+import { isSeen } from '@/device/lifecycle';
 import { type PlayingSound, playSound } from '@/device/voice/playSound';
 import type { MessageRecord } from '@/im/client/store/records';
 import { VoiceContent } from '@/im/contents';
@@ -36,6 +37,8 @@ export class VoicePlayer {
     try {
       const file = await this.open(message);
       if (this.playing !== clientMsgNo) return;
+      // On a slow line its user may have put the phone away meanwhile, with others around him.
+      if (!isSeen(this.services.device.lifecycle.state)) return this.stop();
       const sound = await this.play(file);
       if (this.playing !== clientMsgNo) return sound.stop();
       this.sound = sound;

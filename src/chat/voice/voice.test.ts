@@ -117,7 +117,7 @@ describe('a held button', () => {
   );
 });
 
-it('of two voices only the last one is heard, and a damaged one says so', async () => {
+it('of two voices only the last one is heard, none that comes after the user has left, and a damaged one says so', async () => {
   const sounds: { stopped: boolean }[] = [];
   const play = async (file: Blob): Promise<PlayingSound> => {
     if ((await file.text()) === 'damaged') throw new Error('No sound');
@@ -130,7 +130,7 @@ it('of two voices only the last one is heard, and a damaged one says so', async 
       },
     };
   };
-  const { services } = await startTestApp({});
+  const { services, enterState } = await startTestApp({});
   const message = async (clientMsgNo: string, text: string) => {
     const { path: localPath } = await services.device.files.add(new Blob([text]));
     return { ...emptyMessage, clientMsgNo, body: VoiceContent.create({ localPath }) };
@@ -150,4 +150,9 @@ it('of two voices only the last one is heard, and a damaged one says so', async 
   expect([sounds[1]!.stopped, player.playing]).toEqual([true, undefined]);
   await player.toggle(damaged);
   expect([player.playing, overlay.toast?.text]).toEqual([undefined, '加载失败']);
+
+  const coming = player.toggle(one);
+  enterState('hidden');
+  await coming;
+  expect([sounds.length, player.playing]).toEqual([2, undefined]);
 });
