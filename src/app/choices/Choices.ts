@@ -238,10 +238,11 @@ export class Choices {
     for (const show of this.followers.get(name) ?? []) show(subject, value);
   }
 
-  /** A thousand chats may be read at once: that is written down together, a moment later. */
+  /** A thousand chats may be read at once: those after the first are written down together, a moment later. */
   private save({ name }: Choice): void {
-    if (name === 'read') this.writing ??= setTimeout(() => this.write(), WRITE_DELAY);
-    else this.write();
+    if (name === 'read' && this.writing) return;
+    this.write();
+    if (name === 'read') this.writing = setTimeout(() => this.write(), WRITE_DELAY);
   }
 
   private write(): void {
