@@ -1,13 +1,15 @@
 import { makeAutoObservable } from 'mobx';
 import { submissionsOf } from '@/app/choices/Submissions';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { keepText } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { commenting } from '../writing/commenting';
 
 /** One answer, which stays until the back end has it. */
-export class FastReply {
+export class FastReply implements PageController {
   text = '';
   private readonly work: ButtonWork;
 
@@ -20,6 +22,11 @@ export class FastReply {
   ) {
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  ready(): Ending[] {
+    const name = `_reply_text_${this.postId}_${this.commentId}` as const;
+    return [keepText(this.services, name, () => this.text, this.write)];
   }
 
   get isEmpty(): boolean {
