@@ -421,6 +421,17 @@ describe('the phone itself', () => {
       await expect.poll(presses).toBe(press);
     }
     expect(leaving).toEqual([]);
+
+    // The browser itself goes on while the page is too busy to hear of it.
+    const busy = page.evaluate(() => {
+      for (const end = performance.now() + 1000; performance.now() < end; );
+    });
+    for (let press = 1; press <= 3; press++) {
+      const { currentIndex, entries } = await browser.send('Page.getNavigationHistory');
+      void browser.send('Page.navigateToHistoryEntry', { entryId: entries[currentIndex - 1]!.id });
+    }
+    await busy;
+    await expect.poll(presses).toBe(4);
   });
 
   it('gets the files that its user takes his time to choose', async () => {

@@ -1,16 +1,20 @@
 const BOTTOM = 'bottom';
 const TOP = 'top';
 const LEAVE_MS = 300;
+/** Whoever sees nothing happen presses again: the browser goes on while the page is busy, and must not reach the end. */
+const PRESSES = 5;
 
 /**
- * The phone's back button and gesture. The browser's history holds one entry above the app's first. A press leads to
- * the first, and from there the app goes forward again: were it to add another entry, the browser would leave the app
- * at the next press, unless the user has touched the page in between. Before his first touch every press does.
+ * The phone's back button and gesture. The browser's history holds some entries above the app's first. A press leads
+ * down, and from there the app goes forward again to the top: were it to add another entry, the browser would leave the
+ * app at the next press, unless the user has touched the page in between. Before his first touch every press does.
+ * Presses that a busy page hears of together are one.
  */
 export class BackButton {
   constructor(private readonly onPress: () => void) {
     if (history.state !== TOP) {
       history.replaceState(BOTTOM, '');
+      for (let press = 1; press < PRESSES; press++) history.pushState(BOTTOM, '');
       history.pushState(TOP, '');
     }
     window.addEventListener('popstate', this.step);
@@ -22,7 +26,7 @@ export class BackButton {
     window.close();
     const nothingBefore = setTimeout(() => location.replace('about:blank'), LEAVE_MS);
     window.addEventListener('pagehide', () => clearTimeout(nothingBefore));
-    history.go(-2);
+    history.go(-PRESSES - 1);
   }
 
   private readonly step = ({ state }: PopStateEvent) => {
