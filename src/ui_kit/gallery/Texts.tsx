@@ -38,7 +38,7 @@ export function Texts() {
           <ExpandableText text={long} mentions="any" />
           <ExpandableText text={long} toggle="once" maxLines={3} />
           <ExpandableText text={long} toggle="arrow" maxLines={2} />
-          <ExpandableText text="Short enough. #coffee #hiking " topics />
+          <ExpandableText text={'Short enough. #coffee #hiking \n\n'} topics />
         </div>
       </Section>
       <Section title="Rich field">

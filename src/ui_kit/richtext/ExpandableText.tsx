@@ -42,7 +42,7 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
     return () => onToggle?.(false);
   }, [expanded, onToggle]);
   const pieces = useMemo(
-    () => parseRichText(text.replace(GAPS, '\n\n'), { links, mentions, topics }),
+    () => parseRichText(text.replace(GAPS, '\n\n').trimEnd(), { links, mentions, topics }),
     [text, links, mentions, topics],
   );
   const label = expanded ? t('collapse') : (props.expandLabel ?? t('expand'));

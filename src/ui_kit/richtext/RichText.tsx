@@ -21,7 +21,7 @@ interface RichTextProps extends Marks {
 export function RichText(props: RichTextProps) {
   const { text, links, mentions, topics, maxLines = 0, className = '', before } = props;
   const pieces = useMemo(
-    () => parseRichText(text, { links, mentions, topics }),
+    () => parseRichText(text.trimEnd(), { links, mentions, topics }),
     [text, links, mentions, topics],
   );
   const alone = pieces.length === 1 && maxLines !== 1;
