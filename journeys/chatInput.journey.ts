@@ -145,7 +145,12 @@ it('emoji go into the text, stickers go out at once', async () => {
   await text.tap();
   await page.keyboard.type('晚上见👋🏽');
   await page.getByRole('button', { name: '表情' }).tap();
-  await panel.getByRole('button', { name: '微笑' }).tap();
+  const smile = panel.getByRole('button', { name: '微笑' });
+  await smile.tap();
+  // Two thumbs in haste, near the edge between two of them.
+  const { x, y, width } = (await smile.boundingBox())!;
+  for (const side of [-2, 16]) await page.touchscreen.tap(x + width + side, y + 16);
+  await text.getByAltText('[酷]').waitFor();
   await panel.getByRole('button', { name: '爱心' }).tap();
   await text.getByAltText('[爱心]').waitFor();
   await panel.getByRole('button', { name: '删除' }).tap();
@@ -154,7 +159,7 @@ it('emoji go into the text, stickers go out at once', async () => {
   await panel.getByText('发送').tap();
   const sent = list.getByRole('article').last();
   await sent.getByText('晚上见👋🏽').waitFor();
-  await sent.getByAltText('[微笑]').waitFor();
+  await sent.getByAltText('[微笑]').first().waitFor();
   expect(await text.textContent()).toBe('');
 
   await panel.getByRole('tab').nth(1).tap();

@@ -4,7 +4,8 @@ const QUICK = 200;
 const NEAR = 30;
 
 /** What a tap can mean: a control, or else the page, sheet or part of it around the finger. */
-const MEANT = 'button, a, input, textarea, [role], [data-route]';
+const meantBy = (touched: Element | null) =>
+  touched?.closest('button, a, input, textarea, [role], [data-route]') ?? null;
 
 interface Tap {
   x: number;
@@ -16,6 +17,8 @@ interface Tap {
 let last: Tap = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY, meant: null };
 let finger = last;
 let isSecond = false;
+/** The second half of a double tap that would press something else. */
+let isBlind = false;
 
 /** Whether the latest tap is the second half of a double one. */
 export const isSecondHalf = (): boolean => isSecond;
@@ -33,13 +36,18 @@ export function guardDoubleTaps(): () => void {
   const listening = new AbortController();
   const listen = (event: MouseEvent) => {
     // A key's click has no finger.
-    if (event.type === 'click' && event.detail === 0) isSecond = false;
+    if (event.type === 'click' && event.detail === 0) isSecond = isBlind = false;
     if (event.type === 'pointerdown') {
       const { x, y, timeStamp: time, target } = event;
-      finger = { x, y, time, meant: (target as Element).closest(MEANT) };
+      finger = { x, y, time, meant: meantBy(target as Element) };
       isSecond = time - last.time < QUICK && Math.hypot(x - last.x, y - last.y) < NEAR;
+      isBlind =
+        isSecond &&
+        finger.meant !== last.meant &&
+        // Where the last key is still in its place, a finger beside it only types on in haste.
+        meantBy(document.elementFromPoint(last.x, last.y)) !== last.meant;
     }
-    if (isSecond && finger.meant !== last.meant) {
+    if (isBlind) {
       event.stopPropagation();
       // Nor does it take the focus, or check a box.
       if (event.type !== 'pointerdown') event.preventDefault();
