@@ -143,6 +143,25 @@ it('long texts fold, and only those', async () => {
   await expect.poll(all).toEqual([5, 6, 2, 1]);
 });
 
+it('a sentence in Arabic letters runs from right to left, also around a Latin word', async () => {
+  const { page, field } = await openTexts();
+  const sentence = 'مەن Quon دا';
+  await field.tap();
+  await page.keyboard.insertText(sentence);
+  const runsLeft = (texts: Element[]) =>
+    texts.map(({ childNodes }) => {
+      const text = [...childNodes].find((node) => node.textContent?.includes('Quon'))!;
+      const letter = new Range();
+      const placeOf = (index: number) => {
+        letter.setStart(text, index);
+        letter.setEnd(text, index + 1);
+        return letter.getBoundingClientRect().x;
+      };
+      return placeOf(0) > placeOf(text.textContent!.length - 1);
+    });
+  expect(await page.getByText(sentence).evaluateAll(runsLeft)).toEqual([true, true, true]);
+});
+
 it('a tap on words that are a link follows it', async () => {
   const { page } = await openTexts();
   await page.getByRole('link', { name: '真人认证' }).tap();

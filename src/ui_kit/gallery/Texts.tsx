@@ -13,6 +13,7 @@ import { Section } from './Section';
 const long =
   '第二次走这条山路，第一次带上咖啡。@林屿 背着炉子，所以最好的位置归他。雾散开的时候，对面的山脊一层一层地露出来，像有人把窗帘拉开。我们在石头上坐了一个多小时，谁也没说话，只听见水开的声音。下山的时候膝盖有点抖，但是已经开始商量下个周末去哪里了：也许是湖边，也许还是这里。';
 const mentions = { 林屿: 7, 'A Che': 8 };
+const uyghur = 'مەن Quon دا';
 
 /** Texts that hold more than letters, and the field in which they are written. */
 export function Texts() {
@@ -22,6 +23,7 @@ export function Texts() {
         <div className={`${styles.stack} ${styles.texts}`}>
           <LinkifiedText text="[1003]" />
           <LinkifiedText text="路线在 https://example.com/trail?id=12 里 [1008][1009]" />
+          <LinkifiedText text={uyghur} />
           <LinkifiedText text="请先完成<uri=quonapp://setting/verify>真人认证</uri>。" />
           <MentionRichText text="Lunch with @A Che and @林屿 today 🏔️" mentions={mentions} />
           <CommentRichText
@@ -39,6 +41,7 @@ export function Texts() {
           <ExpandableText text={long} toggle="once" maxLines={3} />
           <ExpandableText text={long} toggle="arrow" maxLines={2} />
           <ExpandableText text={'Short enough. #coffee #hiking \n\n'} topics />
+          <ExpandableText text={uyghur} />
         </div>
       </Section>
       <Section title="Rich field">
