@@ -116,15 +116,21 @@ export class AlbumController {
   private async load(): Promise<void> {
     const all = await this.gallery.list();
     runInAction(() => {
-      this.entries = all.filter(({ kind }) => kind === 'image' || this.options.videos);
+      this.entries = all.filter((entry) => this.shows(entry));
     });
+  }
+
+  private shows({ kind }: GalleryEntry): boolean {
+    return kind === 'image' || !!this.options.videos;
   }
 
   private async take(file: File, coming: Promise<GalleryAsset>): Promise<void> {
     try {
       const asset = await coming;
       await this.load();
-      if (!isChosen(this.selection, asset)) await this.choose(asset);
+      // A video may be called photo.jpg.
+      if (!this.shows(asset)) this.tell('imageLoadFailed');
+      else if (!isChosen(this.selection, asset)) await this.choose(asset);
     } catch (error) {
       this.tell(whyRefused(file, error));
     }

@@ -92,6 +92,13 @@ it('takes photos or one video', async () => {
   expect(await choose('film', 'a', 'film')).toBe('a');
 });
 
+it('takes no video for a photo, whatever its file is called', async () => {
+  const { album, result } = await openAlbum({ max: 1 });
+  chosenFiles.next = [{ ...entry('photo', 'video'), type: 'image/jpeg' }];
+  await album.browse();
+  expect([result(), overlay.toast?.text]).toEqual([undefined, 'imageLoadFailed']);
+});
+
 it('is done with the first photo where one is wanted, also when it is tapped twice', async () => {
   const { choose, result, shown } = await openAlbum({ max: 1 });
   expect(shown()).toBe('a,b,c');
