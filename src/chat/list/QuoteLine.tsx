@@ -66,7 +66,12 @@ interface PreviewProps {
 
 const Preview = observer(function Preview({ chat, quoted }: PreviewProps) {
   const body = inReadersLanguage(quoted.body);
-  const label = `${chat.senderOf(quoted).name}: `;
+  const label = (
+    <>
+      <bdi>{chat.senderOf(quoted).name}</bdi>
+      {': '}
+    </>
+  );
   if (body.type === contents.TextContent.type)
     return <LinkifiedText text={body.text} maxLines={2} before={label} />;
   if (body.type === contents.LocationContent.type)
