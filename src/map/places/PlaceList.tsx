@@ -35,9 +35,9 @@ export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
             <PlaceRow
               // biome-ignore lint/suspicious/noArrayIndexKey: two places may have the same name, and none moves
               key={index}
-              name={place.name ?? t('places')}
+              name={place.name || t('places')}
               distance={formatDistance(place.distance)}
-              address={place.address ?? t('location')}
+              address={place.address || t('location')}
               isChosen={place === chosen}
               onClick={() => onChoose(place)}
             />

@@ -29,7 +29,7 @@ const LocationPicker = observer(function LocationPicker() {
       />
       <PlaceList
         search={search}
-        onChoose={({ name }) => picker.pick(name ?? t('places'))}
+        onChoose={({ name }) => picker.pick(name || t('places'))}
         onRetry={() => picker.submit()}
       >
         {position && (
