@@ -106,10 +106,12 @@ it('sends a huge photo as fine as others see it, and a long screenshot as it is'
   const { path: localPath, send } = await startChat();
   compressImageToSize.mockClear();
   await send(ImageContent.create({ localPath, width: 6120, height: 8160 }));
+  await send(ImageContent.create({ localPath, width: 16_000, height: 3800 }));
   await send(ImageContent.create({ localPath, width: 1080, height: 20_000 }));
   // The picture stays as large as one of the two bounds asks for.
   expect(compressImageToSize.mock.calls.map(([, , bounds]) => bounds)).toEqual([
     { width: 3000, height: 3000 },
+    { width: 3000, height: 950 },
     { width: 1080, height: 3000 },
   ]);
 });

@@ -26,6 +26,8 @@ type Needed = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>
 
 /** The shorter side of a photo. Nobody sees more of it: it would only take long, and cost its quality. */
 const FINEST = 3000;
+/** Chats show no photo wider. Panoramas are, and would get stripes in their skies. */
+const WIDEST = 4000;
 /** The bounds of a picture that is looked at once. */
 const BURNING = { width: 1500, height: 1500 };
 /** In megabytes. */
@@ -51,7 +53,10 @@ export async function uploadAttachment(
   switch (body.type) {
     case ImageContent.type: {
       const { width, height, localPath } = body;
-      const bounds = { width: Math.min(width, FINEST), height: Math.min(height, FINEST) };
+      const bounds = {
+        width: Math.min(width, FINEST),
+        height: Math.min(height, FINEST, Math.round((height * WIDEST) / width)),
+      };
       const url = await uploadChatFile.image(
         await compressImageToSize(await read(localPath), 1, bounds),
         onBytes,
