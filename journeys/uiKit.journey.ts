@@ -158,13 +158,27 @@ it('a double tap opens a question and doesn’t answer it', async () => {
   });
   const { x, y, width, height } = (await opener.boundingBox())!;
   const place = [x + width / 2, y + height / 2] as const;
-  await page.touchscreen.tap(...place);
-  await page.touchscreen.tap(...place);
   const question = page.getByRole('dialog');
+  const tapTwice = async (pause: number) => {
+    const first = page.touchscreen.tap(...place);
+    await page.waitForTimeout(pause);
+    await Promise.all([first, page.touchscreen.tap(...place)]);
+    await page.waitForTimeout(600);
+    expect(await question.count()).toBe(1);
+    await page.touchscreen.tap(...place);
+    await question.waitFor({ state: 'detached' });
+  };
+  await tapTwice(100);
+  // A slow phone draws the question so late that its user taps again.
+  await opener.evaluate((button) =>
+    button.addEventListener('click', () =>
+      requestAnimationFrame(() => {
+        for (const end = performance.now() + 600; performance.now() < end; );
+      }),
+    ),
+  );
   await page.waitForTimeout(600);
-  expect(await question.count()).toBe(1);
-  await page.touchscreen.tap(...place);
-  await question.waitFor({ state: 'detached' });
+  await tapTwice(400);
 });
 
 it('moves the drawer with the finger, and back closes it before the page', async () => {

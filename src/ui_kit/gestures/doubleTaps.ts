@@ -25,7 +25,14 @@ export const isSecondHalf = (): boolean => isSecond;
 
 /** What the last tap has opened or closed is only there now: whoever tapped again meanwhile hasn't seen it either. */
 export function noteChange(): void {
-  last.time = performance.now();
+  const tap = last;
+  tap.time = Number.POSITIVE_INFINITY;
+  // A slow phone takes its time to draw it.
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      tap.time = performance.now();
+    }),
+  );
 }
 
 /**
