@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite';
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import type { MessageRecord } from '@/im/client/store/records';
 import { Icon } from '@/ui_kit/images/Icon';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
 import type { ChatModel } from '../model/ChatModel';
@@ -14,17 +15,19 @@ export const BubbleMenu = observer(function BubbleMenu({ chat }: { chat: ChatMod
   const { menu } = chat;
   const message = menu.clientMsgNo && chat.messages.get(menu.clientMsgNo);
   return message && !message.extra.revoke ? (
-    <OpenMenu key={menu.clientMsgNo} chat={chat} actions={menuActions(chat, message)} />
+    <OpenMenu key={menu.clientMsgNo} chat={chat} message={message} />
   ) : null;
 });
 
 interface OpenMenuProps {
   chat: ChatModel;
-  actions: ReturnType<typeof menuActions>;
+  message: MessageRecord;
 }
 
-const OpenMenu = observer(function OpenMenu({ chat, actions }: OpenMenuProps) {
+const OpenMenu = observer(function OpenMenu({ chat, message }: OpenMenuProps) {
   const { menu, composer } = chat;
+  // They stay as they are when the message arrives meanwhile: a finger may be on its way to one of them.
+  const [actions] = useState(() => menuActions(chat, message));
   const box = useRef<HTMLDivElement>(null);
   const close = () => menu.close();
   useBackHandler(close);

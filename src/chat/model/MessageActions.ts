@@ -33,10 +33,12 @@ export class MessageActions {
   }
 
   /** For this user only, unless the server never had it. */
-  async delete(message: MessageRecord): Promise<void> {
+  async delete({ clientMsgNo }: MessageRecord): Promise<void> {
     const { choices, messages } = this.context.im;
-    if (message.messageId) await choices.delete(message);
-    else await messages.deleteWithClientMsgNo(message.clientMsgNo);
+    // It may have arrived since its menu was opened.
+    const message = this.chat.messages.get(clientMsgNo);
+    if (message?.messageId) await choices.delete(message);
+    else await messages.deleteWithClientMsgNo(clientMsgNo);
   }
 
   /** The private album opens before the other one is told so. */
