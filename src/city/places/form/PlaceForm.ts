@@ -11,7 +11,7 @@ import {
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
-import { isLocalPath, type LocalPath } from '@/device/files';
+import { isLocalPath } from '@/device/files';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
@@ -36,8 +36,11 @@ export class PlaceForm {
   isAddressUnknown = false;
   /** As the map had it for the last point. */
   private foundAddress = '';
-  /** What has arrived already needn't go again when the rest was refused. */
-  private readonly uploaded = new Map<LocalPath, string>();
+  /**
+   * The object paths of the pictures that have arrived. They go only once, also from another visit: by them a place that
+   * is sent again is known to be the same.
+   */
+  private uploaded: Readonly<Record<string, string>> = {};
   private readonly work: ButtonWork;
 
   constructor(
@@ -71,8 +74,8 @@ export class PlaceForm {
 
   /** What another visit goes on with; nothing as long as all is as it was. */
   get draft(): JsonObject | undefined {
-    const { isChanged, json, foundAddress, before } = this;
-    return isChanged ? { ...json, foundAddress, before } : undefined;
+    const { isChanged, json, foundAddress, before, uploaded } = this;
+    return isChanged ? { ...json, foundAddress, before, uploaded } : undefined;
   }
 
   get hasPosition(): boolean {
@@ -100,6 +103,7 @@ export class PlaceForm {
   async restore(draft: JsonObject): Promise<void> {
     if (this.isChanged) return;
     this.foundAddress = String(draft.foundAddress ?? '');
+    this.uploaded = (draft.uploaded ?? {}) as Record<string, string>;
     this.place = withRow(
       mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), draft, { ignoreUnknownFields: true }),
     );
@@ -222,12 +226,14 @@ export class PlaceForm {
 
   private async uploadOne(path: string): Promise<string> {
     if (!isLocalPath(path)) return '';
-    const known = this.uploaded.get(path);
+    const known = this.uploaded[path];
     if (known) return known;
     const file = await this.services.device.files.find(path);
     if (!file) throw new Error('A picture has left the phone');
     const object = await uploadImage(file, 'place');
-    this.uploaded.set(path, object);
+    runInAction(() => {
+      this.uploaded = { ...this.uploaded, [path]: object };
+    });
     return object;
   }
 }

@@ -82,7 +82,7 @@ it('a new place waits with its pictures until the back end has taken it', async 
   // Gone before the phone has found what he had written.
   openController(() => new PlaceCreateController(services)).end();
 
-  const { page, form } = await openForm(services);
+  const { page, form, leave } = await openForm(services);
   expect(form.place).toMatchObject({ ...bar, logoUrl, coverUrl });
   // A place without its cover would be told as complete.
   vi.mocked(uploadImage).mockImplementationOnce(async () => 'quon-audit-test/li/logo');
@@ -93,8 +93,10 @@ it('a new place waits with its pictures until the back end has taken it', async 
   await page.submit();
   expect([page.isSubmitted, sent.length]).toEqual([false, 0]);
   refuse(false);
-  await page.submit();
-  expect(page.isSubmitted).toBe(true);
+  await leave();
+  const last = await openForm(services);
+  await last.page.submit();
+  expect(last.page.isSubmitted).toBe(true);
   expect(sent).toMatchObject([
     {
       ...bar,
@@ -103,7 +105,7 @@ it('a new place waits with its pictures until the back end has taken it', async 
       contactExtra: [{ type: '小红书', id: 'moon_cellar' }],
     },
   ]);
-  // What had arrived didn't go again.
+  // What had arrived didn't go again, also from another visit: with other pictures it would be another place.
   expect(uploadImage).toHaveBeenCalledTimes(3);
   expect((await openForm(services)).form.draft).toBeUndefined();
   expect(await services.device.files.find(logoUrl)).toBeUndefined();
