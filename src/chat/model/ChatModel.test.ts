@@ -193,14 +193,17 @@ describe('two people', () => {
     world.say(ben, ann, 'second');
     await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
     await eventually(() => expect(chat.senderOf(chat.messages.newest!).name).toBe('本'));
-    vi.spyOn(world.backend.messenger.actions, 'deleteMessages').mockImplementationOnce(() => {
+    const onServer = vi.spyOn(world.backend.messenger.actions, 'deleteMessages');
+    onServer.mockImplementationOnce(() => {
       throw failedPrecondition('稍后再试', 'Try again later');
     });
     await chat.actions.delete(chat.messages.newest!);
     await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
     expect(overlay.toast?.text).toBe('稍后再试');
-    await chat.actions.delete(chat.messages.newest!);
+    // As its menu knows it that was open before it arrived.
+    await chat.actions.delete({ ...chat.messages.newest!, messageId: '' });
     await eventually(() => expect(texts(chat)).toEqual(['first']));
+    expect(onServer).toHaveBeenCalledTimes(2);
     const again = openChat(app);
     await eventually(() => expect(texts(again)).toEqual(['first']));
   });
@@ -333,6 +336,18 @@ describe('what is written', () => {
       const later = openChat(app, uid, kind);
       await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
     }
+  });
+
+  it('stays as a draft when the login ends in the middle of it', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.channel).toBeDefined());
+    chat.composer.draft.reset('half a sent');
+    await app.im.end();
+    const kept = new KeptOnPhone();
+    kept.tables = app.tables;
+    const later = openChat(await world.startApp(ann, { kept }));
+    await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
   });
 
   it('stands behind an older draft that the phone is just looking for', async () => {

@@ -131,17 +131,16 @@ export class ChatModel implements OpenChat, PageController {
     this.prepare();
     im.notifier.onChatOpened(channel);
     // A phone may end an app that was left, without a word.
-    const saveDraft = () => void this.composer.saveDraft();
     const meetMembers =
       kind.channelType === ChannelType.group ? [autorun(() => void im.users.loadSoon(this.senders))] : [];
     const { lifecycle } = services.device;
     return [
-      lifecycle.listen(saveDraft),
+      lifecycle.listen(() => void this.saveDraft()),
       lifecycle.whileSeen(() => {
         this.meetAgain();
         return () => {};
       }),
-      reaction(() => this.composer.draft.text, saveDraft, { delay: DRAFT_DELAY }),
+      reaction(() => this.composer.draft.text, this.saveDraft, { delay: DRAFT_DELAY }),
       ...meetMembers,
       ...this.reads.start(),
     ];
@@ -316,6 +315,10 @@ export class ChatModel implements OpenChat, PageController {
 
   onChannelRefreshed(channel: ChannelRecord): void {
     this.channel = channel;
+  }
+
+  saveDraft(): Promise<void> {
+    return this.composer.saveDraft();
   }
 
   /** The phone's own copy comes first: nothing waits for the server that can be read without it. */

@@ -253,6 +253,7 @@ export class ImController implements ImSession {
   private async keepUnfinished(): Promise<void> {
     const { store, currentUser } = this.services;
     const { options } = this.login;
+    await this.openChats.saveDrafts().catch(this.services.reportError);
     const unfinished = options.uid && (await this.client.getUnfinished(options));
     if (unfinished && (unfinished.messages.length || unfinished.drafts.length))
       await store.setString(currentUser.userKey(UNFINISHED), JSON.stringify(unfinished));

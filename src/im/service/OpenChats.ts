@@ -16,6 +16,8 @@ export interface OpenChat {
   onHistoryCleared?(): void;
   /** Its name, its settings or what the phone keeps with it changed. */
   onChannelRefreshed?(channel: ChannelRecord): void;
+  /** The account leaves, and its database closes: what stands half written belongs in there. */
+  saveDraft?(): Promise<void>;
 }
 
 /** The chats that are on the screen or lie under another page; one channel can be open several times. */
@@ -49,6 +51,10 @@ export class OpenChats {
     return [...this.chats]
       .filter(([chat]) => chat.isWatched)
       .map(([, { channelId, channelType }]) => ({ channelId, channelType }));
+  }
+
+  async saveDrafts(): Promise<void> {
+    await Promise.all([...this.chats.keys()].map((chat) => chat.saveDraft?.()));
   }
 
   private onNewMessages(messages: readonly MessageRecord[]): void {
