@@ -1,5 +1,5 @@
 import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import {
   Comment as CommentService,
   Post as PostService,
@@ -9,6 +9,7 @@ import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { readFootprints } from '@/app/stores/footprints';
+import { texts } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
@@ -303,6 +304,23 @@ it('a post is out of sight while its author is blocked, as when that is done on 
     return page.visibility;
   });
   expect(seen).toEqual(['postGone', 'ok']);
+});
+
+it('an open post tells its time in the language that the user has just chosen', async () => {
+  const backEnd: Visit['backEnd'] = (router) => {
+    const getDetail = () => ({
+      sourceId: 10,
+      author,
+      releaseTime: texts.language === 'en' ? '3 hr ago' : '3小时前',
+    });
+    router.service(PostService, { getDetail });
+    router.service(CommentService, commentService);
+  };
+  const { page } = await visit({ backEnd });
+  await vi.waitFor(() => expect(page.post?.releaseTime).toBe('3小时前'));
+  await texts.use('en');
+  onTestFinished(() => texts.use('zh'));
+  await vi.waitFor(() => expect(page.post?.releaseTime).toBe('3 hr ago'));
 });
 
 it('a post that was taken back leaves the footprints once the phone knows', async () => {

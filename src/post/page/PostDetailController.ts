@@ -6,6 +6,7 @@ import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { removeFootprint } from '@/app/stores/footprints';
+import { texts } from '@/app/texts/texts';
 import { saveBrowsingHistory } from '@/feed/store/browsingHistory';
 import type { Post } from '@/feed/store/Post';
 import type { PostStore } from '@/feed/store/PostStore';
@@ -49,7 +50,12 @@ export class PostDetailController {
     void this.restore();
     void this.loadDetail();
     void this.comments.start(this.opened.commentId);
-    return [...this.panel.ready(), reaction(() => this.visibility, this.showWhenAllowed)];
+    return [
+      ...this.panel.ready(),
+      reaction(() => this.visibility, this.showWhenAllowed),
+      // The server puts the post's time into words.
+      reaction(() => texts.language, this.loadDetail),
+    ];
   }
 
   /** A notice led back here: what it tells of, be it a like, is newer than the page. */
