@@ -15,6 +15,9 @@ const LINE = 13;
 const RIGHT = 15;
 const BOTTOM = 12;
 
+/** In ms. */
+const LONGEST_SILENCE = 15_000;
+
 /**
  * Saves a picture with the app's mark and the name of whoever it shows, and says how that went. What has left the phone
  * comes from `origin`.
@@ -35,10 +38,12 @@ export const watermarkImageAndSave = (
 
 /** The logo, and the text below it, both at the right edge. */
 async function drawMark(text: string, unit: number): Promise<ImageBitmap> {
-  const logo = await loadPicture(assetUrl(logoPicture));
   const font = `${TEXT * unit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
-  // A part of the font that couldn't be had once never comes: then the name is written in the phone's own.
-  await document.fonts.load(font, text).catch(() => {});
+  const [logo] = await Promise.all([
+    inTime(loadPicture(assetUrl(logoPicture))),
+    // A part of the font that couldn't be had once never comes: then the name is written in the phone's own.
+    inTime(document.fonts.load(font, text)).catch(() => {}),
+  ]);
   const measure = new OffscreenCanvas(1, 1).getContext('2d')!;
   measure.font = font;
   const width = Math.max(LOGO.width * unit, measure.measureText(text).width);
@@ -49,6 +54,14 @@ async function drawMark(text: string, unit: number): Promise<ImageBitmap> {
   Object.assign(context, { font, fillStyle: '#ffffff', textAlign: 'end', textBaseline: 'middle' });
   context.fillText(text, canvas.width, canvas.height - (LINE * unit) / 2);
   return canvas.transferToImageBitmap();
+}
+
+/** Neither tells when the line has died without a word, and the user waits. */
+function inTime<Result>(loading: Promise<Result>): Promise<Result> {
+  const late = new Promise<never>((_, reject) =>
+    setTimeout(() => reject(new TypeError('No answer')), LONGEST_SILENCE),
+  );
+  return Promise.race([loading, late]);
 }
 
 async function widthOf(file: Blob): Promise<number> {
