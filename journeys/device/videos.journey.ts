@@ -71,6 +71,21 @@ it('cuts a video where it was told, and makes it smaller with its sound and the 
   });
 });
 
+it.each([
+  ['is small enough', 100],
+  ['is made smaller', 0.3],
+])('what was cut away isn’t sent with a video that %s', async (_, megabytes) => {
+  const page = await openVideo(await readFile(BROOK));
+  const sent = await page.evaluate(async (most) => {
+    const { trimVideo, compressVideoToSize } = window.device.videos;
+    const part = await trimVideo(await (await fetch('/video')).blob(), 2.5, 6.5);
+    return [...new Uint8Array(await (await compressVideoToSize(part, most)).arrayBuffer())];
+  }, megabytes);
+  const input = new Input({ source: new BufferSource(new Uint8Array(sent)), formats: ALL_FORMATS });
+  expect(await input.getFirstTimestamp()).toBeGreaterThan(-0.2);
+  expect(await input.computeDuration()).toBeCloseTo(4, 0);
+});
+
 it('says so when it can’t read a file', async () => {
   const page = await openVideo(Buffer.from('no video'));
   const cut = page.evaluate(async () => {

@@ -29,6 +29,11 @@ const PLENTY = 2_500_000;
 const SOUND = 128_000;
 /** Of the target, for what encoders add and for the file's own tables. */
 const MARGIN = 0.92;
+/**
+ * In seconds. So much may lie before a video's beginning because of how it was recorded. More has been cut away: players
+ * skip it, but whoever gets the file could still see it.
+ */
+const EARLY = 0.1;
 
 export const tasks = {
   /** What lies between two times, in seconds. */
@@ -53,7 +58,8 @@ export const tasks = {
 
   /** Below a size in bytes, or as near to it as two attempts come. */
   async compress({ file, target }: { file: Blob; target: number }, tell: Tell): Promise<Blob> {
-    if (file.size <= target) return copy(file);
+    const isWhole = (await (await videoOf(open(file))).getFirstTimestamp()) > -EARLY;
+    if (file.size <= target && isWhole) return copy(file);
     const plan = videoCompressionPlan(file.size, target);
     const first = await encode(file, target, plan, tell);
     return first.size <= target ? first : encode(file, target, lowerPlan(plan), tell);
@@ -126,7 +132,7 @@ async function encodeFrames(
   onTime: (time: number) => void,
 ): Promise<void> {
   let next = Number.NEGATIVE_INFINITY;
-  for await (const sample of new VideoSampleSink(track).samples()) {
+  for await (const sample of new VideoSampleSink(track).samples(0)) {
     // A frame that comes a little early is still the one that was due.
     if (sample.timestamp >= next - 0.25 / frameRate) {
       next = Math.max(next, sample.timestamp) + 1 / frameRate;
@@ -153,7 +159,8 @@ function copied(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
   const source = new EncodedAudioPacketSource(codec);
   const fill = async () => {
     const decoderConfig = (await track.getDecoderConfig()) ?? undefined;
-    for await (const packet of new EncodedPacketSink(track).packets())
+    const sink = new EncodedPacketSink(track);
+    for await (const packet of sink.packets((await sink.getPacket(-EARLY)) ?? undefined))
       await source.add(packet, { decoderConfig });
     source.close();
   };
@@ -163,7 +170,7 @@ function copied(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
 function encoded(track: InputAudioTrack) {
   const source = new AudioSampleSource({ codec: 'opus', quality: new Quality({ bitrate: SOUND }) });
   const fill = async () => {
-    for await (const sample of new AudioSampleSink(track).samples()) {
+    for await (const sample of new AudioSampleSink(track).samples(0)) {
       await source.add(sample);
       sample.close();
     }
