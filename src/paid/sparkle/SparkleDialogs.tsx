@@ -77,8 +77,9 @@ interface VisitorFacesProps {
 export function VisitorFaces({ faces, size }: VisitorFacesProps) {
   return (
     <span className={styles.faces} data-large={size > 20}>
-      {faces.map((face) => (
-        <UserAvatar key={face} avatar={face} size={size} />
+      {faces.map((face, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: those without a photo all have the same face
+        <UserAvatar key={place} avatar={face} size={size} />
       ))}
     </span>
   );
