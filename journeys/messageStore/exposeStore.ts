@@ -1,7 +1,10 @@
 import { observable } from 'mobx';
-import type { StorePort } from '@/im/client/store/StorePort';
+import { fetchCode, noteStarted } from '@/device/fetchCode';
+import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
 import { packet, range } from '@/im/client/store/testRecords';
 import { openWorkerStore } from '@/im/client/store/workerStore';
+
+const openStore: OpenStore = (...account) => openWorkerStore(...account, fetchCode);
 
 const holdFiles = () =>
   new Promise((resolve) => {
@@ -13,7 +16,7 @@ const holdFiles = () =>
 const exposed = {
   holdFiles,
   observable,
-  openWorkerStore,
+  openWorkerStore: openStore,
   packet,
   range,
   left: undefined as StorePort | undefined,
@@ -24,4 +27,5 @@ declare global {
     messageStore: typeof exposed;
   }
 }
+noteStarted();
 window.messageStore = exposed;
