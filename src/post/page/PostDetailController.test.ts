@@ -306,21 +306,22 @@ it('a post is out of sight while its author is blocked, as when that is done on 
   expect(seen).toEqual(['postGone', 'ok']);
 });
 
-it('an open post tells its time in the language that the user has just chosen', async () => {
+it('an open post and its comments tell their times in the language that the user has just chosen', async () => {
+  const releaseTime = () => (texts.language === 'en' ? '3 hr ago' : '3小时前');
   const backEnd: Visit['backEnd'] = (router) => {
-    const getDetail = () => ({
-      sourceId: 10,
-      author,
-      releaseTime: texts.language === 'en' ? '3 hr ago' : '3小时前',
+    router.service(PostService, {
+      getDetail: () => ({ sourceId: 10, author, releaseTime: releaseTime() }),
     });
-    router.service(PostService, { getDetail });
-    router.service(CommentService, commentService);
+    router.service(CommentService, {
+      getCommentList: () => ({ list: [{ commentId: 1, author: guest, releaseTime: releaseTime() }] }),
+    });
   };
-  const { page } = await visit({ backEnd });
-  await vi.waitFor(() => expect(page.post?.releaseTime).toBe('3小时前'));
+  const { page, list } = await visit({ backEnd });
+  const times = () => [page.post?.releaseTime, list.items[0]?.comment.releaseTime];
+  await vi.waitFor(() => expect(times()).toEqual(['3小时前', '3小时前']));
   await texts.use('en');
   onTestFinished(() => texts.use('zh'));
-  await vi.waitFor(() => expect(page.post?.releaseTime).toBe('3 hr ago'));
+  await vi.waitFor(() => expect(times()).toEqual(['3 hr ago', '3 hr ago']));
 });
 
 it('a post that was taken back leaves the footprints once the phone knows', async () => {

@@ -53,8 +53,7 @@ export class PostDetailController {
     return [
       ...this.panel.ready(),
       reaction(() => this.visibility, this.showWhenAllowed),
-      // The server puts the post's time into words.
-      reaction(() => texts.language, this.loadDetail),
+      reaction(() => texts.language, this.translate),
     ];
   }
 
@@ -62,6 +61,12 @@ export class PostDetailController {
   reopened({ commentId }: PageProps<'/community_post_image'>): void {
     void this.loadDetail();
     if (commentId) void this.comments.start(commentId);
+  }
+
+  /** The server puts times into words. */
+  private translate(): void {
+    void this.loadDetail();
+    void this.comments.list.renew();
   }
 
   /** Whoever follows or unblocks the author may read now what was kept from him. */
