@@ -454,6 +454,20 @@ describe('the phone itself', () => {
     await expect.poll(() => page.evaluate(() => (window as { chosen?: string }).chosen)).toBe('brook.jpg');
   });
 
+  it('shows a drawing on clear ground as others will get it, not black on black', async () => {
+    const { page } = await openDevice();
+    const ground = await page.evaluate(async () => {
+      const { files, gallery } = window.device;
+      const drawing = new OffscreenCanvas(9, 9);
+      drawing.getContext('2d')!.fillRect(4, 4, 1, 1);
+      const { preview } = await gallery.add(await drawing.convertToBlob());
+      const seen = new OffscreenCanvas(1, 1).getContext('2d')!;
+      seen.drawImage(await createImageBitmap((await files.find(preview))!), 0, 0);
+      return [...seen.getImageData(0, 0, 1, 1).data];
+    });
+    expect(ground).toEqual([255, 255, 255, 255]);
+  });
+
   it('gives up connections that have died without a word, before somebody waits for them', async () => {
     const lines = new Set<net.Socket>();
     let dead = new Set<net.Socket>();

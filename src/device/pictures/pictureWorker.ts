@@ -39,7 +39,7 @@ export const tasks = {
     return { file: await encodeJpeg(draw(picture), 90), width, height };
   },
 
-  /** A picture's size, and smaller ones to show in its place where it is large. */
+  /** A picture's size, and others to show in its place where it is large or may be clear: it is sent as a JPEG, too. */
   async inspect(file: Blob): Promise<Bounds & { thumbnail: Blob; preview?: Blob }> {
     const picture = await decode(file);
     const { width, height } = picture;
@@ -49,7 +49,7 @@ export const tasks = {
     return {
       width,
       height,
-      preview: factor < 1 ? await encodeJpeg(draw(large), 85) : undefined,
+      preview: factor < 1 || file.type !== 'image/jpeg' ? await encodeJpeg(draw(large), 85) : undefined,
       thumbnail: await encodeJpeg(draw(small), 80),
     };
   },
