@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { phone } from './support/phone';
+import { type Phone, phone } from './support/phone';
+import { signedInPhone } from './support/signIn';
 
 it('asks for consent once, then for a login', async () => {
   const { page, restart, screenshot } = await phone({ language: 'en' });
@@ -15,6 +16,29 @@ it('asks for consent once, then for a login', async () => {
   await restart();
   await login.waitFor();
   expect(await consent.count()).toBe(0);
+});
+
+it('leaves a slow line to its pages before the Chinese font takes it', async () => {
+  const startSlowly = async ({ page, restart }: Phone) => {
+    const list = /index-.*\.css/;
+    await page.route(list, async (request) => {
+      await page.waitForTimeout(1000);
+      await request.continue();
+    });
+    const isListed = page.waitForEvent('requestfinished', (request) => list.test(request.url()));
+    await restart();
+    await isListed;
+    return () =>
+      page.evaluate(() =>
+        [...document.fonts].some((part) => /Noto Sans SC/.test(part.family) && part.status === 'loaded'),
+      );
+  };
+  const newcomer = await phone();
+  const hasFont = await startSlowly(newcomer);
+  await newcomer.page.getByTestId('consent').waitFor();
+  await newcomer.page.waitForTimeout(1000);
+  expect(await hasFont()).toBe(false);
+  await expect.poll(await startSlowly(await signedInPhone()), { timeout: 20_000 }).toBe(true);
 });
 
 it('ends when the user disagrees', async () => {

@@ -6,6 +6,7 @@ import type { RootTab } from '@/app/navigation/RootTab';
 import { PartContext, useBackHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { texts } from '@/app/texts/texts';
+import { releaseChineseFont } from '@/app/theme/chineseFont';
 import { prefetchScreens } from '@/media/prefetchScreens';
 import { CityGuide, FeedGuide, MapGuide, NearGuide } from '@/ui_kit/guides/GuideOverlay';
 import { loadIcons, prefetchPictures } from '@/ui_kit/images/assets';
@@ -44,7 +45,8 @@ export default observer(function RootPage() {
         .then(navigator.preloadAll)
         .then(() => prefetchScreens())
         // So that the language can be changed, too.
-        .then(texts.preload);
+        .then(texts.preload)
+        .then(releaseChineseFont);
     });
   }, []);
   return (

@@ -1,17 +1,37 @@
+import address from '@fontsource-variable/noto-sans-sc/index.css?url';
+
 const family = 'Noto Sans SC Variable';
-/** In ms. A list of parts that takes longer comes over a slow network, and after the first text. */
+/** In ms. A list of parts that takes longer comes over a slow network. */
 const SLOW = 500;
+
+/** The list of its parts: none comes before it counts. */
+const parts = document.createElement('link');
 
 /**
  * The Chinese font comes in a hundred parts, by how often characters are written. Text waits for its part in place
- * of jumping from one font to another, but whoever reads already in the phone's own font isn't interrupted.
+ * of jumping from one font to another. On a slow network a few parts would hold up all pages for half a minute: there
+ * the phone's own font has to do until they have come.
  */
 export async function prepareChineseFont(): Promise<void> {
-  const asked = performance.now();
-  await import('@fontsource-variable/noto-sans-sc/index.css');
-  const display = performance.now() - asked < SLOW ? 'block' : 'swap';
-  for (const part of document.fonts) if (part.family.includes(family)) part.display = display;
+  Object.assign(parts, { rel: 'stylesheet', media: 'not all', href: address });
+  await new Promise((resolve, reject) => {
+    parts.onload = resolve;
+    parts.onerror = reject;
+    document.head.append(parts);
+  });
+  // A busy phone that has it already is no slow network.
+  const { duration = 0 } = performance.getEntriesByName(parts.href).at(-1) ?? {};
+  if (duration > SLOW) return;
+  parts.media = 'all';
+  for (const part of document.fonts) if (part.family.includes(family)) part.display = 'block';
   document.fonts.addEventListener('loading', showLateText);
+}
+
+/** The app's pages are there: now the font may take the line. Whoever reads meanwhile isn't interrupted. */
+export async function releaseChineseFont(): Promise<void> {
+  if (parts.media === 'all') return;
+  parts.media = 'all';
+  await fetchCommonCharacters();
 }
 
 /** Over a slow network text is shown in the phone's own font until the right one has come. */
