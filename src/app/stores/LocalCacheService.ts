@@ -21,6 +21,9 @@ const WRITTEN = 'written';
 const KEPT_DAYS = 30;
 const dayOf = (time: number) => Math.floor(time / (24 * 60 * 60 * 1000));
 
+/** An account's own entries. All others are copies of what everybody sees. */
+const isOwn = (key: string) => keptKeys.includes(key) || /^\d+_/.test(key);
+
 /**
  * Copies of what the back end answered last, so that a page shows something the moment it opens. Losing an entry
  * costs nothing but a wait: a damaged one reads like a missing one, and a failed write leaves the old one.
@@ -50,9 +53,8 @@ export class LocalCacheService {
   /** Whose page one opened a month ago needn't lie on the phone for ever; an account's own entries stay. */
   async forgetOld(): Promise<void> {
     const [written, today] = [await this.datesWritten(), dayOf(Date.now())];
-    const isOwn = (key: string) => key === WRITTEN || keptKeys.includes(key) || /^\d+_/.test(key);
     await attempt(async () => {
-      const others = (await this.replies.keys()).filter((key) => !isOwn(key));
+      const others = (await this.replies.keys()).filter((key) => key !== WRITTEN && !isOwn(key));
       for (const key of others) written[key] ??= today;
       const old = others.filter((key) => written[key]! < today - KEPT_DAYS);
       for (const key of old) delete written[key];
@@ -113,9 +115,10 @@ export class LocalCacheService {
     await this.imUsers.remove(await this.imUsers.keys());
   }
 
-  /** All of its texts, to look for something in them. */
-  async texts(): Promise<string> {
-    return [...(await this.replies.readAll()).values()].join();
+  /** What the accounts have here of their own, to look for something in it. The pages of others fill many megabytes. */
+  async ownTexts(): Promise<string> {
+    const keys = (await this.replies.keys()).filter(isOwn);
+    return (await Promise.all(keys.map((key) => this.replies.read(key)))).join();
   }
 
   async cacheImUserMeta(imUserId: string, user: UserMetaExtended): Promise<void> {

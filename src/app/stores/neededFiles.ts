@@ -8,6 +8,6 @@ type Needed = Pick<Services, 'store' | 'cache'> & Partial<Pick<Services, 'im'>>;
  * unsent messages.
  */
 export async function neededFiles({ store, cache, im }: Needed): Promise<LocalPath[]> {
-  const texts = await Promise.all([cache.texts(), im?.unsentTexts()]);
+  const texts = await Promise.all([cache.ownTexts(), im?.unsentTexts()]);
   return pathsIn([store.texts, ...texts].join());
 }

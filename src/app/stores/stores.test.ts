@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/testApp';
 import { KeyValueStore } from './KeyValueStore';
+import { neededFiles } from './neededFiles';
 
 it('reads what was just written, and gives an empty value for a missing one', async () => {
   const { store } = (await startTestApp()).services;
@@ -94,6 +95,17 @@ it('forgets pages that nobody has opened for a month, and nothing of the account
   );
   expect(left.map(Boolean)).toEqual([false, true, true]);
   vi.useRealTimers();
+});
+
+it('needs the files of every account’s drafts, and looks through no pages of others for them', async () => {
+  const { services } = await startTestApp({
+    replies: {
+      '7_place_draft': { logo: 'local:logo' },
+      '8_profile_draft': { avatar: 'local:face' },
+      userhome_1: { intro: 'local:food' },
+    },
+  });
+  expect(await neededFiles(services)).toEqual(['local:logo', 'local:face']);
 });
 
 it('reads a damaged entry, or one of another form, like a missing one', async () => {
