@@ -148,6 +148,20 @@ it('a slow tap beside a sheet closes it, and presses nothing below', async () =>
   expect(await page.getByTestId('toast').count()).toBe(0);
 });
 
+it('a tap beside a sheet that still rises was meant to open it', async () => {
+  const { page, open } = await openGallery();
+  await page.addStyleTag({ content: '[role=dialog] { --duration: 1500ms !important }' });
+  await open('Sheet');
+  const sheet = page.getByRole('dialog');
+  await sheet.waitFor();
+  await page.waitForTimeout(400);
+  await page.touchscreen.tap(100, 100);
+  await page.waitForTimeout(1500);
+  expect(await sheet.getAttribute('data-motion')).toBe('enter');
+  await page.touchscreen.tap(100, 100);
+  await sheet.waitFor({ state: 'detached' });
+});
+
 it('a double tap opens a question and doesn’t answer it', async () => {
   const { page } = await openGallery();
   const opener = page.getByRole('button', { name: 'Confirm', exact: true });

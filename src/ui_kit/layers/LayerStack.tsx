@@ -93,7 +93,10 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
           // The barrier is for pointers; the keyboard and screen readers have the back button and the sheet's own.
           <div
             className={styles.barrier}
-            onClick={() => layer.barrierCloses && navigator.close(layer)}
+            // Whoever taps while it still rises has tapped again for it to come.
+            onClick={() =>
+              layer.barrierCloses && (layer.settled || motion !== 'enter') && navigator.close(layer)
+            }
             aria-hidden
           />
         )}
