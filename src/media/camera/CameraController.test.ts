@@ -15,14 +15,17 @@ vi.mock('@/device/camera', () => ({
   },
 }));
 
-function openCamera() {
+/** Over a dead line it never begins. */
+vi.mock('@/device/videos/encodeStream', () => ({ encodeStream: () => new Promise(() => {}) }));
+
+function openCamera({ allowVideo = false } = {}) {
   let show = () => () => {};
   const whileSeen = (start: typeof show) => {
     show = start;
   };
   const services = { device: { lifecycle: { whileSeen } }, reportError: vi.fn() } as unknown as Services;
   const finish = vi.fn();
-  const page = new CameraController(services, false, finish);
+  const page = new CameraController(services, allowVideo, finish);
   page.seen();
   return { page, finish, show, services };
 }
@@ -40,6 +43,20 @@ it('a camera that opens after the user has turned to something else doesn’t wa
   hideAgain();
   show();
   await vi.waitFor(() => expect([undefined, stream]).not.toContain(page.stream));
+});
+
+it('whoever leaves before a recording could begin isn’t watched until it can', async () => {
+  const { page, show } = openCamera({ allowVideo: true });
+  const hide = show();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+  page.shutter.press();
+  await vi.waitFor(() => expect(page.shutter.recording).toBe(true));
+  hide();
+  await vi.waitFor(() => expect(page.stream).toBeUndefined());
+  show();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+  await page.capture();
+  expect(page.taken).toBeDefined();
 });
 
 it('what was taken outlives a while in the background, though another app has the camera by then', async () => {

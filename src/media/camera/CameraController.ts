@@ -65,7 +65,7 @@ export class CameraController implements PageController {
   close(): void {
     this.closed = true;
     this.shutter.reset();
-    void this.recording?.then(({ stop }) => stop()).catch(() => {});
+    this.giveUpRecording();
     this.stop();
   }
 
@@ -118,6 +118,11 @@ export class CameraController implements PageController {
     if (recording) await this.take(async () => (await recording).stop());
   }
 
+  private giveUpRecording(): void {
+    void this.recording?.then(({ stop }) => stop()).catch(() => {});
+    this.recording = undefined;
+  }
+
   /** Nothing else can be taken meanwhile. */
   private async take(work: () => Promise<Blob | undefined>): Promise<void> {
     if (this.busy || this.taken) return;
@@ -166,6 +171,8 @@ export class CameraController implements PageController {
   /** What has been recorded until now stays. Whoever still looks, or does so again by then, gets another one. */
   private async letGo(): Promise<void> {
     this.shutter.reset();
+    // Until its code is there nothing is recorded, and nobody is watched for that.
+    if (!(await Promise.race([this.recording, undefined]))) this.giveUpRecording();
     await this.stopRecording();
     this.stop();
     if (this.isSeen) await this.open();
