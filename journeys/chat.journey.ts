@@ -172,10 +172,15 @@ it('what is written without a network waits, and goes out by itself', async () =
   await type(page, '还在路上');
   await list.getByText('还在路上').waitFor();
   await list.getByRole('status').waitFor();
+  await list.getByText('还在路上').evaluate(restOn);
+  const entries = page.getByRole('menuitem');
+  await entries.first().waitFor();
 
   await page.context().setOffline(false);
   await list.getByText('未读').waitFor(soon);
   errors.length = 0;
+  // Nothing has moved under the finger.
+  expect(await entries.allInnerTexts()).toEqual(['复制', '删除']);
   expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
 });
 
