@@ -76,6 +76,17 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectPaused(true);
   await page.touchscreen.tap(250, y - 150);
   await expectPaused(false);
+  // A busy phone hears of two slow taps at once: no double one, which would like it.
+  const like = post.getByRole('button', { name: /^点赞/ }).first();
+  if ((await like.getAttribute('aria-pressed')) === 'true') await like.tap();
+  const busy = page.evaluate(() => {
+    for (const end = performance.now() + 1000; performance.now() < end; );
+  });
+  const first = page.touchscreen.tap(250, y - 150);
+  await page.waitForTimeout(500);
+  await Promise.all([busy, first, page.touchscreen.tap(250, y - 150)]);
+  await page.waitForTimeout(500);
+  expect(await like.getAttribute('aria-pressed')).toBe('false');
   await post.getByRole('button', { name: /^评论/ }).first().tap();
   const comments = page.getByTestId('comments_sheet');
   const title = comments.getByText('评论', { exact: true });

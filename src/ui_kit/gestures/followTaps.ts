@@ -9,17 +9,22 @@ interface TapHandlers {
 /** Tells one tap on an element from two. Returns the way to stop. */
 export function followTaps(element: HTMLElement, { taps, tapsTwice }: TapHandlers): () => void {
   let waiting: ReturnType<typeof setTimeout> | undefined;
+  let first: MouseEvent;
+  const tap = () => {
+    waiting = undefined;
+    taps(first);
+  };
   const onClick = (event: MouseEvent) => {
-    if (waiting === undefined) {
-      waiting = setTimeout(() => {
-        waiting = undefined;
-        taps(event);
-      }, DOUBLE);
-    } else {
-      clearTimeout(waiting);
+    clearTimeout(waiting);
+    if (waiting !== undefined && event.timeStamp - first.timeStamp < DOUBLE) {
       waiting = undefined;
       tapsTwice(event);
+      return;
     }
+    // A busy phone hears of two slow taps at once.
+    if (waiting !== undefined) tap();
+    first = event;
+    waiting = setTimeout(tap, DOUBLE);
   };
   element.addEventListener('click', onClick);
   return () => {
