@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
@@ -14,6 +14,8 @@ export class VoicePlayer {
   /** The message that is heard, or about to be. */
   playing?: string = undefined;
   private sound?: PlayingSound = undefined;
+  /** Another one for each tap: the same message may be wanted anew before its sound has come. */
+  private turn = 0;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'openMedia'>,
@@ -33,26 +35,25 @@ export class VoicePlayer {
     const isPlaying = this.playing === clientMsgNo;
     this.stop();
     if (isPlaying) return;
+    const { turn } = this;
     this.playing = clientMsgNo;
     try {
       const file = await this.open(message);
-      if (this.playing !== clientMsgNo) return;
+      if (turn !== this.turn) return;
       // On a slow line its user may have put the phone away meanwhile, with others around him.
       if (!isSeen(this.services.device.lifecycle.state)) return this.stop();
       const sound = await this.play(file);
-      if (this.playing !== clientMsgNo) return sound.stop();
+      if (turn !== this.turn) return sound.stop();
       this.sound = sound;
       await sound.ended;
     } catch {
-      if (this.playing === clientMsgNo)
-        showToast(t(isMediaExpired(timestamp) ? 'contentExpired' : 'loadFailed'));
+      if (turn === this.turn) showToast(t(isMediaExpired(timestamp) ? 'contentExpired' : 'loadFailed'));
     }
-    runInAction(() => {
-      if (this.playing === clientMsgNo) this.playing = undefined;
-    });
+    if (turn === this.turn) this.stop();
   }
 
   stop(): void {
+    this.turn++;
     this.sound?.stop();
     this.sound = undefined;
     this.playing = undefined;

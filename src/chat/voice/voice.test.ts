@@ -151,8 +151,15 @@ it('of two voices only the last one is heard, none that comes after the user has
   await player.toggle(damaged);
   expect([player.playing, overlay.toast?.text]).toEqual([undefined, '加载失败']);
 
+  // On a slow line an impatient finger taps again and again before anything is heard.
+  const [first] = [player.toggle(one), player.toggle(one), player.toggle(one)];
+  await first;
+  await vi.waitFor(() => expect(sounds).toHaveLength(3));
+  player.stop();
+  expect(sounds.map(({ stopped }) => stopped)).toEqual([true, true, true]);
+
   const coming = player.toggle(one);
   enterState('hidden');
   await coming;
-  expect([sounds.length, player.playing]).toEqual([2, undefined]);
+  expect([sounds.length, player.playing]).toEqual([3, undefined]);
 });
