@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, controlList } from './support/backEnd';
@@ -44,6 +44,12 @@ it('photos fill the screen one after the other, are liked there, and go back whe
   await viewer.getByText(`2/${images.length}`).waitFor();
   await viewer.getByRole('button', { name: /^点赞/ }).tap();
   await screenshot('viewer');
+  // A phone that is turned on its side shows the same photo.
+  const { width: wide, height: tall } = page.viewportSize()!;
+  await page.setViewportSize({ width: tall, height: wide });
+  const leftOf = async (part: Locator) => (await part.boundingBox())!.x;
+  await expect.poll(() => leftOf(viewer.locator('[data-shown=true]'))).toBeCloseTo(await leftOf(viewer));
+  await page.setViewportSize({ width: wide, height: tall });
   // A little is no farewell.
   await drag(page, [180, 400], [180, 450], { rest: 150 });
   await viewer.getByText(`2/${images.length}`).waitFor();

@@ -35,7 +35,8 @@ export function moveViewer(box: HTMLElement, viewer: Viewer, placeOf: PlaceOf = 
 
   const place = (x: number, y: number, ms = 0) => {
     track.style.transition = ms ? `transform ${ms}ms ${SPRING}` : 'none';
-    track.style.transform = `translate3d(${x - viewer.index * (width() + GAP)}px, ${y}px, 0)`;
+    // In widths of its own: they change when the phone is turned on its side.
+    track.style.transform = `translate3d(calc(${x}px - ${viewer.index} * (100% + ${GAP}px)), ${y}px, 0)`;
   };
   /** How far the picture is gone, 0 to 1 for each of both. */
   const fade = (groundGone: number, barsGone: number, ms = 0) => {
