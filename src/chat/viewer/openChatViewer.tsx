@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { navigator } from '@/app/navigation/Navigator';
 import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -38,7 +39,10 @@ export async function openChatViewer(
   const isShown = ({ clientMsgNo }: ChatItem) => clientMsgNo === shown.clientMsgNo;
   const place = all.findIndex(isShown);
   const near = all.slice(Math.max(0, place - NEIGHBOURS), place + NEIGHBOURS + 1);
+  const { top } = navigator;
   const areThere = await Promise.all(near.map((item) => isThere(services, item)));
+  // Meanwhile its user has tapped once more, or gone on.
+  if (navigator.top !== top) return;
   const items = near.filter((_, index) => areThere[index]);
   const start = items.findIndex(isShown);
   if (start < 0) return;
