@@ -460,7 +460,9 @@ describe('the phone itself', () => {
       const { files, gallery } = window.device;
       const drawing = new OffscreenCanvas(9, 9);
       drawing.getContext('2d')!.fillRect(4, 4, 1, 1);
-      const { preview } = await gallery.add(await drawing.convertToBlob());
+      // Many apps call all pictures that.
+      const file = new File([await drawing.convertToBlob()], 'drawing.jpg', { type: 'image/jpeg' });
+      const { preview } = await gallery.add(file);
       const seen = new OffscreenCanvas(1, 1).getContext('2d')!;
       seen.drawImage(await createImageBitmap((await files.find(preview))!), 0, 0);
       return [...seen.getImageData(0, 0, 1, 1).data];

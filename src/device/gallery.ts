@@ -120,7 +120,7 @@ export class Gallery {
     // Files are often called something else than they are.
     const type = (await mediaType(file)) ?? file.type;
     const kind = type.startsWith('video/') ? ('video' as const) : ('image' as const);
-    const { thumbnail, preview, ...about } = await inspect[kind](file);
+    const { thumbnail, preview, ...about } = await inspect[kind](file.slice(0, file.size, type));
     const { path } = await this.files.add(file);
     return {
       ...about,
