@@ -159,7 +159,7 @@ it('a sentence in Arabic letters runs from right to left, also around a Latin wo
       };
       return placeOf(0) > placeOf(text.textContent!.length - 1);
     });
-  expect(await page.getByText(sentence).evaluateAll(runsLeft)).toEqual([true, true, true]);
+  expect(await page.getByText(sentence).evaluateAll(runsLeft)).toEqual([true, true, true, true]);
 });
 
 it('a tap on words that are a link follows it', async () => {

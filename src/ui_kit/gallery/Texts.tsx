@@ -31,6 +31,7 @@ export function Texts() {
             mentions={mentions}
             replyTo={{ userId: 8, nickname: 'A Che' }}
           />
+          <CommentRichText text={uyghur} mentions={{}} replyTo={{ userId: 8, nickname: 'A Che' }} />
           <KeywordHighlightText text="周六去看海，周日去爬山" keyword="周" bold />
           <CopyPopup text="林屿">林屿</CopyPopup>
         </div>

@@ -20,12 +20,12 @@ const MAX_LINES = 10;
 export const CommentRichText = observer(function CommentRichText(props: CommentRichTextProps) {
   const { replyTo, ...text } = props;
   const before = replyTo?.nickname && (
-    <>
+    <bdi>
       {`${t('reply')} `}
       <UserLink userId={replyTo.userId} className={styles.answered}>
         {`${replyTo.nickname} `}
       </UserLink>
-    </>
+    </bdi>
   );
   if (!isLong(text.text, MAX_LINES)) return <RichText {...text} before={before} />;
   return <ExpandableText {...text} before={before} maxLines={MAX_LINES} />;
