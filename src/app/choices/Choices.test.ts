@@ -85,6 +85,17 @@ it('a choice outlives the app that is killed right after the tap, and goes back 
   expect(restart().shown).toEqual([]);
 });
 
+it('a chat that was read is written down at once, and a thousand of them together', async () => {
+  start();
+  const keep = vi.fn<(text: string) => void>();
+  const choices = new Choices({ text: '', keep });
+  const reading = { channelType: 1, newestSeq: 9, reader: 'me' };
+  for (let chat = 0; chat < 1000; chat++) void choices.choose('read', `${chat}`, reading, undefined);
+  expect(keep.mock.calls.map(([text]) => JSON.parse(text).length)).toEqual([1]);
+  await pass(100);
+  expect(keep.mock.calls.map(([text]) => JSON.parse(text).length)).toEqual([1, 1000]);
+});
+
 it('an answer that was lost is asked for again in silence, with the newest choice', async () => {
   const { tap, heard, shown, toasts } = start('lost');
   tap(true);
