@@ -13,13 +13,13 @@ const SHORT = 16;
 export function TextCover({ text, children }: { text: string; children: ReactNode }) {
   return (
     <div className={styles.cover}>
-      <p
+      <bdi
         className={styles.text}
         style={{ fontSize: w(largestSize(text, box, 32, 12)) }}
         data-short={text.length < SHORT}
       >
         {keepSigns(text)}
-      </p>
+      </bdi>
       {children}
     </div>
   );

@@ -78,7 +78,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
           {t('forwarded')}
         </div>
       )}
-      {content && cover && <p className={styles.text}>{keepSigns(content)}</p>}
+      {content && cover && <bdi className={styles.text}>{keepSigns(content)}</bdi>}
       <div className={styles.line}>
         <AuthorAvatar userId={post.authorId} size={16} />
         <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />
