@@ -160,6 +160,15 @@ it('a sentence in Arabic letters runs from right to left, also around a Latin wo
       return placeOf(0) > placeOf(text.textContent!.length - 1);
     });
   expect(await page.getByText(sentence).evaluateAll(runsLeft)).toEqual([true, true, true, true]);
+  // The words say so, not the name before them.
+  for (const [text, isArabic] of [
+    ['@مەن Quon', false],
+    ['@مەن دا Quon', true],
+  ] as const) {
+    await page.keyboard.press('Control+a');
+    await page.keyboard.insertText(text);
+    expect(await field.evaluateAll(runsLeft)).toEqual([isArabic]);
+  }
 });
 
 it('a tap on words that are a link follows it', async () => {

@@ -22,6 +22,8 @@ interface RichInputProps {
   testId?: string;
 }
 
+const ARABIC = /^\P{L}*\p{Script=Arabic}/u;
+
 /**
  * A field in which people, tags and stickers are whole things. It is an editable element and no text area: only
  * there can a picture stand among the letters, with the browser's own caret, handles and input methods.
@@ -29,6 +31,8 @@ interface RichInputProps {
 export const RichInput = observer(function RichInput(props: RichInputProps) {
   const { input, hint, minLines = 1, maxLines = 5, className = '' } = props;
   const field = useRef<HTMLDivElement>(null);
+  const [first] = input.tokens;
+  const isNamed = first?.kind === 'mention' && first.start === 0;
   useEffect(() => connectField(field.current!, input), [input]);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a text area can't show stickers
@@ -44,6 +48,7 @@ export const RichInput = observer(function RichInput(props: RichInputProps) {
       translate="no"
       className={`${styles.field} ${className}`}
       data-hint={input.text === '' ? hint : undefined}
+      data-named={isNamed && !ARABIC.test(input.text.slice(first.end))}
       data-testid={props.testId}
       style={{ minHeight: `${minLines}lh`, maxHeight: `${maxLines}lh` }}
       onKeyDown={(event) => {
