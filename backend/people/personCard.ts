@@ -55,6 +55,12 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   };
 }
 
+/** Whether a word is in somebody's name, or in the one that the caller has given him and knows him by. */
+export function isCalled({ relations }: Stores, { userId }: Caller, user: User, word: string): boolean {
+  const names = [user.profile.nickname, relations.remark(userId, user.id)];
+  return names.some((name) => name.toLowerCase().includes(word));
+}
+
 /** A check vouches for the picture that it saw, not for the next one. */
 export const faceStatusOf = ({ faceStatus, checkedAvatar, profile }: User): FaceAuthStatus =>
   checkedAvatar === profile.avatar ? faceStatus : FaceAuthStatus.FaceAuthStatus_UnVerified;

@@ -7,7 +7,7 @@ import { second } from '../clock';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { follow } from './follow';
-import { isReachable, personCard } from './personCard';
+import { isCalled, isReachable, personCard } from './personCard';
 
 const mentionsPerPage = 20;
 
@@ -90,7 +90,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       const word = keyword.toLowerCase();
       const found = [...new Set(candidates)].flatMap((id) => {
         const user = users.get(id);
-        const fits = user && isReachable(backend, user) && user.profile.nickname.toLowerCase().includes(word);
+        const fits = user && isReachable(backend, user) && isCalled(backend, caller, user, word);
         return fits && id !== userId && !relations.eitherBlocks(userId, id) ? [user] : [];
       });
       const start = (Math.max(page, 1) - 1) * mentionsPerPage;

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ClubStatus, Search, SearchRelationship } from '@/api/schema/gen/search/v1/search_pb';
-import { Blacklist, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Blacklist, Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { Relationship, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { TestBackend } from '../testBackend';
@@ -222,4 +222,16 @@ test('whoever hides his badge isn’t found as a member', async () => {
   };
   expect(await found(false)).toEqual([shown.id, hidden.id, other.id]);
   expect(await found(true)).toEqual([shown.id]);
+});
+
+test('somebody is found by the name that the caller has given him, as he is listed, and by nobody else', async () => {
+  const [me, stranger, friend] = [neighbour(0), neighbour(1), neighbour(2, { nickname: '顾夏' })];
+  world.backend.relations.setRemark(me.id, friend.id, '看展 Buddy');
+  const find = async ({ token }: typeof me, keyword: string) => {
+    const { list } = await world.call(Search, token).searchUserByKeyword({ keyword, page: 1, pageSize: 15 });
+    const { users } = await world.call(Relation, token).getMentionList({ keyword, page: 1 });
+    return [list, users].map((found) => found.map(({ userId }) => userId));
+  };
+  for (const name of ['buddy', '顾夏']) expect(await find(me, name)).toEqual([[friend.id], [friend.id]]);
+  expect(await find(stranger, 'buddy')).toEqual([[], []]);
 });

@@ -8,7 +8,7 @@ import { dateTimeText, distanceLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { isHighlighted } from '../payments/sparkles';
-import { isReachable, personCard, positionOf } from '../people/personCard';
+import { isCalled, isReachable, personCard, positionOf } from '../people/personCard';
 import { nearestVisible } from '../people/visiblePosition';
 import { cityAt, distanceKm, isPosition } from '../places/regions';
 import { maySee } from '../posts/permissions';
@@ -119,8 +119,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const caller = callerFrom(context, request);
       const word = request.keyword.trim().toLowerCase();
       const found = others(caller).filter(
-        (user) =>
-          word !== '' && (user.profile.nickname.toLowerCase().includes(word) || String(user.id) === word),
+        (user) => word !== '' && (isCalled(backend, caller, user, word) || String(user.id) === word),
       );
       const list = cards(caller, numbered(found, request));
       return { list, nextPage: found.length > request.page * request.pageSize ? request.page + 1 : 0 };
