@@ -13,7 +13,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const user = (userId: number) => ({ userId, nickname: `user ${userId}` });
+const user = (userId: number) => ({ userId, imUid: `quon-${userId}`, nickname: `user ${userId}` });
 
 /** A back end that suggests the users 1 to 3, then 3 and 4, and finds 9 under any keyword. */
 async function openPicker(replies: Record<string, unknown> = {}, { answers = true, fails = '' } = {}) {
@@ -26,7 +26,12 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
         getList: ({ last }) => (last ? { list: [{ userId: 6 }] } : { list: [{ userId: 11 }], last: 7 }),
       });
       router.service(User, {
-        getMetaByImUids: () => ({ userMetaMap: { 'quon-5': { userId: 5, nickname: '新名字' } } }),
+        getMetaByImUids: () => ({
+          userMetaMap: {
+            'quon-5': { userId: 5, nickname: '新名字' },
+            'quon-9': { userId: 9, remark: '老九' },
+          },
+        }),
       });
       router.service(Relation, {
         getMentionList({ keyword, page }) {
@@ -94,6 +99,13 @@ it('searches once nobody has typed for a second, and keeps the found ones out of
 
   picker.search('');
   expect(ids(picker)).toEqual([1, 2, 3]);
+});
+
+it('whoever is found stands there under the name that the user has given him', async () => {
+  const { picker } = await openPicker();
+  picker.search('老九');
+  await vi.advanceTimersByTimeAsync(1000);
+  await vi.waitFor(() => expect(picker.users.map(({ alias }) => alias)).toEqual(['老九']));
 });
 
 it('offers to search again when nobody answered', async () => {

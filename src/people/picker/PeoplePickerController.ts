@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
+import { wasKept } from '@/api/client/callApi';
 import { SnsRelation } from '@/api/client/sns';
 import type { Services } from '@/app/services';
 import { PagedList } from '@/ui_kit/lists/PagedList';
@@ -6,6 +7,7 @@ import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
 import { peoplePages } from '../peoplePages';
+import { learnNames } from './learnNames';
 import type { RecentPeople } from './RecentPeople';
 
 const SEARCH_DELAY = 1000;
@@ -95,7 +97,7 @@ export class PeoplePickerController {
     return new PagedList({
       ...peoplePages(
         this.people,
-        (page = 1) => SnsRelation.getMentionList(keyword, page),
+        (page = 1) => this.meet(SnsRelation.getMentionList(keyword, page)),
         ({ users }, page = 1) => ({
           items: users.map(({ userId }) => userId),
           next: users.length > 0 ? page + 1 : undefined,
@@ -103,5 +105,12 @@ export class PeoplePickerController {
       ),
       key: (userId) => userId,
     });
+  }
+
+  /** They stand there at once, and a moment later under the names by which the user knows them. */
+  private async meet(asked: ReturnType<typeof SnsRelation.getMentionList>): typeof asked {
+    const reply = await asked;
+    if (reply && !wasKept(reply)) void learnNames(this.people, reply.users);
+    return reply;
   }
 }

@@ -1,13 +1,13 @@
 import { create } from '@bufbuild/protobuf';
 import { makeAutoObservable, runInAction } from 'mobx';
 import { messageToJsonMap } from '@/api/client/protoJson';
-import { User } from '@/api/client/user';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { learnBlocked } from '../blockedPeople';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
+import { learnNames } from './learnNames';
 
 /**
  * Whom the user has picked before, the latest first. The phone remembers who they were: they are shown as they are
@@ -50,11 +50,6 @@ export class RecentPeople {
       for (const user of kept) people.learn(user, KEPT);
       this.ids = [...new Set([...this.ids, ...kept.map(({ userId }) => userId)])];
     });
-    const uids = kept.flatMap(({ imUid }) => imUid || []);
-    await Promise.all([
-      learnBlocked(people),
-      uids.length > 0 &&
-        people.learnAll(User.getMetaByImUids(uids), ({ userMetaMap }) => Object.values(userMetaMap)),
-    ]);
+    await Promise.all([learnBlocked(people), learnNames(people, kept)]);
   }
 }

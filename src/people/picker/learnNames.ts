@@ -1,0 +1,9 @@
+import { User } from '@/api/client/user';
+import type { People } from '../People';
+
+/** Has them under the names that the user has given them: lists to pick from don't tell those. */
+export async function learnNames(people: People, users: readonly { imUid: string }[]): Promise<void> {
+  const uids = users.flatMap(({ imUid }) => imUid || []);
+  if (uids.length === 0) return;
+  await people.learnAll(User.getMetaByImUids(uids), ({ userMetaMap }) => Object.values(userMetaMap));
+}
