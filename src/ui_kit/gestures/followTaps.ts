@@ -6,25 +6,23 @@ interface TapHandlers {
   tapsTwice(event: MouseEvent): void;
 }
 
-/** Tells one tap on an element from two. Returns the way to stop. */
+/** Tells one tap on an element from two. Whoever goes on tapping, as for more hearts, means no single one either. */
 export function followTaps(element: HTMLElement, { taps, tapsTwice }: TapHandlers): () => void {
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  let first: MouseEvent;
+  let last: MouseEvent | undefined;
   const tap = () => {
-    waiting = undefined;
-    taps(first);
+    const event = last!;
+    last = waiting = undefined;
+    taps(event);
   };
   const onClick = (event: MouseEvent) => {
     clearTimeout(waiting);
-    if (waiting !== undefined && event.timeStamp - first.timeStamp < DOUBLE) {
-      waiting = undefined;
-      tapsTwice(event);
-      return;
-    }
+    const isAgain = last !== undefined && event.timeStamp - last.timeStamp < DOUBLE;
     // A busy phone hears of two slow taps at once.
-    if (waiting !== undefined) tap();
-    first = event;
-    waiting = setTimeout(tap, DOUBLE);
+    if (!isAgain && waiting !== undefined) tap();
+    last = event;
+    waiting = isAgain ? undefined : setTimeout(tap, DOUBLE);
+    if (isAgain) tapsTwice(event);
   };
   element.addEventListener('click', onClick);
   return () => {
