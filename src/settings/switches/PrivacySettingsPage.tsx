@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { SnsBlacklist } from '@/api/client/sns';
+import { choicesOf } from '@/app/choices/Choices';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -25,11 +26,12 @@ const hiding: SwitchRowData[] = [
 const MAX_BLOCKED = { member: 200, other: 50 };
 
 export default observer(function PrivacySettingsPage() {
-  const { store, currentUser } = useServices();
-  // Also on the way back from the list, where some may have been let go.
+  const services = useServices();
+  const { store, currentUser } = services;
+  // Also on the way back from the list, where some may have been let go. The server must have heard of it.
   useEffect(() => {
-    void SnsBlacklist.getCount();
-  }, []);
+    void choicesOf(services).flush('block').then(SnsBlacklist.getCount);
+  }, [services]);
   const count = currentUser.userKey('_my_block_list_count');
   const most = currentUser.isVip ? MAX_BLOCKED.member : MAX_BLOCKED.other;
   return (
