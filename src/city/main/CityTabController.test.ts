@@ -98,15 +98,22 @@ it('knows where the user has travelled since the last run, and keeps no places o
   expect(kept?.list).toEqual([]);
 });
 
-it('shows where the user is when he comes back to the app after a journey', async () => {
+it('shows where the user is when he comes back to the app after a journey, and else the places around him', async () => {
   const options = { preferences: located, region: zhejiang };
-  const { city, services, enterState } = await startCity(options);
+  const { city, services, told, enterState } = await startCity(options);
   openController(() => city);
   await city.arrive();
+  const comeBackAt = (latitude: number, longitude: number) => {
+    const locate = async () => ({ latitude, longitude });
+    Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
+    void services.store.setInt('location_time', 0);
+    told.length = 0;
+    enterState('resumed');
+  };
+  comeBackAt(29.9, 121.6);
+  await expect.poll(() => told).toContain('QueryClubByCodeAndGeo');
   options.region = beijing;
-  const locate = async () => ({ latitude: 39.9, longitude: 116.4 });
-  Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
-  enterState('resumed');
+  comeBackAt(39.9, 116.4);
   await expect.poll(() => city.content?.region.name).toBe('北京');
 });
 

@@ -3,8 +3,10 @@ import { FeedPost } from '@/api/client/feed';
 import { Search } from '@/api/client/search';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
+import type { Position } from '@/device/positioning';
 import { makePostList } from '@/feed/store/makePostList';
 import { postStoreOf } from '@/feed/store/postStoreOf';
+import { isSamePlace } from '@/map/distances';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
@@ -25,9 +27,11 @@ export class RegionContent {
   readonly users: PagedList<number>;
   readonly posts: PagedList<number>;
   private usersAsked = Number.NEGATIVE_INFINITY;
+  /** Where the user was: the places nearest to him come first. */
+  private placesAskedAt?: Position;
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     readonly region: Region,
     /** Whether the user himself is in this region: the phone keeps what it shows for the next start. */
     isHere: () => boolean,
@@ -58,21 +62,30 @@ export class RegionContent {
   }
 
   async refresh(): Promise<void> {
-    await Promise.all([this.refreshUsers(), this.places.refresh(), this.posts.refresh()]);
+    await Promise.all([this.refreshUsers(), this.refreshPlaces(), this.posts.refresh()]);
   }
 
   /** What is new since comes above what is there; `open` knows when to look for people. */
   async update(): Promise<void> {
-    await Promise.all([this.places.refresh(), this.posts.update()]);
+    await Promise.all([this.refreshPlaces(), this.posts.update()]);
   }
 
-  /** The user looks at it. Places and posts wait to be asked for anew; people come and go. */
+  /** The user looks at it. Posts wait to be asked for anew, and places until he is elsewhere; people come and go. */
   async open(): Promise<void> {
     const age = Math.abs(Date.now() - this.usersAsked);
     if (age === Number.POSITIVE_INFINITY) return this.refresh();
-    const failed = [this.places, this.posts].filter((list) => list.failed);
-    const outdated = this.users.failed || age > USERS_KEEP;
-    await Promise.all([outdated && this.refreshUsers(), ...failed.map((list) => list.update())]);
+    const { places, users, posts } = this;
+    const isElsewhere = !isSamePlace(this.placesAskedAt, this.services.location.position);
+    await Promise.all([
+      (users.failed || age > USERS_KEEP) && this.refreshUsers(),
+      (places.failed || isElsewhere) && this.refreshPlaces(),
+      posts.failed && posts.update(),
+    ]);
+  }
+
+  private async refreshPlaces(): Promise<void> {
+    this.placesAskedAt = this.services.location.position;
+    await this.places.refresh();
   }
 
   private async refreshUsers(): Promise<void> {
