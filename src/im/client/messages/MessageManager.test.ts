@@ -273,6 +273,25 @@ describe('resending', () => {
     expect(refreshed.map((one) => one.status)).toEqual([MessageStatus.failed, MessageStatus.sending]);
   });
 
+  it('uploads a photo anew that failed long ago: the servers may have let go of its file', async () => {
+    const upload = (url: string) =>
+      im.api.uploadAttachment.mockResolvedValueOnce({ content: { ...photo, url } });
+    upload('https://x/first');
+    await im.messages.sendMessage(photo, chat);
+    const resend = async () => {
+      const message = queued().at(-1)!;
+      await im.messages.onSendFailed(message);
+      await im.messages.resend(message);
+      return queued().at(-1)!.content;
+    };
+    expect(await resend()).toContain('https://x/first');
+    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 24 * 60 * 60 * 1000);
+    upload('https://x/second');
+    expect(await resend()).toContain('https://x/second');
+    later.mockRestore();
+    expect(im.api.uploadAttachment).toHaveBeenCalledTimes(2);
+  });
+
   it('leaves alone what the server has, and refuses what isn’t there', async () => {
     const message = await failed();
     await im.messages.onSendack(sendack(1), message);

@@ -21,6 +21,8 @@ const POLL_DELAY = 500;
 const PATIENCE = 5000;
 /** In seconds. Nobody wants an older "on my way" to leave unasked. */
 const STALE_AFTER = 24 * 60 * 60;
+/** In seconds. The servers let go of files after a week, and whoever gets one has to have some days to open it. */
+const UPLOAD_AGAIN_AFTER = 24 * 60 * 60;
 
 /** A message on its way to the connection. */
 interface Delivery {
@@ -96,7 +98,7 @@ export class Outbox {
     return resending;
   }
 
-  private async startResend({ clientMsgNo, fromUid }: MessageRecord): Promise<void> {
+  private async startResend({ clientMsgNo, fromUid, timestamp }: MessageRecord): Promise<void> {
     const { database, events, options } = this.context;
     const store = database.currentDb;
     if (!store || fromUid !== options().uid)
@@ -110,7 +112,14 @@ export class Outbox {
     this.results.forget(clientMsgNo);
     events.messageRefreshed.notify(message);
     if (conversation) events.refreshConversations([conversation]);
-    await this.deliver(message, store);
+    const isOld = this.now() - timestamp > UPLOAD_AGAIN_AFTER;
+    await this.deliver(isOld ? await this.forgetUpload(message, store) : message, store);
+  }
+
+  private async forgetUpload(message: MessageRecord, store: StorePort): Promise<MessageRecord> {
+    const { body, clientMsgNo } = message;
+    if (!isMediaContent(body) || body.url === '') return message;
+    return (await store.call('updateContent', clientMsgNo, { ...body, url: '' })) ?? message;
   }
 
   /**
