@@ -8,6 +8,7 @@ import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { ExchangeContent, ImageContent, type MessageContent, TextContent } from '@/im/contents';
+import { refusalText } from '@/im/service/refusals';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -144,6 +145,13 @@ describe('two people', () => {
     await say(chat, 'two');
     await eventually(() => expect(ownStatus()).toBe(MessageStatus.oneUntilFollowed));
     expect(texts(chat)).toEqual(['blocked', 'one', 'two']);
+
+    // Not because of his settings: he is gone.
+    world.backend.users.patch(ben.id, { deletedAt: Date.now() });
+    await chat.partner!.refresh();
+    await say(chat, 'still there?');
+    await eventually(() => expect(ownStatus()).toBe(MessageStatus.refusedByReceiver));
+    expect(refusalText(ownStatus()!, chat.partner!.person)).toBe('userUnavailable');
   });
 
   it('are warned in their first chat, not in one that a finger only brushed', async () => {
