@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { keepOnPhone } from './support/keepOnPhone';
+import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { translatePage } from './support/translatePage';
@@ -220,6 +221,24 @@ it('opens what a link names, and back leads out of it, however many links came b
   await post.waitFor();
   await page.evaluate(() => history.back());
   await post.waitFor({ state: 'detached' });
+});
+
+it('says of all that a link names and that is gone what became of it, and offers no other try', async () => {
+  const { page } = await signedInPhone();
+  const words = {
+    post: '该动态不可见',
+    'post/video': '该动态不可见',
+    user: '用户已失效',
+    club: '已下线',
+    spotilight: '暂无相关内容',
+  };
+  for (const [name, text] of Object.entries(words)) {
+    await openLink(page, `quonapp://${name}?id=987654`);
+    await page.getByText(text).last().waitFor();
+    expect(await page.getByText('重试').count()).toBe(0);
+    await page.evaluate(() => history.back());
+    await page.getByText(text).waitFor({ state: 'detached' });
+  }
 });
 
 it('a website that leads its reader to somebody’s page doesn’t learn who he is', async () => {

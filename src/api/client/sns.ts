@@ -46,8 +46,8 @@ export const SnsRelation = {
 export const SnsCall = {
   getCallCount: () => callApi(call.getCallCount, {}),
   getCallInfoByUser: () => callApi(call.getCallInfoByUser, {}),
-  getCallResult: (callId: number) =>
-    callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}` }),
+  getCallResult: (callId: number, onMissing?: () => void) =>
+    callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}`, onMissing }),
   /** An id that was charged isn't charged again. For want of Sparks nothing is reported: the caller offers some. */
   startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
     callApi(call.startCall, { type, bizId }, { findOut: true, expected: { 扣费失败: onTooFewSparks } }),

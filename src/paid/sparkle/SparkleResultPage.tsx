@@ -16,7 +16,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { PicturePage } from '@/ui_kit/layout/PicturePage';
-import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { callCountdownOf } from './CallCountdown';
 import { openSparkleSheet } from './openSparkleSheet';
 import { VisitorFaces } from './SparkleDialogs';
@@ -26,6 +26,8 @@ import styles from './SparkleResultPage.module.css';
 class SparkleResultController implements PageController {
   result?: GetCallResultReply;
   hasFailed = false;
+  /** The server has no such result, or no longer. */
+  isMissing = false;
 
   constructor(
     private readonly services: Services,
@@ -38,20 +40,20 @@ class SparkleResultController implements PageController {
     // Where the user has seen it run, it has to end.
     void callCountdownOf(this.services).load();
     void this.load();
-    void keptReply(this.ask).then((kept) => this.result ?? this.show(kept));
+    void keptReply(() => SnsCall.getCallResult(this.callId)).then((kept) => this.result ?? this.show(kept));
   }
 
   async load(): Promise<void> {
     this.hasFailed = false;
-    const result = await this.ask();
+    let isMissing = false;
+    const result = await SnsCall.getCallResult(this.callId, () => {
+      isMissing = true;
+    });
     this.show(result);
     runInAction(() => {
-      this.hasFailed = !result;
+      this.isMissing = isMissing;
+      this.hasFailed = !result && !isMissing;
     });
-  }
-
-  private ask() {
-    return SnsCall.getCallResult(this.callId);
   }
 
   private show(result: GetCallResultReply | undefined): void {
@@ -60,7 +62,7 @@ class SparkleResultController implements PageController {
 }
 
 export default observer(function SparkleResultPage({ callId }: PageProps<'/convo_calling_done'>) {
-  const { result, hasFailed, load } = usePageController(
+  const { result, hasFailed, isMissing, load } = usePageController(
     (services) => new SparkleResultController(services, callId),
   );
   const services = useServices();
@@ -91,10 +93,10 @@ export default observer(function SparkleResultPage({ callId }: PageProps<'/convo
           <Faq />
         </div>
       )}
-      {!result && hasFailed && (
+      {!result && (hasFailed || isMissing) && (
         <div className={styles.content}>
           <section className={styles.card}>
-            <FailedPlaceholder onRetry={load} />
+            {isMissing ? <EmptyPlaceholder /> : <FailedPlaceholder onRetry={load} />}
           </section>
         </div>
       )}
