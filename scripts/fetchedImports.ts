@@ -4,18 +4,11 @@ const HELPER = 'export const __vitePreload =';
 
 /** What loads on demand comes through `fetchCode`, with all that it needs. */
 export function fetchedImports(): Plugin {
-  /** Of a file that only brings styles nothing else is left. */
-  let styles: readonly string[] = [];
   return {
     name: 'fetched-imports',
     apply: 'build',
     config: () => ({
-      build: {
-        modulePreload: {
-          resolveDependencies: (file, others) =>
-            styles.includes(file) ? others : [...new Set([file, ...others])],
-        },
-      },
+      build: { modulePreload: { resolveDependencies: (file, others) => [...new Set([file, ...others])] } },
     }),
     transform: {
       filter: { id: /vite\/preload-helper\.js$/ },
@@ -30,14 +23,6 @@ export function fetchedImports(): Plugin {
             };`,
           map: null,
         };
-      },
-    },
-    generateBundle: {
-      order: 'pre',
-      handler(_, bundle) {
-        const chunks = Object.values(bundle).filter((file) => file.type === 'chunk');
-        const isStyle = (id: string) => id.endsWith('.css');
-        styles = chunks.filter(({ moduleIds }) => moduleIds.every(isStyle)).map(({ fileName }) => fileName);
       },
     },
   };
