@@ -29,6 +29,11 @@ export class LocationService {
     return latitude && longitude ? { latitude, longitude } : undefined;
   }
 
+  /** The phone asks its user, who may have refused before. */
+  get isAsking(): boolean {
+    return this.checking !== undefined;
+  }
+
   /**
    * The phone asks its user where that is still open. Whoever comes while it asks gets the same answer. Without asking,
    * the phone's leave isn't enough: it may be older than the user's answer to the app. Leave for this time only ends

@@ -214,7 +214,7 @@ export class PlaceForm {
     if (location.position) return true;
     if (!(await explainPermission(this.services, 'nearbySpots'))) return false;
     await this.work.run(() => location.locateSoon());
-    return location.isAllowed !== false;
+    return location.isAsking || location.isAllowed !== false;
   }
 
   /** The pictures as the back end knows them; an old one isn't sent again. Fails when one doesn't arrive. */

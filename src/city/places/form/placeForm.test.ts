@@ -133,12 +133,18 @@ it('the map opens for a new place although the phone still asks or looks, but no
   expect([told(), vi.mocked(openNamedRoute).mock.calls]).toEqual(['请开启定位权限', []]);
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  const locate = () => new Promise(() => {});
-  Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
-  const picking = form.pickLocation();
-  await vi.advanceTimersByTimeAsync(2000);
-  await picking;
-  expect(openNamedRoute).toHaveBeenCalledOnce();
+  let allow = (_isAllowed: boolean) => {};
+  const isAllowed = () => new Promise<boolean>((resolve) => (allow = resolve));
+  Object.assign(services.device.positioning, { isAllowed, locate: () => new Promise(() => {}) });
+  const pickSlowly = async () => {
+    const picking = form.pickLocation();
+    await vi.advanceTimersByTimeAsync(2000);
+    await picking;
+  };
+  await pickSlowly();
+  allow(true);
+  await pickSlowly();
+  expect(openNamedRoute).toHaveBeenCalledTimes(2);
 });
 
 it('a correction waits for its user, sends new pictures only, and can take back a phone number', async () => {
