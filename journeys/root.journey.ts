@@ -130,6 +130,23 @@ it('has a tab whole, without a new start, whose code got no answer, and a hotel�
   errors.length = 0;
 });
 
+it('has its messages, without a new start, when no answer came to the request for their database’s code', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page, errors, restart } = await signedInPhone({}, ann);
+  await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
+  const unread = page.getByTestId('tab_chat').getByText('1');
+  await unread.waitFor();
+  await page.clock.install();
+  const code = /worker-.*\.js/;
+  await page.context().route(code, () => {}, { times: 1 });
+  const asked = page.waitForRequest(code);
+  await restart();
+  await asked;
+  await page.clock.fastForward(20_000);
+  await unread.waitFor();
+  errors.length = 0;
+});
+
 it('has its tabs’ icons again that got lost once, also where the phone never noticed', async () => {
   const { page, errors, restart } = await signedInPhone();
   const look = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');

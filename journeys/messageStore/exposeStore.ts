@@ -1,10 +1,7 @@
 import { observable } from 'mobx';
-import { fetchCode, noteStarted } from '@/device/fetchCode';
-import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
+import type { StorePort } from '@/im/client/store/StorePort';
 import { packet, range } from '@/im/client/store/testRecords';
 import { openWorkerStore } from '@/im/client/store/workerStore';
-
-const openStore: OpenStore = (...account) => openWorkerStore(...account, fetchCode);
 
 const holdFiles = () =>
   new Promise((resolve) => {
@@ -16,7 +13,7 @@ const holdFiles = () =>
 const exposed = {
   holdFiles,
   observable,
-  openWorkerStore: openStore,
+  openWorkerStore,
   packet,
   range,
   left: undefined as StorePort | undefined,
@@ -27,5 +24,4 @@ declare global {
     messageStore: typeof exposed;
   }
 }
-noteStarted();
 window.messageStore = exposed;

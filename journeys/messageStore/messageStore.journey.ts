@@ -175,20 +175,6 @@ it('can be opened anew when it did not open again after the browser had frozen i
   errors.length = 0;
 });
 
-it.each([/worker.*\.js/, /sqlite3.*wasm/])(
-  'opens although no answer came to the request for %s',
-  async (code) => {
-    const { page } = await openStorePage();
-    await page.clock.install();
-    const asked = page.waitForRequest(code);
-    await page.context().route(code, () => {}, { times: 1 });
-    const found = look(page);
-    await asked;
-    await page.clock.runFor(15_000);
-    expect(await found).toMatchObject({ last: 0 });
-  },
-);
-
 it('takes observable records from views, and undoes an operation that fails', async () => {
   const { page } = await openStorePage();
   const found = await page.evaluate(async () => {

@@ -18,10 +18,12 @@ import { LocalCacheService } from '@/app/stores/LocalCacheService';
 import { neededFiles } from '@/app/stores/neededFiles';
 import { t, texts } from '@/app/texts/texts';
 import type { Device } from '@/device/device';
+import { fetchCode } from '@/device/fetchCode';
 import { hasJustTapped } from '@/device/hasJustTapped';
 import type { readDeviceModel } from '@/device/info';
 import type { Notifications } from '@/device/notifications';
 import type { Table } from '@/device/storage/Table';
+import { storeCode } from '@/im/client/store/storeCode';
 import { LazyIm } from '@/im/service/LazyIm';
 import { openMedia, streamMedia } from '@/media/openMedia';
 import { hideLoading, overlay, showLoading, showToast } from '@/ui_kit/feedback/overlay';
@@ -91,7 +93,10 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
   navigator.isLocked = (name) => store.getBool('teenage_mode') && !isOpenToTeenagers(name);
 
   const im = new LazyIm(
-    async () => (await import('@/im/service/imOf')).imOf(services),
+    async () => {
+      const [{ imOf }] = await Promise.all([import('@/im/service/imOf'), fetchCode(storeCode)]);
+      return imOf(services);
+    },
     () => store.has(currentUser.userKey('_im_token')),
   );
   const links = new AppLinks(currentUser, { openAppLink, openOutsideLink });

@@ -1,5 +1,4 @@
 import { type Services, useServices } from '@/app/services';
-import { fetchCode } from '@/device/fetchCode';
 import { openWorkerStore } from '@/im/client/store/workerStore';
 import { ImController } from './ImController';
 import { phonePorts } from './phonePorts';
@@ -15,5 +14,4 @@ export function imOf(services: Services, make = onThisPhone): ImController {
 
 export const useIm = () => imOf(useServices());
 
-const onThisPhone = (services: Services) =>
-  new ImController(services, phonePorts(services), (...account) => openWorkerStore(...account, fetchCode));
+const onThisPhone = (services: Services) => new ImController(services, phonePorts(services), openWorkerStore);

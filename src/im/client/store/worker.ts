@@ -16,12 +16,11 @@ export interface Request {
 }
 
 export interface Reply {
-  /** 0 when nobody asked: the worker can begin, or the database is gone or ends with this worker from now on. */
+  /** 0 when nobody asked: the database is gone, or ends with this worker from now on. */
   id: number;
   answer?: unknown;
   error?: string;
   isInMemory?: true;
-  hasCode?: true;
 }
 
 const RETRY_DELAY = 50;
@@ -75,7 +74,6 @@ async function open(uid: string, schemaVersion: number, returns = false): Promis
       reply({ id: 0 });
     });
   const sqlite = await sqlite3InitModule();
-  reply({ id: 0, hasCode: true });
   const goOnInMemory = (reason: unknown) => {
     console.warn('The message database lives in memory only:', reason);
     close();

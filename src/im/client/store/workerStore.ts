@@ -1,26 +1,13 @@
-import wasmAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm?url';
 import type { OpenedStore, StoreAnswer, StoreArgs, StoreOperation, StorePort } from './StorePort';
 import type { Reply, Request } from './worker';
-import workerAddress from './worker?worker&url';
-
-/** In ms: by then the worker's code is there, or no answer comes to the request for it. */
-const LONGEST_SILENCE = 15_000;
-
-/** Has files of the app in the browser's cache. */
-type FetchCode = (addresses: readonly string[]) => Promise<void>;
 
 /** Opens an account's database on the disk. It runs in a worker of its own, so that no query holds up the page. */
-export async function openWorkerStore(
-  uid: string,
-  schemaVersion: number,
-  fetchCode: FetchCode,
-): Promise<OpenedStore> {
-  const store = new WorkerStore(fetchCode);
+export async function openWorkerStore(uid: string, schemaVersion: number): Promise<OpenedStore> {
+  const store = new WorkerStore();
   return { store, schemaVersion: await store.open(uid, schemaVersion) };
 }
 
 interface Waiting {
-  request: Request;
   resolve(answer: unknown): void;
   reject(error: Error): void;
 }
@@ -36,9 +23,8 @@ class WorkerStore implements StorePort {
   /** How the database is opened again after that. */
   private reopening: unknown[] = [];
   private isOnDisk = true;
-  private silence?: ReturnType<typeof setTimeout>;
 
-  constructor(private readonly fetchCode: FetchCode) {
+  constructor() {
     this.closed = new Promise((resolve) => {
       this.finish = resolve;
     });
@@ -46,7 +32,6 @@ class WorkerStore implements StorePort {
   }
 
   async open(uid: string, schemaVersion: number): Promise<number> {
-    this.silence = setTimeout(this.startAnew, LONGEST_SILENCE);
     try {
       const opened = (await this.ask('open', [uid, schemaVersion])) as number;
       this.reopening = [uid, opened, true];
@@ -72,9 +57,9 @@ class WorkerStore implements StorePort {
   private ask(name: Request['name'], args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
       if (this.isClosing) throw new Error('IM database is not open');
-      const request = { id: ++this.lastId, name, args };
-      this.waiting.set(request.id, { request, resolve, reject });
-      this.post(request);
+      const id = ++this.lastId;
+      this.waiting.set(id, { resolve, reject });
+      this.post({ id, name, args });
     });
   }
 
@@ -89,28 +74,13 @@ class WorkerStore implements StorePort {
   }
 
   private start(): Worker {
-    const worker = new Worker(workerAddress, { type: 'module' });
+    const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
     worker.addEventListener('message', ({ data }: MessageEvent<Reply>) => this.receive(data));
     worker.addEventListener('error', (event) => this.end(event.message));
     if (this.reopening.length > 0)
       worker.postMessage({ id: ++this.lastId, name: 'open', args: this.reopening });
     return worker;
   }
-
-  /**
-   * A worker asks for its code once, and as long as it waits the browser holds up others who ask. The page does so again
-   * in its stead, and another worker then finds the code in the cache.
-   */
-  private readonly startAnew = async (): Promise<void> => {
-    this.worker?.terminate();
-    try {
-      await this.fetchCode([workerAddress, wasmAddress]);
-    } catch (error) {
-      return this.end(String(error));
-    }
-    this.worker = undefined;
-    for (const { request } of [...this.waiting.values()]) this.post(request);
-  };
 
   /**
    * Browsers freeze a page that was long in the background, and its worker would keep the files from whoever opens the
@@ -122,9 +92,8 @@ class WorkerStore implements StorePort {
     this.worker = undefined;
   };
 
-  private receive({ id, answer, error, isInMemory, hasCode }: Reply): void {
-    if (hasCode) clearTimeout(this.silence);
-    else if (isInMemory) this.isOnDisk = false;
+  private receive({ id, answer, error, isInMemory }: Reply): void {
+    if (isInMemory) this.isOnDisk = false;
     else if (id === 0) this.end('IM database is not open');
     const waiting = this.waiting.get(id);
     this.waiting.delete(id);
@@ -134,7 +103,6 @@ class WorkerStore implements StorePort {
 
   private end(reason: string): void {
     this.isClosing = true;
-    clearTimeout(this.silence);
     document.removeEventListener('freeze', this.rest);
     this.worker?.terminate();
     for (const { reject } of this.waiting.values()) reject(new Error(reason));
