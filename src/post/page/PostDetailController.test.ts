@@ -306,22 +306,31 @@ it('a post is out of sight while its author is blocked, as when that is done on 
   expect(seen).toEqual(['postGone', 'ok']);
 });
 
-it('an open post and its comments tell their times in the language that the user has just chosen', async () => {
-  const releaseTime = () => (texts.language === 'en' ? '3 hr ago' : '3小时前');
+it('an open post tells after hours away what was said meanwhile, and its times anew, as in another language', async () => {
+  let hours = 3;
+  const releaseTime = () => (texts.language === 'en' ? `${hours} hr ago` : `${hours}小时前`);
+  const said = [{ commentId: 1, author: guest }];
   const backEnd: Visit['backEnd'] = (router) => {
     router.service(PostService, {
       getDetail: () => ({ sourceId: 10, author, releaseTime: releaseTime() }),
     });
     router.service(CommentService, {
-      getCommentList: () => ({ list: [{ commentId: 1, author: guest, releaseTime: releaseTime() }] }),
+      getCommentList: () => ({ list: said.map((comment) => ({ ...comment, releaseTime: releaseTime() })) }),
     });
   };
-  const { page, list } = await visit({ backEnd });
-  const times = () => [page.post?.releaseTime, list.items[0]?.comment.releaseTime];
+  const { page, list, enterState } = await visit({ backEnd });
+  const times = () => [page.post?.releaseTime, ...list.items.map(({ comment }) => comment.releaseTime)];
   await vi.waitFor(() => expect(times()).toEqual(['3小时前', '3小时前']));
+  said.unshift({ commentId: 2, author: guest });
+  hours = 12;
+  enterState('hidden');
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 9 * 60 * 60_000);
+  onTestFinished(() => now.mockRestore());
+  enterState('resumed');
+  await vi.waitFor(() => expect(times()).toEqual(['12小时前', '12小时前', '12小时前']));
   await texts.use('en');
   onTestFinished(() => texts.use('zh'));
-  await vi.waitFor(() => expect(times()).toEqual(['3 hr ago', '3 hr ago']));
+  await vi.waitFor(() => expect(times()).toEqual(['12 hr ago', '12 hr ago', '12 hr ago']));
 });
 
 it('a post that was taken back leaves the footprints once the phone knows', async () => {

@@ -53,7 +53,9 @@ export class PostDetailController {
     return [
       ...this.panel.ready(),
       reaction(() => this.visibility, this.showWhenAllowed),
-      reaction(() => texts.language, this.translate),
+      // The server puts times into words.
+      reaction(() => texts.language, this.lookAgain),
+      this.services.device.lifecycle.afterLongAway(this.lookAgain),
     ];
   }
 
@@ -63,8 +65,7 @@ export class PostDetailController {
     if (commentId) void this.comments.start(commentId);
   }
 
-  /** The server puts times into words. */
-  private translate(): void {
+  private lookAgain(): void {
     void this.loadDetail();
     void this.comments.list.renew();
   }
