@@ -47,6 +47,8 @@ export class PlaceController implements PageController {
     const detail = await asked.catch(this.services.reportError);
     runInAction(() => {
       if (detail) this.detail = detail;
+      // What the phone kept of it may still call it open, and offer to edit it.
+      else if (isMissing && this.detail) this.detail = { ...this.detail, status: ClubStatus.OFFLINE };
       this.isMissing = isMissing;
       this.failed = !detail && !isMissing;
     });

@@ -1,0 +1,25 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+import { expect, it } from 'vitest';
+import { Club } from '@/api/schema/gen/club/v1/club_pb';
+import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { startTestApp } from '@/start/testApp';
+import { PlaceController } from './PlaceController';
+
+it('a place that has closed since the last visit is there to read, and not to edit', async () => {
+  let isOpen = true;
+  const { services } = await startTestApp({
+    preferences: { token: crypto.randomUUID() },
+    backEnd: (router) =>
+      router.service(Club, {
+        getClubDetail() {
+          if (!isOpen) throw new ConnectError('已下线', Code.NotFound);
+          return { clubId: 7, name: 'Harbour', status: ClubStatus.NORMAL };
+        },
+      }),
+  });
+  const place = new PlaceController(services, 7);
+  await place.load();
+  isOpen = false;
+  await place.load();
+  expect(place.detail).toMatchObject({ name: 'Harbour', status: ClubStatus.OFFLINE });
+});
