@@ -15,6 +15,6 @@ export const System = {
     callApi(system.setGroupChatIsTakenOver, { groupId, isTakenOver }),
   /** The answer arrives as a chat message. */
   getNewQaResponse: (imUid: string, question: string) =>
-    callApi(system.getNewQaResponse, { question, imUid }),
+    callApi(system.getNewQaResponse, { question, imUid }, { insist: true }),
   openingLines: () => callApi(system.openingLines, {}),
 };

@@ -2,6 +2,7 @@ import { FeedComment, FeedPost } from '@/api/client/feed';
 import { ImChannel, ImConversation, ImMessage, ImUser } from '@/api/client/im';
 import { Product } from '@/api/client/product';
 import { SnsBlacklist, SnsRelation, SnsSetting } from '@/api/client/sns';
+import { System } from '@/api/client/system';
 import { User, UserAlbumPermission, UserConnect, UserSetting } from '@/api/client/user';
 import { type PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
@@ -94,6 +95,9 @@ export const mutations = {
     messageId: string,
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
+  /** The support's machine is to answer a message. No state: after a lost reply it may say the same once more. */
+  question: (_clientMsgNo: string, { imUid, text }: { imUid: string; text: string }) =>
+    System.getNewQaResponse(imUid, text),
 } satisfies Record<string, (subject: never, value: never) => Promise<boolean>>;
 
 /** In ms: no call takes longer, but the phone may sleep in the middle of one. */

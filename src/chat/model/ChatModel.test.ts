@@ -2,6 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImMessage } from '@/api/client/im';
 import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
@@ -433,6 +434,14 @@ it('the support answers a question once it is there, however long that waited fo
   app.phone.network = ['wifi'];
   await eventually(() => expect(texts(chat)).toEqual(['忘了密码', expect.stringContaining('短信验证码')]));
   expect(gateway).toHaveBeenCalledTimes(1);
+
+  // Messages have a line of their own, and may be there while the other is still broken.
+  app.line.trouble = 'offline';
+  await say(chat, '怎么注销');
+  await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
+  app.line.mend();
+  await choicesOf(app.services).flush();
+  await eventually(() => expect(texts(chat).at(-1)).toContain('注销账号'));
 });
 
 it('the support answers in place of the machine, and leaves the chat to it again', async () => {

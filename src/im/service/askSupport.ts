@@ -1,13 +1,14 @@
-import { System } from '@/api/client/system';
+import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
 import type { ImEvents } from '@/im/client/messages/ImEvents';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { TextContent } from '@/im/contents';
 
 /** Whatever is written to the customer service is a question: once it is there, a machine answers it by a message. */
-export function askSupport({ currentUser, reportError }: Services, events: ImEvents): void {
-  events.messageAccepted.add('support', ({ channelId, body }) => {
+export function askSupport(services: Services, events: ImEvents): void {
+  events.messageAccepted.add('support', ({ channelId, clientMsgNo, body }) => {
     if (channelId !== systemAccounts.support || body.type !== TextContent.type) return;
-    System.getNewQaResponse(currentUser.profile.imUid, body.text).catch(reportError);
+    const { imUid } = services.currentUser.profile;
+    void choicesOf(services).choose('question', clientMsgNo, { imUid, text: body.text }, undefined);
   });
 }
