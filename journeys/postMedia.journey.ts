@@ -38,6 +38,19 @@ it('photos fill the screen one after the other, are liked there, and go back whe
     });
   await pinch(40, 100);
   await expect.poll(width).toBeGreaterThan(whole * 1.5);
+  // What was enlarged and moved aside fills the screen, too, when the phone is turned.
+  await drag(page, [100, 600], [330, 600]);
+  await page.setViewportSize({ width: 812, height: 375 });
+  await expect
+    .poll(async () => {
+      const [photo, box] = await Promise.all([
+        viewer.locator('[data-shown=true] img').first().boundingBox(),
+        viewer.boundingBox(),
+      ]);
+      return photo!.x < box!.x + 1 && photo!.x + photo!.width > box!.x + box!.width - 1;
+    })
+    .toBe(true);
+  await page.setViewportSize({ width: 375, height: 812 });
   await pinch(100, 20);
   await expect.poll(width).toBe(whole);
   await drag(page, [300, 400], [60, 400]);
@@ -105,6 +118,12 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await page.setViewportSize({ width: 375, height: 470 });
   await expectSeen(title);
   expect(await place()).toEqual(before);
+  await page.setViewportSize({ width: 375, height: 812 });
+  // On its side the phone shows both as well, and smaller.
+  await page.setViewportSize({ width: 812, height: 375 });
+  await expect
+    .poll(async () => (await place())!.y)
+    .toBeGreaterThanOrEqual((await page.getByTestId('screen').boundingBox())!.y);
   await page.setViewportSize({ width: 375, height: 812 });
   await page.goBack();
   await comments.getByRole('button', { name: '头像' }).first().tap();

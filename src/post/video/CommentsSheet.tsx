@@ -20,7 +20,14 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
   const { showsComments, detail } = page;
   const { comments, panel } = detail;
   useBackHandler(showsComments ? page.closeComments : undefined);
-  useLayoutEffect(() => place(sheet.current!, showsComments ? 1 : 0), [showsComments]);
+  useLayoutEffect(() => {
+    const stand = () => place(sheet.current!, showsComments ? 1 : 0);
+    stand();
+    // Both stand by pixels, which change when the phone is turned or shared with another app. A keyboard moves nothing.
+    const resized = new ResizeObserver(stand);
+    resized.observe(stageOf(sheet.current!));
+    return () => resized.disconnect();
+  }, [showsComments]);
   useLayoutEffect(() => followSheet(sheet.current!, page), [page]);
   return (
     <div ref={sheet} className={styles.sheet} inert={!showsComments} data-testid="comments_sheet">
@@ -33,13 +40,15 @@ export const CommentsSheet = observer(function CommentsSheet({ page }: { page: V
   );
 });
 
+const stageOf = (sheet: HTMLElement) =>
+  sheet.parentElement!.querySelector<HTMLElement>('[data-part="stage"]')!;
+
 /** Puts the sheet, and the whole video into the room above it, where they stand when so much of it is open. */
 function place(sheet: HTMLElement, open: number, isHeld = false): void {
-  const page = sheet.parentElement!;
-  const stage = page.querySelector<HTMLElement>('[data-part="stage"]')!;
+  const stage = stageOf(sheet);
   const picture = stage.firstElementChild as HTMLElement;
   // The phone's status bar keeps its place above it.
-  const top = Number.parseFloat(getComputedStyle(page.querySelector('header')!).paddingTop);
+  const top = Number.parseFloat(getComputedStyle(sheet.parentElement!.querySelector('header')!).paddingTop);
   const room = stage.offsetHeight - sheet.offsetHeight - top;
   const scale = 1 - open * (1 - SHARE * Math.min(room / picture.offsetHeight, 1));
   const transition = isHeld ? 'none' : '';

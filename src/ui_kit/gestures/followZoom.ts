@@ -72,11 +72,15 @@ export function followZoom(
     zoom = zoom.scale > 1 ? WHOLE : enlarged;
     rest();
   };
+  // What is enlarged is still in sight when the phone is turned on its side.
+  const resized = new ResizeObserver(() => zoom.scale > 1 && rest());
+  resized.observe(box);
   box.addEventListener('click', tap, { signal: listening.signal });
   return () => {
     clearTimeout(tapping);
     stopDrags();
     stopPinches();
+    resized.disconnect();
     listening.abort();
     content.style.transform = '';
   };
