@@ -8,6 +8,7 @@ import { openLink } from './support/openLink';
 import type { Phone } from './support/phone';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
+import { expectSamePlaceWhenTurned } from './support/turn';
 
 type Person = Awaited<ReturnType<typeof newUser>>;
 
@@ -266,6 +267,11 @@ it('years of messages scroll back without losing the place, and a quote leads to
   await page.waitForTimeout(1000);
   // The browser rounds, but a message is higher than that.
   expect(await placeOf(original)).toBeCloseTo(place, -1);
+  await list.evaluate((element) => element.scrollTo(0, -3000));
+  await page.waitForTimeout(500);
+  await expectSamePlaceWhenTurned(page, list, 'article');
+  await list.evaluate((element) => element.scrollTo(0, -element.scrollHeight));
+  await expect.poll(() => original.count(), soon).toBe(1);
 
   await original.getByText('你好').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '引用' }).tap();

@@ -8,6 +8,7 @@ import { drag } from './support/drag';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
+import { expectSamePlaceWhenTurned } from './support/turn';
 
 /** The two tabs, with the posts in them as cards or as tiles. */
 async function openFeeds(page: Page) {
@@ -143,7 +144,7 @@ it('tiles fill the screen wherever it is scrolled, also after a list or a page s
   await hot.getByTestId(`list_post_${postId}`).waitFor();
   await changeLayout();
   const tile = hot.getByTestId(`fall_post_${postId}`);
-  const text = tile.getByRole('paragraph');
+  const text = tile.getByText(/^My grandmother/);
   expect(await text.evaluate((words) => words.scrollHeight - words.clientHeight)).toBe(0);
   await tile.getByRole('button').first().tap();
   await hot.waitFor({ state: 'hidden' });
@@ -153,6 +154,7 @@ it('tiles fill the screen wherever it is scrolled, also after a list or a page s
   const tileIn = (x: number) =>
     page.evaluate((left) => document.elementFromPoint(left, 400)?.closest('article') !== null, x);
   await expect.poll(() => Promise.all([tileIn(90), tileIn(280)])).toEqual([true, true]);
+  await expectSamePlaceWhenTurned(page, hot, 'article');
 });
 
 it('what comes at the end of a feed stands below what is read, as tiles and as cards', async () => {

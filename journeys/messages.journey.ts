@@ -7,6 +7,7 @@ import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { type Phone, phone } from './support/phone';
 import { signedInPhone, signIn } from './support/signIn';
+import { expectSamePlaceWhenTurned } from './support/turn';
 
 /** Messages travel in no time; a busy machine may need some. */
 const soon = { timeout: 20_000 };
@@ -147,6 +148,9 @@ it('a long list is there as far as it is scrolled, also after a chat has lain ov
     );
   const scrollTo = (place: number) => list.evaluate((element, top) => element.scrollTo(0, top), place);
   await expect.poll(() => rows.count(), soon).toBeGreaterThan(10);
+  await scrollTo(700);
+  await expect.poll(isAtFoot).toBe(true);
+  await expectSamePlaceWhenTurned(page, list, '[data-testid^="convo_item_"]');
   await scrollTo(5000);
   await expect.poll(isAtFoot).toBe(true);
   await rows.last().tap();

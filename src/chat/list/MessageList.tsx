@@ -4,6 +4,7 @@ import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { formatChatTime } from '@/app/timeLabels';
 import { MessageStatus } from '@/im/client/store/records';
+import { w } from '@/ui_kit/layout/units';
 import type { MessageBlock } from '../model/ChatMessages';
 import type { ChatModel } from '../model/ChatModel';
 import styles from './MessageList.module.css';
@@ -39,7 +40,7 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
       <div className={styles.whole}>
         {chat.showsSafetyTip && <SafetyBanner chat={chat} />}
         <div className={styles.room}>
-          <div style={{ height: drawn.room }} />
+          <div style={{ height: w(drawn.room) }} />
           <div className={styles.content}>
             {blocks.map((block, index) => (
               <Block
@@ -49,7 +50,7 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
                 before={chat.messages.blocks[start + index - 1]}
               />
             ))}
-            <div className={styles.newer} style={{ height: drawn.below }} />
+            <div className={styles.newer} style={{ height: w(drawn.below) }} />
             <NewestEnd chat={chat} />
           </div>
         </div>

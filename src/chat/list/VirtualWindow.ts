@@ -7,6 +7,8 @@ export interface Look {
   blocks: readonly Span[];
   /** How far the list is scrolled up from its newest end. */
   scrolled: number;
+  /** What a design unit measures. */
+  unit: number;
 }
 
 interface Span {
@@ -20,7 +22,7 @@ const AT_FIRST = 6;
 const SCREENFUL = 10;
 /** In heights of the list: up to there blocks are drawn, in twos where they are needed soon, and kept. */
 const [CLOSE, NEAR, FAR] = [0.4, 0.8, 1];
-/** In pixels. All that is drawn moves within the room when that grows, so it does so seldom. */
+/** In design units, as all that is kept: pixels change when a phone is unfolded. All that is drawn moves within the room when that grows, so it does so seldom. */
 const ROOM = 30_000;
 /** Of a message that was never drawn. */
 const USUAL_HEIGHT = 50;
@@ -66,16 +68,16 @@ export class VirtualWindow {
   }
 
   /** Draws what the list has come near to, and drops what it has left. */
-  follow({ view, blocks, scrolled }: Look): void {
+  follow({ view, blocks, scrolled, unit }: Look): void {
     const { start, end } = this;
     const [first, last] = [blocks[0]!, blocks.at(-1)!];
     if (first.top > view.bottom || last.bottom < view.top) {
-      this.jumpTo(scrolled);
+      this.jumpTo(scrolled / unit);
       return;
     }
-    if (scrolled > this.reach - ROOM / 2) this.reach += ROOM;
+    if (scrolled / unit > this.reach - ROOM / 2) this.reach += ROOM;
     blocks.forEach(({ top, bottom }, index) => {
-      this.heights.set(this.messages.blocks[start + index]!, bottom - top);
+      this.heights.set(this.messages.blocks[start + index]!, (bottom - top) / unit);
     });
     const height = view.bottom - view.top;
     const missing = (distance: number) => (distance < height * CLOSE ? 2 : distance < height * NEAR ? 1 : 0);

@@ -1,5 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
+import { pixelsPerUnit } from '@/ui_kit/layout/units';
+import { useKeptPlace } from '@/ui_kit/lists/useKeptPlace';
 import type { ChatModel } from '../model/ChatModel';
 import { scrollSmoothly } from './scrollSmoothly';
 import type { VirtualWindow } from './VirtualWindow';
@@ -15,6 +17,7 @@ export function useListScroll(
   drawn: VirtualWindow,
   view: RefObject<HTMLElement | null>,
 ): void {
+  useKeptPlace(view);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   // After this frame, so that the next one only has to paint what comes.
   const followSoon = useCallback(() => {
@@ -73,7 +76,8 @@ function follow(list: HTMLElement, drawn: VirtualWindow, chat: ChatModel): void 
   const blocks = [...list.querySelectorAll('[data-block]')].map(spanOf);
   // A page that lies under another one has no size.
   if (blocks.length === 0 || list.clientHeight === 0) return;
-  drawn.follow({ view: list.getBoundingClientRect(), blocks, scrolled: -list.scrollTop });
+  const unit = pixelsPerUnit(list);
+  drawn.follow({ view: list.getBoundingClientRect(), blocks, scrolled: -list.scrollTop, unit });
   if (drawn.start < SPARE) void chat.history.loadMore();
 }
 

@@ -1,0 +1,32 @@
+import { type RefObject, useEffect, useRef } from 'react';
+import { pixelsPerUnit } from '../layout/units';
+
+/**
+ * All that scrolls grows with the screen, but a browser keeps its place in pixels. Whoever unfolds his phone or turns
+ * it goes on reading where he was, also when he did so on a page above this one.
+ */
+export function useKeptPlace(scroller: RefObject<HTMLElement | null>): void {
+  const last = useRef({ width: 0, unit: 0, top: 0 });
+  useEffect(() => {
+    const view = scroller.current;
+    if (!view) return;
+    const note = () => {
+      // Another width will be told of in a moment: what has moved then is the browser's doing.
+      if (view.clientWidth === last.current.width) last.current.top = view.scrollTop;
+    };
+    const resized = new ResizeObserver(() => {
+      const width = view.clientWidth;
+      if (width === 0) return;
+      const unit = pixelsPerUnit(view);
+      const { unit: before, top } = last.current;
+      if (before > 0 && unit !== before) view.scrollTop = (top * unit) / before;
+      last.current = { width, unit, top: view.scrollTop };
+    });
+    resized.observe(view);
+    view.addEventListener('scroll', note, { passive: true });
+    return () => {
+      resized.disconnect();
+      view.removeEventListener('scroll', note);
+    };
+  }, [scroller]);
+}
