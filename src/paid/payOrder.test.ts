@@ -1,4 +1,4 @@
-import type { ConnectRouter } from '@connectrpc/connect';
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
@@ -15,11 +15,15 @@ afterEach(() => void vi.useRealTimers());
 /** A shop that gives each order a number; the user pays, or leaves WeChat without a word. */
 async function shop(answer: () => Promise<{ errCode: number }>) {
   const paid = new Set<string>();
+  const expired = new Set<string>();
   let orders = 0;
   const backEnd = (router: ConnectRouter) => {
     router.service(Wechat, {
       appPay: () => ({ orderNum: `no-${++orders}`, orderInfo: { timestamp: '1700000000' } }),
-      query: ({ orderNum }) => ({ isPaid: paid.has(orderNum) }),
+      query({ orderNum }) {
+        if (expired.has(orderNum)) throw new ConnectError('订单不存在', Code.NotFound);
+        return { isPaid: paid.has(orderNum) };
+      },
     });
     router.service(Product, {
       getMemberInfo: () => ({ valid: paid.size > 0, vipLevel: 1 }),
@@ -35,7 +39,7 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
   });
   Object.assign(services.device.weChat, { pay: answer, isWeChatInstalled: async () => true });
   const buy = (product = 'quon_coin_6') => payOrder(services, 'wechat', product);
-  return { services, paid, buy, orders: () => orders };
+  return { services, paid, expired, buy, orders: () => orders };
 }
 
 it('believes the payment service, not the phone', async () => {
@@ -117,6 +121,15 @@ it('sells nothing twice to whoever left the payment while it still went through'
   const { buy, paid, orders } = await shop(async () => ({ errCode: -2 }));
   expect(await buy()).toBe(false);
   expect(await buy()).toBe(false);
+  paid.add('no-2');
+  expect([await buy(), orders()]).toEqual([true, 2]);
+});
+
+it('sells again what somebody left unpaid, once that order has expired', async () => {
+  const { buy, paid, expired, orders } = await shop(async () => ({ errCode: -2 }));
+  expect(await buy()).toBe(false);
+  expired.add('no-1');
+  expect([await buy(), orders()]).toEqual([false, 2]);
   paid.add('no-2');
   expect([await buy(), orders()]).toEqual([true, 2]);
 });

@@ -18,7 +18,7 @@ interface OpenOrder {
 interface PaymentService {
   order(device: Services['device'], product: string): Promise<OpenOrder | undefined>;
   /** Whether the money is there; the phone's own word for it isn't enough. */
-  query(orderNumber: string): Promise<{ isPaid: boolean } | undefined>;
+  query(orderNumber: string, onMissing: () => void): Promise<{ isPaid: boolean } | undefined>;
 }
 
 const paymentServices: Record<PayWay, PaymentService> = {
@@ -94,11 +94,14 @@ async function makeOrder(services: Services, way: PayWay, product: string) {
   return order;
 }
 
-/** Whether an order is paid; nothing when that can't be found out. */
+/** Whether an order is paid; nothing when that can't be found out. One that has expired, and is gone, never was. */
 async function settle(services: Services, order: KeptOrder): Promise<boolean | undefined> {
-  const reply = await paymentServices[order.way].query(order.number);
+  let isGone = false;
+  const reply = await paymentServices[order.way].query(order.number, () => {
+    isGone = true;
+  });
   if (reply?.isPaid) tellPaid(services, order);
-  return reply?.isPaid;
+  return isGone ? false : reply?.isPaid;
 }
 
 const keyOf = ({ currentUser }: Services) => currentUser.userKey('_open_order');

@@ -3,10 +3,11 @@ import { callApi } from './callApi';
 
 export const PayWechat = {
   appPay: (productIdentity: string) => callApi(Wechat.method.appPay, { productIdentity }),
-  query: (orderNum: string) => callApi(Wechat.method.query, { orderNum }),
+  query: (orderNum: string, onMissing: () => void) =>
+    callApi(Wechat.method.query, { orderNum }, { onMissing }),
 };
 
 export const PayAli = {
   appPay: (productIdentity: string) => callApi(Ali.method.appPay, { productIdentity }),
-  query: (orderNum: string) => callApi(Ali.method.query, { orderNum }),
+  query: (orderNum: string, onMissing: () => void) => callApi(Ali.method.query, { orderNum }, { onMissing }),
 };
