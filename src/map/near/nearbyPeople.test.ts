@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
@@ -6,11 +6,11 @@ import { peopleOf } from '@/people/People';
 import { nearbyFilterOf } from '../stores';
 import { makeNearbyList } from './makeNearbyList';
 
-it('who is near is told once the phone has found its place, and anew after a journey or with another filter', async () => {
+it('who is near is told once the phone has found its place, and anew after a journey, hours or with another filter', async () => {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   world.backend.users.seen(ben.id, Date.now(), 31.2, 121.4);
-  const { services, line } = await world.startApp(ann);
+  const { services, line, enterState } = await world.startApp(ann);
   const { users } = openController(
     () => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
   ).controller;
@@ -25,6 +25,12 @@ it('who is near is told once the phone has found its place, and anew after a jou
   // On foot no step is a journey.
   for (const latitude of [31.254, 31.258]) go(latitude);
   await eventually(() => expect(shown()).toEqual(['6.4km']));
+  enterState('hidden');
+  world.backend.users.seen(ben.id, Date.now(), 31.258, 121.41);
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
+  enterState('resumed');
+  now.mockRestore();
+  await eventually(() => expect(shown()).toEqual(['0.4km']));
 
   line.trouble = 'offline';
   const filter = nearbyFilterOf(services);

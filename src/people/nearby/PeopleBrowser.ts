@@ -32,7 +32,8 @@ export class PeopleBrowser implements PageController {
         () => void users.askAnew(),
       ),
       // Somewhere else others are near; before the phone has found its place for the first time, nobody is.
-      whenElsewhere(this.services.location, () => users.renew()),
+      whenElsewhere(this.services.location, users.renew),
+      this.services.device.lifecycle.afterLongAway(users.renew),
     ];
   }
 
