@@ -15,7 +15,7 @@ afterEach(() => {
 
 const user = (userId: number) => ({ userId, imUid: `quon-${userId}`, nickname: `user ${userId}` });
 
-/** A back end that suggests the users 1 to 3, then 3 and 4, and finds 9 under any keyword. */
+/** A back end that suggests the users 1 to 3, then 3 and 4, and finds 9 under any keyword but "nobody". */
 async function openPicker(replies: Record<string, unknown> = {}, { answers = true, fails = '' } = {}) {
   const asked: string[] = [];
   const app = await startTestApp({
@@ -38,6 +38,7 @@ async function openPicker(replies: Record<string, unknown> = {}, { answers = tru
           asked.push(`${keyword}:${page}`);
           if (keyword && keyword === fails) throw new ConnectError('busy', Code.Unavailable);
           if (!answers) return new Promise(() => {});
+          if (keyword === 'nobody') return {};
           if (keyword) return { users: [[9], [10], []][page - 1]!.map(user) };
           return { users: [[1, 2, 3], [3, 4], []][page - 1]!.map(user) };
         },
@@ -106,6 +107,16 @@ it('whoever is found stands there under the name that the user has given him', a
   picker.search('老九');
   await vi.advanceTimersByTimeAsync(1000);
   await vi.waitFor(() => expect(picker.users.map(({ alias }) => alias)).toEqual(['老九']));
+});
+
+it('says that nobody is found only of a name that has been looked for', async () => {
+  const { picker } = await openPicker();
+  picker.search('nobody');
+  expect(picker.nobody).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  await vi.waitFor(() => expect(picker.nobody).toBe(true));
+  picker.search('nobod');
+  expect(picker.nobody).toBe(false);
 });
 
 it('offers to search again when nobody answered', async () => {

@@ -68,7 +68,8 @@ export class PeoplePickerController {
 
   /** Asked, and none there: unlike a list that is still on its way. */
   get nobody(): boolean {
-    const answered = this.query === '' ? this.suggestions.loaded : this.found !== undefined;
+    const { found, query, suggestions } = this;
+    const answered = query === '' ? suggestions.loaded : found?.keyword === query;
     return answered && this.users.length === 0;
   }
 
