@@ -102,5 +102,7 @@ export class PostDraft {
     this.media = found;
     Object.assign(this, settings);
     if (!this.isVideo) this.video = undefined;
+    // By now he may be elsewhere.
+    if (this.place?.isHere) this.place = undefined;
   }
 }

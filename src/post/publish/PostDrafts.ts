@@ -15,7 +15,13 @@ export interface KeptPost {
   /** Photos in their order, or one video, as the phone's library has them. */
   media: LocalPath[];
   video?: KeptVideo;
-  place?: { address: string; latitude: number; longitude: number };
+  place?: {
+    address: string;
+    latitude: number;
+    longitude: number;
+    /** Nobody chose it: its author was there when he sent the post. */
+    isHere?: true;
+  };
   visible: PostVisible;
   replyPerm: PostReplyPerm;
   freeDownload: boolean;

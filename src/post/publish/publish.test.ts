@@ -112,6 +112,25 @@ it('a post whose upload was cut off is a draft again, and sends only what is mis
   expect(uploads).toEqual([]);
 });
 
+it('a post that failed on a journey is published where its author sends it at last, unless he chose a place', async () => {
+  const { services, published, open, refuse } = await startPhone();
+  const post = async (place?: string) => {
+    refuse(true);
+    const { page, draft } = await open();
+    draft.input.reset('hello');
+    if (place) draft.setPlace({ address: place, latitude: 22.3, longitude: 114.2 });
+    await page.submit();
+    await idle();
+    refuse(false);
+    await services.store.setDouble('location_latitude', 39.9);
+    await (await open()).page.submit();
+    await idle();
+    return published.at(-1)!.lat;
+  };
+  expect(await post()).toBe(39.9);
+  expect(await post('Pier')).toBe(22.3);
+});
+
 it('a post goes on its way when the phone has changed from one network to another', async () => {
   const { published, photo, open } = await startPhone();
   const { page, draft } = await open();
