@@ -9,6 +9,7 @@ import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
+import { SessionParts } from '@/app/session/SessionParts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { cityOf } from './CityTabController';
@@ -132,6 +133,16 @@ it('asks whoever doesn’t want to be found on this tab, not whenever he comes b
   enterState('resumed');
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(navigator.top).toBeUndefined();
+});
+
+it('whoever doesn’t want to be found comes back to the region that he chose, and isn’t asked again', async () => {
+  const { city, services } = await startCity();
+  city.choose(beijing);
+  services.currentUser.session = new SessionParts();
+  const nextRun = cityOf(services);
+  void nextRun.arrive();
+  await expect.poll(() => nextRun.isLocating).toBe(false);
+  expect([nextRun.content?.region.name, nextRun.here, navigator.top]).toEqual(['北京', undefined, undefined]);
 });
 
 it('asks anew who is in a region when its user comes back later, and after hours for all that is there', async () => {

@@ -65,6 +65,7 @@ export class CityTabController implements PageController {
 
   choose(region: Region): void {
     this.follows = region.adminCode === this.here?.adminCode;
+    if (!this.here) void this.services.cache.cacheReplyJson(this.chosenKey, { ...region });
     this.show(region);
     void this.open();
   }
@@ -88,9 +89,21 @@ export class CityTabController implements PageController {
 
   private async readKept(): Promise<void> {
     const region = await keptReply(() => TrackOnline.getAdminCodeByGeo());
-    if (!region?.adminCode || this.content) return;
+    if (!region?.adminCode) return this.readChosen();
+    if (this.content) return;
     this.enter(region);
     await this.content!.restore();
+  }
+
+  /** Whoever doesn't want to be found comes back to the region that he chose. */
+  private async readChosen(): Promise<void> {
+    const chosen = await this.services.cache.readMap(this.chosenKey);
+    if (!chosen || this.content) return;
+    this.show({ name: String(chosen.name), adminCode: String(chosen.adminCode) });
+  }
+
+  private get chosenKey(): string {
+    return this.services.currentUser.userKey('_city_region');
   }
 
   private async load(): Promise<void> {
