@@ -67,7 +67,8 @@ it('photos in the order into which they were dragged reach another phone, and ar
 it('a long video is cut to half a minute, given a cover, published and played', async () => {
   const { page, screenshot } = await signedInPhone({}, demoAccounts[1]);
   const { publish, post } = await openPublish(page);
-  const buffer = await repeatVideo('backend/seed/videos/brook.mp4', 5);
+  // Of 63.6 seconds, which the library counts as 64.
+  const buffer = await repeatVideo('backend/seed/videos/brook.mp4', 7);
   await choose(page, { name: 'brook.mp4', mimeType: 'video/mp4', buffer });
   const trim = page.getByTestId('video_trim');
   await trim.getByRole('button', { name: '返回' }).tap();
@@ -78,8 +79,11 @@ it('a long video is cut to half a minute, given a cover, published and played', 
   const handle = trim.locator('[data-handle=end]');
   await handle.hover();
   const { x, y } = (await handle.boundingBox())!;
-  await drag(page, [x + 7, y + 20], [370, y + 20]);
-  await trim.getByText('00:15').waitFor();
+  await drag(page, [x + 7, y + 20], [374, y + 20]);
+  await trim.getByText('00:34').waitFor();
+  await trim.getByRole('button', { name: '视频' }).tap();
+  const time = () => trim.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
+  await expect.poll(async () => Math.floor(await time())).toBe(34);
   await trim.getByRole('button', { name: '下一步' }).tap();
   const cover = page.getByTestId('video_cover');
   const strip = cover.getByTestId('cover_strip');

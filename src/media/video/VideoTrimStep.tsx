@@ -23,7 +23,9 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
   useEffect(() => {
     const player = video.current!;
     if (!playing) return player.pause();
-    if (!clip.holds(player.currentTime)) player.currentTime = clip.start;
+    // Its length in whole seconds may lie beyond its end, from where a player would begin anew.
+    const isOver = player.currentTime >= player.duration;
+    if (isOver || !clip.holds(player.currentTime)) player.currentTime = clip.start;
     player.play().catch(() => editor.setPlaying(false));
   }, [editor, clip, playing]);
   return (
