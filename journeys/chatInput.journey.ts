@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { drag } from './support/drag';
-import { arrived } from './support/seen';
+import { arrived, expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
 const FULL = 812;
@@ -75,6 +75,10 @@ it('the messages stand still while keyboard and stickers change places', async (
   await panel.waitFor();
   await page.waitForTimeout(700);
   expect(await newest.stop()).toHaveLength(1);
+  // Beside another app there is less room than the keyboard took, and still all of the panel.
+  await page.setViewportSize({ width: 375, height: 380 });
+  await expectSeen(panel.getByRole('button', { name: '发送' }));
+  await page.setViewportSize({ width: 375, height: FULL });
 
   // Back closes the panel first.
   await page.goBack();
