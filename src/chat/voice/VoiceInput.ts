@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
@@ -137,10 +137,6 @@ export class VoiceInput {
     } catch (error) {
       this.services.reportError(error);
       showToast(t('errorOccurred'));
-    } finally {
-      runInAction(() => {
-        this.willCancel = false;
-      });
     }
   }
 }

@@ -63,6 +63,22 @@ describe('a held button', () => {
     expect(secondsOf(sent)).toEqual([3]);
   });
 
+  it('discards what is slid away, also when the voice before it has only just gone up', async () => {
+    const { voice, sent, recording, pass } = await open();
+    let goUp = () => {};
+    sent.mockReturnValueOnce(new Promise((resolve) => (goUp = resolve)));
+    await voice.hold();
+    await pass(3100);
+    const first = voice.release();
+    await voice.hold();
+    await pass(2100);
+    voice.slide(70);
+    goUp();
+    await first;
+    await voice.release();
+    expect([secondsOf(sent), recording.discard.mock.calls.length]).toEqual([[3], 1]);
+  });
+
   it('sends by itself after 59 seconds, and not again when the finger leaves', async () => {
     const { voice, sent, pass } = await open();
     await voice.hold();
