@@ -110,6 +110,20 @@ describe('two people', () => {
     expect(app.im.totalUnread).toBe(1);
   });
 
+  it('nobody has read what he only sees once his face is verified', async () => {
+    const { privacy } = world.backend.users.get(ben.id)!;
+    world.backend.users.patch(ben.id, { privacy: { ...privacy, onlyAcceptVerifiedUserMsg: true } });
+    const { id } = world.say(ben, ann, 'hi').message!;
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect([texts(chat), chat.partner?.wantsVerification]).toEqual([['hi'], true]));
+    const isRead = () => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(isRead()).toBe(false);
+    app.services.currentUser.changeProfile({ isVerified: true });
+    await eventually(() => expect(isRead()).toBe(true));
+  });
+
   it('whoever reads further up is told how many messages have come since', async () => {
     const chat = openChat(await world.startApp(ann));
     await eventually(() => expect(chat.history.noMore).toBe(true));

@@ -102,17 +102,16 @@ export class ChatModel implements OpenChat, PageController {
     const context = { services, im, kind, channel: { channelId, channelType: kind.channelType } };
     this.context = context;
     this.history = new ChatHistory(context, this.messages);
-    this.reads = new ReadReports(context, this.messages);
+    if (kind.hasPartner) this.partner = new ChatPartner(context);
+    this.reads = new ReadReports(context, this.messages, this.partner);
     this.composer = new Composer(context, {
       messageOf: (number) => this.messages.get(number),
       nameOf: (message) =>
         (!this.isMine(message) && this.partner?.person.alias) || this.senderOf(message).name,
       showMessage: (number) => this.scroller?.showMessage(number),
     });
-    if (kind.hasPartner) {
-      this.partner = new ChatPartner(context);
-      if (currentUser.profile.imUid === systemAccounts.support) this.takeOver = new TakeOver(channelId);
-    }
+    if (this.partner && currentUser.profile.imUid === systemAccounts.support)
+      this.takeOver = new TakeOver(channelId);
     this.actions = new MessageActions(context, this);
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

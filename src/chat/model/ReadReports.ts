@@ -5,6 +5,7 @@ import type { AppState } from '@/device/lifecycle';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
+import type { ChatPartner } from './ChatPartner';
 
 /** Tells what the user has seen of a chat, so that it counts as unread on none of his phones. */
 export class ReadReports {
@@ -23,6 +24,7 @@ export class ReadReports {
   constructor(
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
+    private readonly partner?: ChatPartner,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -80,11 +82,14 @@ export class ReadReports {
 
   /** Whether the user sees a message as it arrives. */
   get isWatching(): boolean {
-    return this.isOpened && this.isPageShown === true && this.isAppShown && this.isAtNewest;
+    const isListShown = this.isOpened && this.isPageShown === true && !this.partner?.wantsVerification;
+    return isListShown && this.isAppShown && this.isAtNewest;
   }
 
+  /** Nothing before it is known whether the other one wants the user verified first: that hides it all. */
   private get seen(): MessageRecord | undefined {
-    return this.isWatching ? this.unread : undefined;
+    const isToStay = !this.partner || this.partner.info !== undefined;
+    return this.isWatching && isToStay ? this.unread : undefined;
   }
 
   private onAppState(state: AppState): void {
