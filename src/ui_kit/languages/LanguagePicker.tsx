@@ -11,7 +11,7 @@ import { LetterIndex, scrollToLetter } from '../lists/LetterIndex';
 import { EmptyPlaceholder } from '../placeholders/EmptyPlaceholder';
 import { KeywordHighlightText } from '../richtext/KeywordHighlightText';
 import styles from './LanguagePicker.module.css';
-import { spokenLanguages } from './languages';
+import { findLanguages, spokenLanguages } from './languages';
 
 const MAX_LANGUAGES = 5;
 /** Within it (in ms) a second tap is meant for what lay there at the first one. */
@@ -51,9 +51,7 @@ export const LanguagePicker = observer(function LanguagePicker(props: LanguagePi
   const toggleChip = (id: number) => {
     if (performance.now() - lastFind.current > DOUBLE_TAP) toggle(id);
   };
-  const found = languages.filter(
-    ({ id, name }) => !chosen.includes(id) && name.toLowerCase().includes(text.trim().toLowerCase()),
-  );
+  const found = findLanguages(text, languages).filter(({ id }) => !chosen.includes(id));
   return (
     <div className={styles.picker} data-page={isPage} data-testid="language_picker">
       {!isPage && <SheetHandle />}

@@ -5,6 +5,8 @@ export interface SpokenLanguage {
   id: number;
   /** In the language of the app. */
   name: string;
+  /** What else people call it: the table has its own names even for Korean and Mandarin. */
+  also: string;
 }
 
 /**
@@ -16,11 +18,18 @@ export function spokenLanguages(): SpokenLanguage[] {
   const names = new Intl.DisplayNames(language, { type: 'language', languageDisplay: 'standard' });
   const { compare } = new Intl.Collator(language);
   return table
-    .map(({ id, code, name, english }) => ({
+    .map(({ id, code, name, english, also = '' }) => ({
       id,
+      also,
       name: language === 'zh' ? name : (english ?? names.of(code) ?? name),
     }))
     .sort((one, other) => compare(one.name, other.name));
+}
+
+/** Those with the typed text in one of their names. */
+export function findLanguages(text: string, languages: readonly SpokenLanguage[]): SpokenLanguage[] {
+  const typed = text.trim().toLowerCase();
+  return languages.filter(({ name, also }) => `${name} ${also}`.toLowerCase().includes(typed));
 }
 
 /** The names of what somebody speaks, in his own order. */
