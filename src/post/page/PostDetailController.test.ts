@@ -154,22 +154,34 @@ describe('comments', () => {
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(140));
   });
 
-  it('come together with a post that was lost with the same line', async () => {
+  it('come together with a post that was lost with the same line, and as far as they had been read', async () => {
     let isAway = true;
-    const answer =
-      <Reply>(reply: Reply) =>
-      () =>
-        isAway ? refuse() : reply;
     const { page, list } = await open({
       backEnd: (router) => {
-        router.service(PostService, { getDetail: answer({ sourceId: 10, author }) });
-        router.service(CommentService, { getCommentList: answer({ list: comments.slice(0, 3) }) });
+        router.service(PostService, {
+          getDetail: () => (isAway ? refuse() : { sourceId: 10, author }),
+        });
+        router.service(CommentService, {
+          getCommentList: (request, context) =>
+            isAway ? refuse() : commentService.getCommentList!(request, context),
+        });
       },
     });
-    await vi.waitFor(() => expect([page.failed, list.failed]).toEqual([true, true]));
-    isAway = false;
-    await page.loadDetail();
-    await vi.waitFor(() => expect(list.items).toHaveLength(3));
+    const lost = () => vi.waitFor(() => expect([page.failed, list.failed]).toEqual([true, true]));
+    const comeBack = async () => {
+      isAway = false;
+      await page.loadDetail();
+      await vi.waitFor(() => expect([list.failed, list.more]).toEqual([false, 'idle']));
+    };
+    await lost();
+    await comeBack();
+    expect(list.items).toHaveLength(20);
+    await list.loadMore();
+    isAway = true;
+    await Promise.all([page.loadDetail(), list.renew()]);
+    await lost();
+    await comeBack();
+    expect(list.items).toHaveLength(40);
   });
 
   it('hold the answer to what was written here, once its notice leads back to the open page', async () => {

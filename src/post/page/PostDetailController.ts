@@ -95,7 +95,7 @@ export class PostDetailController {
     });
     const { post, services, comments } = this;
     // They were lost with the same line, and nobody saw that before the post was there.
-    if (detail && comments.list.failed) void comments.list.refresh();
+    if (detail && comments.list.failed) void comments.list.renew();
     if (detail && post && this.visibility === 'ok' && this.posts.isForKeeping(detail))
       await saveBrowsingHistory(services, post);
     else if (detail || isMissing) await removeFootprint(services, 'post', this.opened.postId);
