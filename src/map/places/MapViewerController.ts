@@ -1,4 +1,5 @@
-import type { PageController } from '@/app/navigation/Layer';
+import { reaction } from 'mobx';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Position } from '@/device/positioning';
 import { MapCamera, type View } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
@@ -9,23 +10,58 @@ const ROOM = 50;
 /** In degrees: two positions nearer than this are one place. */
 const SAME = 0.0005;
 
+/** Where the user is, as far as the phone knows. */
+interface Whereabouts {
+  readonly position?: Position;
+  check(how: { mayAsk: false }): Promise<boolean>;
+  locate(): unknown;
+}
+
 /** A map of one place and, where it is known, of oneself. */
 export class MapViewerController implements PageController {
   readonly camera: MapCamera;
+  /** The user looks at something else than the two. */
+  private isMoved = false;
 
   constructor(
     readonly place: Position,
-    readonly me: Position | undefined,
+    private readonly given: Position | undefined,
+    private readonly location: Whereabouts,
   ) {
     this.camera = new MapCamera(place, ZOOM, { turns: true });
   }
 
-  ready(): void {
+  /** Whoever is on his way there sees how far he has come. */
+  get me(): Position | undefined {
+    return this.location.position ?? this.given;
+  }
+
+  ready(): Ending[] {
     this.camera.jumpTo(this.bothInView);
+    void this.findMe();
+    return [
+      this.camera.follow((by) => {
+        if (by === 'gesture') this.isMoved = true;
+      }),
+      reaction(
+        () => this.me,
+        () => this.isMoved || this.showBoth(),
+      ),
+    ];
   }
 
   reset(): void {
+    this.isMoved = false;
+    this.showBoth();
+    void this.findMe();
+  }
+
+  private showBoth(): void {
     void this.camera.flyTo(this.bothInView);
+  }
+
+  private async findMe(): Promise<void> {
+    if (await this.location.check({ mayAsk: false })) await this.location.locate();
   }
 
   private get bothInView(): View {

@@ -16,9 +16,9 @@ import { MapData, ResetButton } from './mapOverlays';
 export default observer(function MapViewerPage(props: PageProps<'/other_common_map_show'>) {
   const { latCode, lngCode, hisLatCode, hisLngCode } = props;
   const { settings, currentUser } = useServices();
-  const viewer = usePageController(() => {
+  const viewer = usePageController(({ location }) => {
     const me = latCode === 0 ? undefined : { latitude: latCode, longitude: lngCode };
-    return new MapViewerController({ latitude: hisLatCode, longitude: hisLngCode }, me);
+    return new MapViewerController({ latitude: hisLatCode, longitude: hisLngCode }, me, location);
   });
   const { place, me, camera } = viewer;
   return (

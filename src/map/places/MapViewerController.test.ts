@@ -1,0 +1,37 @@
+import { observable, runInAction } from 'mobx';
+import { expect, it, vi } from 'vitest';
+import { openController } from '@/app/navigation/testPage';
+import type { Position } from '@/device/positioning';
+import { toWorld } from '@/ui_kit/map/mercator';
+import { MapViewerController } from './MapViewerController';
+
+const place = { latitude: 31.2304, longitude: 121.4737 };
+const home = { latitude: 31.2, longitude: 121.4 };
+const onTheWay = { latitude: 31.22, longitude: 121.46 };
+const elsewhere = { latitude: 31.3, longitude: 121.3 };
+
+it('whoever is on his way to a place sees how far he has come, unless he looks elsewhere on the map', async () => {
+  const known = observable.box<Position>(home, { deep: false });
+  let now = onTheWay;
+  const location = {
+    get position() {
+      return known.get();
+    },
+    check: async () => true,
+    locate: () => runInAction(() => known.set(now)),
+  };
+  const { controller: viewer } = openController(() => new MapViewerController(place, home, location));
+  const { camera } = viewer;
+  const showsBoth = (me: Position) =>
+    expect(camera.centre.x).toBeCloseTo((toWorld(me).x + toWorld(place).x) / 2, 9);
+  showsBoth(home);
+  await vi.waitFor(() => showsBoth(onTheWay));
+
+  camera.place({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
+  runInAction(() => known.set(home));
+  expect(camera.centre.x).toBe(toWorld(elsewhere).x);
+  now = elsewhere;
+  viewer.reset();
+  showsBoth(home);
+  await vi.waitFor(() => showsBoth(elsewhere));
+});
