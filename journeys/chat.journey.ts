@@ -75,7 +75,10 @@ it('two people write, answer and take back, each in a window of his own', async 
   await bensList.getByText('发错了').waitFor();
   await annsList.getByText('已读').waitFor();
   // A finger on its edge means what she said, not her face beside that.
-  const { x, y, height } = (await bensList.getByText('发错了').boundingBox())!;
+  const slip = bensList.getByText('发错了');
+  // It may still rise to its place.
+  await slip.tap({ trial: true });
+  const { x, y, height } = (await slip.boundingBox())!;
   const edge = [x + 1, y + height / 2] as const;
   await drag(bensPhone.page, edge, edge, { steps: 1, hold: 600 });
   const bensMenu = bensPhone.page.getByTestId('bubble_menu');
