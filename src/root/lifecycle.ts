@@ -3,7 +3,7 @@ import { choicesOf } from '@/app/choices/Choices';
 import type { Services } from '@/app/services';
 import { renewDayLabels } from '@/app/timeLabels';
 import { dropDeadConnections } from '@/device/connectivity';
-import type { AppState } from '@/device/lifecycle';
+import { type AppState, isSeen } from '@/device/lifecycle';
 
 /** In ms: connections that have rested for longer may be dead. */
 const LONG_AWAY = 120_000;
@@ -22,7 +22,7 @@ export function followLifecycle(services: Services): () => void {
       leftAt = Date.now();
       void choicesOf(services).flush();
       im.onAppPaused({ keepConnection: push.notifiesItself });
-    } else if ((state === 'resumed' || state === 'inactive') && leftAt !== undefined) {
+    } else if (isSeen(state) && leftAt !== undefined) {
       // A window may be seen again beside another one in which its user works on.
       if (Math.abs(Date.now() - leftAt) > LONG_AWAY) void dropDeadConnections();
       leftAt = undefined;

@@ -22,7 +22,10 @@ const AT_FIRST = 6;
 const SCREENFUL = 10;
 /** In heights of the list: up to there blocks are drawn, in twos where they are needed soon, and kept. */
 const [CLOSE, NEAR, FAR] = [0.4, 0.8, 1];
-/** In design units, as all that is kept: pixels change when a phone is unfolded. All that is drawn moves within the room when that grows, so it does so seldom. */
+/**
+ * In design units, as all that is kept: pixels change when a phone is unfolded. All that is drawn moves within the room
+ * when that grows, so it does so seldom.
+ */
 const ROOM = 30_000;
 /** Of a message that was never drawn. */
 const USUAL_HEIGHT = 50;
