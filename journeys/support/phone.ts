@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { BrowserContextOptions, Page } from 'playwright-core';
+import type { BrowserContextOptions, ConsoleMessage, Page, WebError } from 'playwright-core';
 import { inject, onTestFinished, vi } from 'vitest';
 import { openBrowser, openHeadlessShell } from './browser';
 import { keepOnPhone } from './keepOnPhone';
@@ -44,14 +44,16 @@ export async function phone({ address, kept, ...options }: PhoneOptions = {}): P
   const page = emptied.get(kind)?.pop() ?? (await newPage(options));
   const context = page.context();
   const errors: string[] = [];
-  context.on('weberror', (error) => errors.push(String(error.error())));
-  context.on('console', (message) => {
+  const noteError = (error: WebError) => errors.push(String(error.error()));
+  const noteMessage = (message: ConsoleMessage) => {
     // The full browser also looks for an icon of the empty phone.
     if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
     errors.push(`${message.text()} (${message.location().url})`);
-  });
+  };
+  context.on('weberror', noteError).on('console', noteMessage);
   // What a journey gives its page through these outlasts all documents: nobody else gets that page.
   const lasting = [
+    vi.spyOn(page, 'on'),
     vi.spyOn(page, 'addInitScript'),
     vi.spyOn(page, 'exposeFunction'),
     vi.spyOn(page, 'routeWebSocket'),
@@ -61,6 +63,7 @@ export async function phone({ address, kept, ...options }: PhoneOptions = {}): P
   onTestFinished(async ({ task }) => {
     const isAsBefore = lasting.every(({ mock }) => mock.calls.length === 0) && !page.isClosed();
     if (isAsBefore && !address && task.result?.state === 'pass' && errors.length === 0) {
+      context.off('weberror', noteError).off('console', noteMessage);
       await empty(page, picture);
       emptied.set(kind, [...(emptied.get(kind) ?? []), page]);
       return;
@@ -113,8 +116,6 @@ async function newPage({
 /** Takes from a phone all that its last journey has left. */
 async function empty(page: Page, picture: string): Promise<void> {
   const context = page.context();
-  context.removeAllListeners();
-  page.removeAllListeners();
   await Promise.all(context.pages().map((other) => other !== page && other.close()));
   await Promise.all([context.unrouteAll(), page.unrouteAll(), context.setOffline(false)]);
   await page.goto(picture);
