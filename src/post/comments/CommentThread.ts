@@ -52,6 +52,14 @@ export class CommentThread {
     }
   }
 
+  /** Shows at least so many replies, as far as they can be had. */
+  async unfold(count: number): Promise<void> {
+    for (let known = -1; known < this.replies.length && this.replies.length < count; ) {
+      known = this.replies.length;
+      await this.loadMore();
+    }
+  }
+
   /** One that is further down comes before the others. */
   async findReply(replyId: number): Promise<void> {
     let next = this.hasMore ? this.next : undefined;

@@ -36,14 +36,20 @@ export class PostComments {
   ) {
     this.posts = postStoreOf(services);
     this.choices = choicesOf(services);
+    const pages = pagesOf(
+      (last = 0) => FeedComment.getCommentList(postId, last),
+      ({ list, last }, cursor, asked) => {
+        const hasNext = last !== 0 && list.length >= (cursor ? 1 : FULL_PAGE);
+        return { items: list.map((info) => this.threadOf(info, asked)), next: hasNext ? last : undefined };
+      },
+    );
     this.list = new PagedList({
-      ...pagesOf(
-        (last = 0) => FeedComment.getCommentList(postId, last),
-        ({ list, last }, cursor, asked) => {
-          const hasNext = last !== 0 && list.length >= (cursor ? 1 : FULL_PAGE);
-          return { items: list.map((info) => this.threadOf(info, asked)), next: hasNext ? last : undefined };
-        },
-      ),
+      ...pages,
+      load: async (cursor) => {
+        const page = await pages.load(cursor);
+        await Promise.all(page?.items.map(this.unfoldAsBefore) ?? []);
+        return page;
+      },
       key: ({ comment }) => comment.id,
       arrange: (threads) => this.arrange(threads),
     });
@@ -141,6 +147,12 @@ export class PostComments {
       if (commentId === info.commentId) thread.add(reply, since > asked);
     }
     return thread;
+  }
+
+  /** Whoever has opened more replies to a comment goes on reading them when all comes anew. */
+  private async unfoldAsBefore(thread: CommentThread): Promise<void> {
+    const before = this.threadWith(thread.comment.id);
+    if (before) await thread.unfold(before.replies.length);
   }
 
   /** Perhaps on an earlier visit, of which the server hasn't heard yet. */

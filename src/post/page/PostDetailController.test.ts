@@ -109,8 +109,12 @@ describe('comments', () => {
     await thread.loadMore();
     expect([thread.replies.length, thread.hasMore]).toEqual([10, true]);
     await thread.loadMore();
-    expect(thread.replies.map(({ id }) => id)).toEqual(replies.map((reply) => reply.subCommentId));
+    const allReplies = replies.map((reply) => reply.subCommentId);
+    expect(thread.replies.map(({ id }) => id)).toEqual(allReplies);
     expect(thread.hasMore).toBe(false);
+    // Whoever comes back after hours finds open what he had opened.
+    await list.renew();
+    expect(list.items[0]!.replies.map(({ id }) => id)).toEqual(allReplies);
   });
 
   it.each([
