@@ -208,7 +208,7 @@ export class Choices {
     if (Date.now() - chosen > OUTDATED && !protects(name, value, subject)) return false;
     choice.isDoubtful = true;
     try {
-      return await mutations[name](subject as never, value as never);
+      return await mutations[name](subject as never, value as never, isDoubtful);
     } catch (error) {
       if (error instanceof ConnectError) return undefined;
       this.reportError(error);

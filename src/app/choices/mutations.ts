@@ -95,10 +95,13 @@ export const mutations = {
     messageId: string,
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
-  /** The support's machine is to answer a message. No state: after a lost reply it may say the same once more. */
-  question: (_clientMsgNo: string, { imUid, text }: { imUid: string; text: string }) =>
-    System.getNewQaResponse(imUid, text),
-} satisfies Record<string, (subject: never, value: never) => Promise<boolean>>;
+  /** The support is to answer a message. That is no state: where nobody knows whether it was asked, its answer tells. */
+  question: async (
+    _clientMsgNo: string,
+    { channelId, messageSeq, imUid, text }: Question,
+    isDoubtful?: boolean,
+  ) => (isDoubtful && (await hasNews(channelId, messageSeq, imUid))) || System.getNewQaResponse(imUid, text),
+} satisfies Record<string, (subject: never, value: never, isDoubtful: boolean) => Promise<boolean>>;
 
 /** In ms: no call takes longer, but the phone may sleep in the middle of one. */
 const LONGEST_CALL = 10_000;
@@ -161,6 +164,13 @@ interface Reading {
   channelType: number;
   newestSeq: number;
   reader: string;
+}
+
+interface Question {
+  channelId: string;
+  messageSeq: number;
+  imUid: string;
+  text: string;
 }
 
 interface Block {

@@ -456,6 +456,13 @@ it('the support answers a question once it is there, however long that waited fo
   app.line.mend();
   await choicesOf(app.services).flush();
   await eventually(() => expect(texts(chat).at(-1)).toContain('注销账号'));
+
+  app.line.trouble = 'answers lost';
+  await say(chat, '忘了密码');
+  await eventually(() => expect(texts(chat).at(-1)).toContain('短信验证码'));
+  app.line.mend();
+  await choicesOf(app.services).flush();
+  expect(gateway).toHaveBeenCalledTimes(3);
 });
 
 it('the support answers in place of the machine, and leaves the chat to it again', async () => {

@@ -6,9 +6,10 @@ import { TextContent } from '@/im/contents';
 
 /** Whatever is written to the customer service is a question: once it is there, a machine answers it by a message. */
 export function askSupport(services: Services, events: ImEvents): void {
-  events.messageAccepted.add('support', ({ channelId, clientMsgNo, body }) => {
+  events.messageAccepted.add('support', ({ channelId, messageSeq, clientMsgNo, body }) => {
     if (channelId !== systemAccounts.support || body.type !== TextContent.type) return;
     const { imUid } = services.currentUser.profile;
-    void choicesOf(services).choose('question', clientMsgNo, { imUid, text: body.text }, undefined);
+    const question = { channelId, messageSeq, imUid, text: body.text };
+    void choicesOf(services).choose('question', clientMsgNo, question, undefined);
   });
 }
