@@ -3,7 +3,7 @@ import { Search } from '@/api/client/search';
 import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { UserRole } from '@/api/schema/gen/user/v1/user_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
@@ -33,10 +33,11 @@ export class SparkleListController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     // Whoever led here has asked already.
     if (!this.callStatus) void callCountdownOf(this.services).load();
     void this.callingUsers.start();
+    return [this.services.device.lifecycle.afterLongAway(this.callingUsers.renew)];
   }
 
   /** Whoever begins one stands among them. */
