@@ -1,5 +1,5 @@
 import { create, equals, type JsonObject } from '@bufbuild/protobuf';
-import { action, makeAutoObservable, reaction, runInAction } from 'mobx';
+import { action, compareStructural, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { checkAvatarFace, type FaceCheck } from '@/account/face/findFace';
 import { tellLateFace } from '@/account/face/tellLateFace';
 import { keptReply } from '@/api/client/callApi';
@@ -32,6 +32,8 @@ export class ProfileEditController {
   private saved?: GetInfoReply = undefined;
   /** What the user has edited: a stale answer takes nothing of it. */
   private changes: ProfileChanges = {};
+  /** What the profile said where an earlier visit has edited it. */
+  private before: ProfileChanges = {};
   hasFailed = false;
   /** Pictures that are on the phone only for this page. */
   private readonly picked = new Set<LocalPath>();
@@ -67,9 +69,14 @@ export class ProfileEditController {
   /** Without pictures: they leave the phone with this page. What was changed and changed back is none. */
   private get draft(): JsonObject | undefined {
     if (this.saved && !this.hasChanges) return undefined;
-    const isPicture = (value: unknown) => typeof value === 'string' && isLocalPath(value);
-    const typed = Object.entries(this.changes).filter(([, value]) => !isPicture(value));
-    return typed.length > 0 ? (Object.fromEntries(typed) as JsonObject) : undefined;
+    const { avatar, isFace, backgroundImage, ...typed } = this.changes;
+    const fields = Object.keys(typed) as (keyof ProfileChanges)[];
+    if (fields.length === 0) return undefined;
+    const { saved = this.before } = this;
+    return {
+      ...typed,
+      before: Object.fromEntries(fields.map((field) => [field, saved[field]])),
+    } as JsonObject;
   }
 
   get completion(): number {
@@ -83,8 +90,10 @@ export class ProfileEditController {
     return [
       keepDraft(cache, currentUser.userKey('_profile_draft'), {
         read: () => this.draft,
-        restore: action((draft: ProfileChanges) => {
+        restore: action(({ before = {}, ...draft }: ProfileChanges & { before?: ProfileChanges }) => {
+          this.before = before;
           this.changes = { ...draft, ...this.changes };
+          this.dropOutdated();
         }),
       }),
       // Somebody has looked at the new face: it is shown to all, or gone.
@@ -116,6 +125,7 @@ export class ProfileEditController {
       if (picture && isLocalPath(picture)) this.picked.add(picture);
     }
     this.changes = { ...this.changes, ...changes };
+    for (const field of Object.keys(changes) as (keyof ProfileChanges)[]) delete this.before[field];
   }
 
   setAvatar({ path, file }: LocalFile): void {
@@ -181,7 +191,18 @@ export class ProfileEditController {
   private show(profile: GetInfoReply, asked: number): void {
     const saved = this.choices.latest('profile', this.userId, {}, asked);
     this.saved = create(GetInfoReplySchema, { ...profile, ...saved });
+    this.dropOutdated();
     this.album.show(profile.privateAlbum, asked);
+  }
+
+  /** What was saved elsewhere since an earlier visit is newer than what that left unsaved. */
+  private dropOutdated(): void {
+    const { saved, before, changes } = this;
+    if (!saved) return;
+    const isOutdated = (field: keyof ProfileChanges) =>
+      field in before && !compareStructural(saved[field], before[field]);
+    const kept = Object.entries(changes).filter(([field]) => !isOutdated(field as keyof ProfileChanges));
+    this.changes = Object.fromEntries(kept);
   }
 
   /** What has arrived once needn't be sent again when something else fails. */

@@ -127,6 +127,16 @@ it('what was typed waits for the next visit until it is saved or given up', asyn
   server.info = Promise.resolve({ ...stored, intro: '去过海边' });
   const fourth = await visit();
   await vi.waitFor(() => expect(fourth.editor.profile!.intro).toBe('去过海边'));
+
+  // What was left unsaved here is older than what another phone has saved since.
+  fourth.editor.change({ intro: '写到一半', height: 180 });
+  fourth.end();
+  server.info = Promise.resolve({ ...stored, intro: '住在海边' });
+  const fifth = await visit();
+  await vi.waitFor(() => expect(fifth.editor.profile).toMatchObject({ intro: '住在海边', height: 180 }));
+  fifth.editor.change({ intro: '又搬走了' });
+  await fifth.editor.load();
+  expect(fifth.editor.profile!.intro).toBe('又搬走了');
 });
 
 it('a save takes nothing back that another phone has saved meanwhile', async () => {
