@@ -35,9 +35,16 @@ it('leaves a slow line to its pages before the Chinese font takes it', async () 
   };
   const newcomer = await phone();
   const hasFont = await startSlowly(newcomer);
-  await newcomer.page.getByTestId('consent').waitFor();
-  await newcomer.page.waitForTimeout(1000);
-  expect(await hasFont()).toBe(false);
+  const expectNoFont = async () => {
+    await newcomer.page.getByTestId('consent').waitFor();
+    await newcomer.page.waitForTimeout(1000);
+    expect(await hasFont()).toBe(false);
+  };
+  await expectNoFont();
+  // The next start has its list at once, from the first.
+  await newcomer.page.unrouteAll();
+  await newcomer.restart();
+  await expectNoFont();
   await expect.poll(await startSlowly(await signedInPhone()), { timeout: 20_000 }).toBe(true);
 });
 

@@ -3,6 +3,8 @@ import address from '@fontsource-variable/noto-sans-sc/index.css?url';
 const family = 'Noto Sans SC Variable';
 /** In ms. A list of parts that takes longer comes over a slow network. */
 const SLOW = 500;
+/** Stands on the phone from a start over a slow network until the parts for the app's own texts have come. */
+const AWAITED = 'awaits_chinese_font';
 
 /** The list of its parts: none comes before it counts. */
 const parts = document.createElement('link');
@@ -21,7 +23,9 @@ export async function prepareChineseFont(): Promise<void> {
   });
   // A busy phone that has it already is no slow network.
   const { duration = 0 } = performance.getEntriesByName(parts.href).at(-1) ?? {};
-  if (duration > SLOW) return;
+  if (duration > SLOW) localStorage.setItem(AWAITED, 'true');
+  // The next start has the list at once, and still the same network.
+  if (localStorage.getItem(AWAITED)) return;
   parts.media = 'all';
   for (const part of document.fonts) if (part.family.includes(family)) part.display = 'block';
   document.fonts.addEventListener('loading', showLateText);
@@ -53,7 +57,8 @@ export async function fetchCommonCharacters(): Promise<void> {
   await document.fonts.ready;
   try {
     const { default: texts } = await import('../texts/zh.json');
-    await document.fonts.load(`14px "${family}"`, Object.values(texts).join(''));
+    const loaded = await document.fonts.load(`14px "${family}"`, Object.values(texts).join(''));
+    if (loaded.length > 0) localStorage.removeItem(AWAITED);
   } catch {
     // Without a network.
   }
