@@ -105,6 +105,29 @@ it('whoever taps and types in haste loses no letter', async () => {
   await expect.poll(() => textsOf(phone.page), soon).toEqual(words);
 });
 
+it('whoever unfolds a long message reads on where he was, and finds its beginning once it is folded', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  await say(ben, ann, Array.from({ length: 90 }, (_, line) => `${line}`).join('\n'));
+  const phone = await signedInPhone({}, ann);
+  const list = await openChat(phone, ben);
+  const message = list.locator('article').first();
+  const top = async () => Math.round((await message.boundingBox())!.y);
+  const turn = async (name: string, next: string) => {
+    await message.getByRole('button', { name }).tap();
+    await message.getByRole('button', { name: next }).waitFor();
+    await message.evaluate((row) =>
+      Promise.all(row.getAnimations({ subtree: true }).map(({ finished }) => finished)),
+    );
+  };
+  const before = await top();
+  await turn('展开', '收起');
+  expect(Math.abs((await top()) - before)).toBeLessThan(2);
+  for (const text of ['好', '嗯']) await say(ben, ann, `${text}\n`.repeat(19) + text);
+  await phone.page.getByTestId('missed_messages').getByText('2').waitFor();
+  await turn('收起', '展开');
+  expect(await top()).toBeGreaterThan(0);
+});
+
 it('a person has one chat: from his page it is the same one, with the half-typed text', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });

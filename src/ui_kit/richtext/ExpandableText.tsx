@@ -3,6 +3,7 @@ import { type CSSProperties, type ReactNode, useEffect, useMemo, useState } from
 import { t } from '@/app/texts/texts';
 import { Icon } from '../images/Icon';
 import styles from './ExpandableText.module.css';
+import { holdText } from './holdText';
 import { type Marks, parseRichText } from './parseRichText';
 import { Pieces } from './RichText';
 import { watchLength } from './watchLength';
@@ -46,8 +47,9 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
     [text, links, mentions, topics],
   );
   const label = expanded ? t('collapse') : (props.expandLabel ?? t('expand'));
-  const turn = () => {
+  const turn = (toggle: HTMLElement) => {
     if (props.onExpand) return props.onExpand();
+    holdText(toggle.parentElement!, expanded);
     setExpanded(!expanded);
   };
   return (
@@ -74,7 +76,7 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
           onClick={(event) => {
             // The card around the text has a tap of its own.
             event.stopPropagation();
-            turn();
+            turn(event.currentTarget);
           }}
         >
           {toggle === 'arrow' ? (
