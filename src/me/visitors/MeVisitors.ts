@@ -19,12 +19,10 @@ export class MeVisitors implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  async ready(): Promise<void> {
+  ready(): Ending[] {
     void this.recent.start();
-    const history = await readVisitedPeople(this.services);
-    runInAction(() => {
-      this.history = history;
-    });
+    void this.readHistory();
+    return [this.services.device.lifecycle.afterLongAway(this.recent.renew)];
   }
 
   /** Missing until the phone has told. */
@@ -34,5 +32,12 @@ export class MeVisitors implements PageController {
 
   select(tab: number): void {
     this.tab = tab;
+  }
+
+  private async readHistory(): Promise<void> {
+    const history = await readVisitedPeople(this.services);
+    runInAction(() => {
+      this.history = history;
+    });
   }
 }

@@ -70,7 +70,7 @@ it('new fans and visitors whom the phone could not show stay news', async () => 
   app.line.trouble = 'offline';
   const fans = open(newFans(app.services));
   const visitors = new Visitors(app.services);
-  await visitors.ready();
+  visitors.ready();
   await eventually(() => expect([fans.list.failed, visitors.list.failed]).toEqual([true, true]));
   expect([await unreadIn(systemAccounts.followers), app.im.visits.count]).toEqual([1, 2]);
   app.line.mend();
@@ -125,6 +125,25 @@ it('who goes back before the list has come has read nothing of it', async () => 
   await eventually(() => expect(visits.map(({ loaded }) => loaded)).toEqual([true, true]));
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect([...(await unread()), app.im.visits.count]).toEqual([1, 1, 1]);
+});
+
+it('whoever left his visitors open finds, hours later, who has come meanwhile and when the others did', async () => {
+  const visit = (name: string) => world.backend.visits.record(world.person(name).id, ann.id);
+  visit('本');
+  const visitors = openController(() => new Visitors(app.services));
+  const ownVisitors = openController(() => new MeVisitors(app.services));
+  endings.push(visitors.end, ownVisitors.end);
+  const lists = [visitors.controller.list, ownVisitors.controller.recent];
+  const shown = () =>
+    lists.map(({ items }) => items.map(({ nickname, lastVisitTime }) => `${nickname} ${lastVisitTime}`));
+  await eventually(() => expect(shown()).toEqual([['本 刚刚'], ['本 刚刚']]));
+  app.enterState('hidden');
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 60 * 60_000);
+  visit('晨');
+  app.enterState('resumed');
+  const later = ['晨 刚刚', '本 2小时前'];
+  await eventually(() => expect(shown()).toEqual([later, later]));
+  now.mockRestore();
 });
 
 it('what the house has written changes its language with the app', async () => {

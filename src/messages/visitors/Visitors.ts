@@ -21,13 +21,11 @@ export class Visitors implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  async ready(): Promise<void> {
-    const loaded = Promise.all([this.list.start(), this.loadStatistics()]);
-    const kept = await keptReply(SnsVisit.getStatistics);
-    runInAction(() => {
-      this.statistics ??= kept;
-    });
-    await loaded;
+  ready(): Ending[] {
+    void this.list.start();
+    void this.loadStatistics();
+    void this.restoreStatistics();
+    return [this.services.device.lifecycle.afterLongAway(this.lookAgain)];
   }
 
   /** Whether the user himself looks at others unseen. */
@@ -45,6 +43,18 @@ export class Visitors implements PageController {
     runInAction(() => {
       this.statistics = statistics ?? this.statistics;
       this.hasFailed = !statistics;
+    });
+  }
+
+  private lookAgain(): void {
+    void this.list.renew();
+    void this.loadStatistics();
+  }
+
+  private async restoreStatistics(): Promise<void> {
+    const kept = await keptReply(SnsVisit.getStatistics);
+    runInAction(() => {
+      this.statistics ??= kept;
     });
   }
 }
