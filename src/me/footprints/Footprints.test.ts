@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
-import { readFootprints } from '@/app/stores/footprints';
+import { openController } from '@/app/navigation/testPage';
+import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
+import { MeVisitors } from '../visitors/MeVisitors';
 import { Footprints } from './Footprints';
 
 it('know after a new start whom the user blocks, and forget him', async () => {
@@ -30,4 +32,17 @@ it('lose a post that its author deletes, also for the next start', async () => {
   });
   await postStoreOf(services).delete(1);
   await expect.poll(() => readFootprints(services, 'post')).toMatchObject([{ post_id: 2 }]);
+});
+
+it('tell beside the visitors at once with whom of them the user has just been', async () => {
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+  });
+  const { controller: visitors, end } = openController(() => new MeVisitors(services));
+  await expect.poll(() => visitors.visited).toEqual([]);
+  await addFootprint(services, 'user', { user_id: 5 });
+  visitors.select(1);
+  await expect.poll(() => visitors.visited).toMatchObject([{ user_id: 5 }]);
+  end();
 });

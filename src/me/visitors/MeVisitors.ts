@@ -2,10 +2,12 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import type { Footprint } from '@/app/stores/footprints';
+import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { visitorList } from '@/people/visitors/visitorList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { readVisitedPeople, withoutBlocked } from '../footprints/VisitedPeople';
+
+const HISTORY = 1;
 
 /** Who has looked at the user's page, and at whose he has looked. */
 export class MeVisitors implements PageController {
@@ -21,7 +23,7 @@ export class MeVisitors implements PageController {
 
   ready(): Ending[] {
     void this.recent.start();
-    void this.readHistory();
+    void this.showHistory(readVisitedPeople(this.services));
     return [this.services.device.lifecycle.afterLongAway(this.recent.renew)];
   }
 
@@ -32,10 +34,12 @@ export class MeVisitors implements PageController {
 
   select(tab: number): void {
     this.tab = tab;
+    // He may just have been with one of his visitors.
+    if (tab === HISTORY) void this.showHistory(readFootprints(this.services, 'user'));
   }
 
-  private async readHistory(): Promise<void> {
-    const history = await readVisitedPeople(this.services);
+  private async showHistory(read: Promise<readonly Footprint<'user'>[]>): Promise<void> {
+    const history = await read;
     runInAction(() => {
       this.history = history;
     });
