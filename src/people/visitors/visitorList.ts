@@ -25,10 +25,13 @@ export function visitorList(services: Services): { list: PagedList<SdVisit>; lea
       return { items: list, next };
     },
   );
+  const list = new PagedList({ ...pages, key: visitKey });
+  const stopFollowing = services.device.lifecycle.afterLongAway(list.renew);
   return {
-    list: new PagedList({ ...pages, key: visitKey }),
+    list,
     leave() {
       hasLeft = true;
+      stopFollowing();
     },
   };
 }
