@@ -130,6 +130,24 @@ it('the album opens to one person, and closes again', async () => {
   await expect.poll(async () => (await other.see(account.userId)).albumPermission).toBe(false);
 });
 
+it('a finger that moves on over a menu that it has opened, or that has just closed, touches nothing beneath', async () => {
+  const { page } = await signedInPhone();
+  const home = await openHome(page, 1001);
+  await home.getByRole('button', { name: '头像' }).tap();
+  const viewer = page.getByTestId('viewer');
+  await viewer.waitFor();
+  await page.waitForTimeout(400);
+  await drag(page, [187, 400], [187, 200], { hold: 700 });
+  const menu = page.getByTestId('action_sheet');
+  const { y } = (await menu.boundingBox())!;
+  await page.waitForTimeout(400);
+  expect(await viewer.count()).toBe(1);
+  await drag(page, [187, y + 10], [187, 800], { halfway: () => page.goBack() });
+  await menu.waitFor({ state: 'detached' });
+  await page.waitForTimeout(400);
+  expect(await viewer.count()).toBe(1);
+});
+
 it('a follow and a block show at once on his page, on his posts and to him', async () => {
   const account = await newUser({ nickname: '小满' });
   const { page, screenshot } = await signedInPhone({}, account);

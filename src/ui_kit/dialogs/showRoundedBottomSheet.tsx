@@ -1,5 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import type { Layer } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
+import { useLayer } from '@/app/navigation/useLayer';
 import { followDrags } from '../gestures/followDrags';
 import { r } from '../layout/units';
 import { showBarrierDialog } from './showBarrierDialog';
@@ -19,7 +21,8 @@ const PULLED = 0.35;
 
 export function RoundedSheet({ children, radius }: { children: ReactNode; radius: number }) {
   const sheet = useRef<HTMLElement>(null);
-  useEffect(() => pullDown(sheet.current!), []);
+  const layer = useLayer();
+  useEffect(() => pullDown(sheet.current!, layer), [layer]);
   return (
     <section ref={sheet} className={styles.sheet} style={{ borderRadius: `${r(radius)} ${r(radius)} 0 0` }}>
       {children}
@@ -27,7 +30,7 @@ export function RoundedSheet({ children, radius }: { children: ReactNode; radius
   );
 }
 
-function pullDown(sheet: HTMLElement) {
+function pullDown(sheet: HTMLElement, layer: Layer) {
   const rest = () => {
     sheet.style.transition = '';
     sheet.style.transform = '';
@@ -40,10 +43,10 @@ function pullDown(sheet: HTMLElement) {
     },
     ends: ({ y, speedY }) => {
       const closes = speedY > FLING_VELOCITY || y > sheet.offsetHeight * PULLED;
-      const { top } = navigator;
-      if (closes) navigator.back();
+      // Under the finger the back button may have closed it, or something come over it.
+      if (closes && navigator.top === layer) navigator.back();
       // Its content may have kept it open, as it does for the back button.
-      if (!closes || navigator.top === top) rest();
+      if (!layer.closed) rest();
     },
   });
 }

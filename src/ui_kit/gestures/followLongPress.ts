@@ -54,6 +54,12 @@ export function followLongPress(
   for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
     window.addEventListener(type, follow, { signal, passive: true });
   }
+  // What a finger holds isn't dragged as well, nor does the page scroll: something may lie over it by now.
+  element.addEventListener('touchmove', (event) => isHeld && event.preventDefault(), {
+    signal,
+    capture: true,
+    passive: false,
+  });
   // Many phones tell of the long press themselves, some only at its end. It counts once, and opens no menu of theirs.
   element.addEventListener(
     'contextmenu',

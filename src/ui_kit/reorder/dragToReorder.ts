@@ -11,7 +11,7 @@ export function dragToReorder(grid: HTMLElement, onReorder: (from: number, to: n
     grid,
     ({ target, x, y, pointerId }) => {
       const index = [...grid.children].findIndex((cell) => cell.contains(target as Node));
-      if (index < 0) return;
+      if (index < 0) return false;
       grid.setPointerCapture(pointerId);
       drag = new CellDrag(grid, index, x, y);
     },
@@ -28,8 +28,6 @@ export function dragToReorder(grid: HTMLElement, onReorder: (from: number, to: n
     ({ isPrimary, clientX: x, clientY: y }) => isPrimary && drag?.moveTo(x, y),
     { signal },
   );
-  // Once a cell is in the air the page must not scroll under the finger.
-  grid.addEventListener('touchmove', (event) => drag && event.preventDefault(), { signal, passive: false });
   return () => {
     stopHolds();
     listening.abort();
