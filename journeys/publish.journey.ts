@@ -85,6 +85,8 @@ it('a long video is cut to half a minute, given a cover, published and played', 
   const time = () => trim.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
   await expect.poll(async () => Math.floor(await time())).toBe(34);
   await trim.getByRole('button', { name: '下一步' }).tap();
+  // What is being cut out stays as long as it was, wherever the finger goes now.
+  await drag(page, [367, y + 20], [250, y + 20], { steps: 4 });
   const cover = page.getByTestId('video_cover');
   const strip = cover.getByTestId('cover_strip');
   await strip.locator('img').nth(14).waitFor();

@@ -57,6 +57,8 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
         return x !== 0;
       },
       moves: ({ x }) => {
+        // What is being cut out stays what the handles say.
+        if (editor.processing) return;
         const time = grasped.from + (x / strip.clientWidth) * duration;
         if (grasped.handle === 'start') clip.setStart(time);
         else if (grasped.handle === 'end') clip.setEnd(time);
