@@ -72,6 +72,7 @@ export class Layer {
   closed = false;
   /** Asks whether what was made here may be lost: whoever leads the user away has to go through it. */
   askToLeave?: () => unknown;
+  private pulls = 0;
   private readonly backHandlers: (() => unknown)[] = [];
   private readonly controllers = new Map<string, Held>();
 
@@ -107,12 +108,18 @@ export class Layer {
   }
 
   settle() {
-    this.settled = true;
+    this.settled = this.pulls === 0;
   }
 
-  /** A finger begins to pull it away: what lies below shows again. */
-  unsettle() {
+  /** A finger begins to pull it away, perhaps while it still comes: what lies below shows until all is back. */
+  pull() {
+    this.pulls++;
     this.settled = false;
+  }
+
+  letGo() {
+    this.pulls--;
+    this.settle();
   }
 
   /**

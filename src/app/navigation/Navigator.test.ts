@@ -176,6 +176,16 @@ describe('Navigator', () => {
     expect(told).toEqual(['camera', 'dark', 'camera', 'dark']);
   });
 
+  it('shows what lies below a page as long as fingers pull it, also if it comes to its place meanwhile', async () => {
+    await navigator.replaceAll('/');
+    const page = navigator.top!;
+    const settled = (['pull', 'settle', 'pull', 'letGo', 'letGo'] as const).map((step) => {
+      page[step]();
+      return page.settled;
+    });
+    expect(settled).toEqual([false, false, false, false, true]);
+  });
+
   it('lets the newest back handler of a page decide, until it is gone', async () => {
     const told: string[] = [];
     await navigator.replaceAll('/');

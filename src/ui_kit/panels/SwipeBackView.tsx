@@ -37,7 +37,7 @@ function pullAway(page: HTMLElement, layer: Layer, swiped: { current: () => void
   return followDrags(page, {
     begins: ({ x, y }) => {
       const begins = x > Math.abs(y);
-      if (begins) layer.unsettle();
+      if (begins) layer.pull();
       return begins;
     },
     moves: ({ x }) => {
@@ -50,7 +50,7 @@ function pullAway(page: HTMLElement, layer: Layer, swiped: { current: () => void
         swiped.current();
       } else {
         await slideTo(0);
-        layer.settle();
+        layer.letGo();
       }
     },
   });
