@@ -25,7 +25,8 @@ export const ShutterButton = observer(function ShutterButton({ camera }: { camer
       const way = (y - clientY) / currentTarget.closest('[data-testid="camera"]')!.clientHeight;
       look.zoomTo(zoom * (1 + ZOOM_WAY * way));
     },
-    ends: shutter.release,
+    // A finger that the phone takes away for something else has taken no photo. A video keeps what it has.
+    ends: ({ type }) => (type === 'pointerup' || shutter.recording ? shutter.release() : shutter.reset()),
   });
   return (
     <Pressable

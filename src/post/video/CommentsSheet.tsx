@@ -66,8 +66,9 @@ function followSheet(sheet: HTMLElement, page: VideoPostController): () => void 
     moves: ({ y }) => place(sheet, 1 - Math.max(y, 0) / sheet.offsetHeight, true),
     ends: ({ y, speedY }) => {
       const stays = speedY < FLING_VELOCITY && 1 - y / sheet.offsetHeight >= OPENS;
-      if (stays) place(sheet, 1);
-      else page.closeComments();
+      if (!stays) page.closeComments();
+      // The back button may have closed it under the finger.
+      place(sheet, page.showsComments ? 1 : 0);
     },
   });
 }
