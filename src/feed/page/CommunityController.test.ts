@@ -62,6 +62,37 @@ it('whom the user follows or leaves on another page comes and goes, once he is b
   expect(shown()).toEqual([]);
 });
 
+it('whoever follows his first one and goes to look sees his posts as soon as the server has heard of it', async () => {
+  let hear = () => {};
+  const heard = new Promise<void>((resolve) => {
+    hear = resolve;
+  });
+  let isFollowing = false;
+  const post = makePostPublicInfo({ postId: 11, sourceId: 11, author: { userId: 2 } });
+  const { services } = await startTestApp({
+    backEnd: (router) => {
+      router.service(Post, {
+        getListByPublic: () => ({}),
+        getListByFollow: () => ({ list: isFollowing ? [post] : [] }),
+      });
+      router.service(Relation, {
+        async follow() {
+          await heard;
+          isFollowing = true;
+          return {};
+        },
+      });
+    },
+  });
+  const { controller: community, end } = openController(() => new CommunityController(services));
+  void peopleOf(services).follow(2);
+  community.selectTab(FOLLOW);
+  await vi.waitFor(() => expect(community.follow.empty).toBe(true));
+  hear();
+  await vi.waitFor(() => expect(community.follow.items).toEqual([11]));
+  end();
+});
+
 it('whoever comes back after hours finds in both feeds what was written meanwhile', async () => {
   const written = [1];
   const list = () => ({ list: written.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });

@@ -53,6 +53,8 @@ export class CommunityController implements PageController {
           if (!isFollowing) this.left.add(userId);
         }),
       ),
+      // Whoever goes to see his first one there may be faster than the call that follows him.
+      choicesOf(this.services).afterAnswer('follow', () => this.follow.empty && this.updateFollow()),
     ];
   }
 
