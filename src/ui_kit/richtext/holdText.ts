@@ -7,7 +7,8 @@ export function holdText(text: HTMLElement, isFolding: boolean): void {
   if (!list) return;
   const row = text.closest('article') ?? text;
   const edge = topOf(list);
-  const top = isFolding && topOf(text) < edge ? edge : topOf(row);
+  // A page's bar may lie over the list's beginning.
+  const top = isFolding && topOf(text) < edge ? edge + list.clientHeight / 8 : topOf(row);
   const hold = () => {
     list.scrollTop += topOf(row) - top;
     if (text.getAnimations().length > 0) requestAnimationFrame(hold);
