@@ -21,10 +21,9 @@ export class MeVisitors implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): void {
     void this.recent.start();
     void this.showHistory(readVisitedPeople(this.services));
-    return [this.services.device.lifecycle.afterLongAway(this.recent.renew)];
   }
 
   /** Missing until the phone has told. */

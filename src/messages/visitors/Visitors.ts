@@ -25,7 +25,7 @@ export class Visitors implements PageController {
     void this.list.start();
     void this.loadStatistics();
     void this.restoreStatistics();
-    return [this.services.device.lifecycle.afterLongAway(this.lookAgain)];
+    return [this.services.device.lifecycle.afterLongAway(this.loadStatistics)];
   }
 
   /** Whether the user himself looks at others unseen. */
@@ -44,11 +44,6 @@ export class Visitors implements PageController {
       this.statistics = statistics ?? this.statistics;
       this.hasFailed = !statistics;
     });
-  }
-
-  private lookAgain(): void {
-    void this.list.renew();
-    void this.loadStatistics();
   }
 
   private async restoreStatistics(): Promise<void> {
