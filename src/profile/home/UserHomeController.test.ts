@@ -210,6 +210,20 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
   await expect.poll(() => home.isAlbumOpen).toBe(true);
 });
 
+it('whoever comes back to an open page after hours finds what its owner has posted since, and pays him no visit for it', async () => {
+  const { home, people, server, enterState } = await openHome(3);
+  await home.load();
+  people.learn({ userId: 3, onlineTime: '在线' });
+  server.heard.length = 0;
+  enterState('hidden');
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
+  enterState('resumed');
+  now.mockRestore();
+  await expect.poll(() => server.heard).toEqual(['posts']);
+  // He may be anywhere by now.
+  expect(home.person.onlineTime).toBe('');
+});
+
 it.each([
   ['2025-05-14', '1个月内'],
   ['2025-04-01 20:26', '3个月内'],

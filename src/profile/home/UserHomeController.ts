@@ -121,6 +121,7 @@ export class UserHomeController {
         { fireImmediately: true },
       ),
       reaction(() => texts.language, this.load),
+      this.services.device.lifecycle.afterLongAway(this.lookAgain),
       reaction(
         () => this.person.isBlocking,
         (isBlocking) => !isBlocking && void this.loadUnblocked(),
@@ -146,6 +147,15 @@ export class UserHomeController {
         body.type === AlbumUnlockedContent.type && fromUid === imUid;
       if (messages.some(isOpening)) this.lookForAlbum();
     });
+  }
+
+  /** Whether he is online only a visit would tell. */
+  private lookAgain(): void {
+    // The Me tab looks by itself.
+    if (this.isOwn) return;
+    this.people.learn({ userId: this.userId, isOnline: false, onlineTime: '' });
+    void this.countFollows();
+    void this.postList.update();
   }
 
   private lookForAlbum(): void {
