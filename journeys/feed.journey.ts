@@ -155,6 +155,10 @@ it('tiles fill the screen wherever it is scrolled, also after a list or a page s
     page.evaluate((left) => document.elementFromPoint(left, 400)?.closest('article') !== null, x);
   await expect.poll(() => Promise.all([tileIn(90), tileIn(280)])).toEqual([true, true]);
   await expectSamePlaceWhenTurned(page, hot, 'article');
+  await changeLayout();
+  await hot.evaluate((feed) => feed.scrollTo(0, 2000));
+  await page.waitForTimeout(500);
+  await expectSamePlaceWhenTurned(page, hot, 'article');
 });
 
 it('what comes at the end of a feed stands below what is read, as tiles and as cards', async () => {

@@ -1,11 +1,14 @@
+import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
-import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Comment, PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { demoAccounts } from '../backend/seed/demoAccounts';
+import { gateway } from './support/backEnd';
 import { newPost } from './support/posts';
 import { expectSeen } from './support/seen';
 import { signedInPhone } from './support/signIn';
+import { expectSamePlaceWhenTurned } from './support/turn';
 
 async function openPost(page: Page, postId: number) {
   await page.getByTestId('tab_post').tap();
@@ -90,6 +93,19 @@ it('a refused comment stays with its writer, also when he leaves the page', asyn
   await field.waitFor({ state: 'detached' });
   await expectSeen(post.getByTestId(/^comment_\d/).getByRole('button', { name: '点赞' }));
   expect((await comments()).map(({ content }) => content)).toEqual(['我有一台坏了三年的']);
+});
+
+it('whoever turns his phone goes on reading the comments where he was', async () => {
+  const { author, postId } = await newPost('说点什么');
+  const headers = { Authorization: `Bearer ${author.token}` };
+  for (let number = 1; number <= 15; number++) {
+    const content = `第${number}条。${'今天走了很远的路，'.repeat((number * 7) % 20)}`;
+    await createClient(Comment, gateway()).publish({ postId, content }, { headers });
+  }
+  const { page } = await signedInPhone({}, author);
+  const { post } = await openPost(page, postId);
+  await post.getByText('第7条').scrollIntoViewIfNeeded();
+  await expectSamePlaceWhenTurned(page, post.locator('[data-scroller]'), '[data-testid^="comment_"]');
 });
 
 it('a deleted post has left the list when its page closes', async () => {

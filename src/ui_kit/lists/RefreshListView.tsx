@@ -7,6 +7,7 @@ import type { MoreState } from './PagedList';
 import { RefreshFooter } from './RefreshFooter';
 import { RefreshHeader } from './RefreshHeader';
 import styles from './RefreshListView.module.css';
+import { useKeptPlace } from './useKeptPlace';
 import { usePullToRefresh } from './usePullToRefresh';
 
 /** What the view asks of a list: a `PagedList`, or as much of one as the page has. */
@@ -49,6 +50,8 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const own = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? own;
   const content = useRef<HTMLDivElement>(null);
+  // Lists that draw only what is in sight see to theirs themselves.
+  useKeptPlace(own);
   const phase = usePullToRefresh(
     scroller,
     content,

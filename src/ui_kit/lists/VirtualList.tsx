@@ -1,5 +1,6 @@
-import { type ReactElement, type RefObject, useLayoutEffect, useRef } from 'react';
+import { type ReactElement, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { Virtualizer, type VirtualizerHandle } from 'virtua';
+import { useKeptPlace } from './useKeptPlace';
 
 interface VirtualListProps<Row> {
   rows: readonly Row[];
@@ -45,6 +46,12 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
     const place = { index: moved.to, above: moved.above };
     inSight.current = [place];
     if (!isShifted) hold(place);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what stands above the list has grown, too
+  useEffect(() => hold(), [offset]);
+  useKeptPlace(scroller, (growth) => {
+    const { index, above } = inSight.current[0]!;
+    hold({ index, above: above * growth });
   });
   const follow = (top: number) => {
     if (top !== held.current?.top) held.current = undefined;

@@ -3,10 +3,18 @@ import { pixelsPerUnit } from '../layout/units';
 
 /**
  * All that scrolls grows with the screen, but a browser keeps its place in pixels. Whoever unfolds his phone or turns
- * it goes on reading where he was, also when he did so on a page above this one.
+ * it goes on reading where he was, also when he did so on a page above this one. A list that knows its place better
+ * finds it itself.
  */
-export function useKeptPlace(scroller: RefObject<HTMLElement | null>): void {
+export function useKeptPlace(
+  scroller: RefObject<HTMLElement | null>,
+  findAgain?: (growth: number) => void,
+): void {
   const last = useRef({ width: 0, unit: 0, top: 0 });
+  const latest = useRef(findAgain);
+  useEffect(() => {
+    latest.current = findAgain;
+  });
   useEffect(() => {
     const view = scroller.current;
     if (!view) return;
@@ -19,7 +27,10 @@ export function useKeptPlace(scroller: RefObject<HTMLElement | null>): void {
       if (width === 0) return;
       const unit = pixelsPerUnit(view);
       const { unit: before, top } = last.current;
-      if (before > 0 && unit !== before) view.scrollTop = (top * unit) / before;
+      if (before > 0 && unit !== before) {
+        if (latest.current) latest.current(unit / before);
+        else view.scrollTop = (top * unit) / before;
+      }
       last.current = { width, unit, top: view.scrollTop };
     });
     resized.observe(view);
