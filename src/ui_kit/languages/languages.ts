@@ -26,10 +26,12 @@ export function spokenLanguages(): SpokenLanguage[] {
     .sort((one, other) => compare(one.name, other.name));
 }
 
-/** Those with the typed text in one of their names. */
+/** Those with the typed text in their name, or at the start of another one: "国语" is no part of "韩国语". */
 export function findLanguages(text: string, languages: readonly SpokenLanguage[]): SpokenLanguage[] {
   const typed = text.trim().toLowerCase();
-  return languages.filter(({ name, also }) => `${name} ${also}`.toLowerCase().includes(typed));
+  return languages.filter(
+    ({ name, also }) => name.toLowerCase().includes(typed) || ` ${also}`.toLowerCase().includes(` ${typed}`),
+  );
 }
 
 /** The names of what somebody speaks, in his own order. */
