@@ -152,7 +152,7 @@ export class UserHomeController {
   /** Whether he is online only a visit would tell. */
   private lookAgain(): void {
     // The Me tab looks by itself.
-    if (this.isOwn) return;
+    if (this.isOwn || this.isGone) return;
     this.people.learn({ userId: this.userId, isOnline: false, onlineTime: '' });
     void this.countFollows();
     void this.postList.update();
