@@ -11,9 +11,11 @@ import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import { forwarding } from '@/feed/share/forwarding';
 import { AppWorld, KeptOnPhone, type Person } from '@/im/service/testWorld';
+import { postDraftsOf } from '@/post/publish/PostDrafts';
 import { postPublisherOf } from '@/post/publish/PostPublisher';
 import { PreparedMedia } from '@/post/publish/PreparedMedia';
 import { commenting } from '@/post/writing/commenting';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { resumeSubmissions } from './resumeSubmissions';
 
 vi.setConfig({ testTimeout: 30_000 });
@@ -132,6 +134,20 @@ it.each(
   await resumeSubmissions(next.services);
   expect(made()).toBe(1);
   expect(submissionsOf(next.services).hasOpen).toBe(false);
+});
+
+it('whoever closed the app on a post that was still to leave hears days later that it is a draft', async () => {
+  const kept = new KeptOnPhone();
+  const killed = new Promise<void>((kill) => {
+    const interceptors = [faultOnce('killed before it left', kill)];
+    void world.openApp(ben, { kept, interceptors }).then(({ services }) => submissions.post!(services));
+  });
+  await killed;
+  vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000);
+  const { services } = await world.openApp(ben, { kept });
+  await resumeSubmissions(services);
+  expect([made(), postDraftsOf(services).latest?.text]).toEqual([0, draft.text]);
+  expect(overlay.toast?.text).toBe('发布失败：内容已存为草稿');
 });
 
 it.each(Object.keys(pictures))('a picture without words isn’t taken for the %s before it', async (kind) => {

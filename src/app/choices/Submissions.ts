@@ -14,6 +14,8 @@ export interface SubmissionKind<What = unknown, Made = unknown> {
   find(services: Services, what: What, since: number): Promise<Made | undefined>;
   /** It is there: lists may show it, and the phone needn't keep it any more. */
   finish?(services: Services, what: What, made: Made): unknown;
+  /** It was never made, and by now only its user can want it. He has gone on long ago, and thinks that it is there. */
+  tellUnmade?(services: Services, what: What): unknown;
 }
 
 interface Attempt {
@@ -142,9 +144,11 @@ export class Submissions {
   }
 
   /** Nobody sends it any more, but it may be there after all. */
-  private async look(kind: SubmissionKind, { what, since }: Attempt): Promise<void> {
+  private async look(kind: SubmissionKind, { what, since, isLeft }: Attempt): Promise<void> {
     try {
-      await this.finish(kind, what, await kind.find(this.services, what, since));
+      const made = await kind.find(this.services, what, since);
+      await this.finish(kind, what, made);
+      if (made === undefined && !isLeft && !this.hasEnded) kind.tellUnmade?.(this.services, what);
     } catch (error) {
       // The next run looks again.
       this.services.reportError(error);

@@ -64,8 +64,7 @@ export class PostPublisher {
     } catch (error) {
       this.session.signal.throwIfAborted();
       if (error instanceof ConnectError) throw error;
-      const reason = t(error instanceof Failure ? error.text : 'postKeptAsDraft');
-      showToast(t('publishFailedBecause', { x: reason }));
+      tellUnpublished(error instanceof Failure ? error.text : 'postKeptAsDraft');
       this.services.reportError(error);
       return undefined;
     } finally {
@@ -168,7 +167,13 @@ export const publishing: SubmissionKind<number, PostPublicInfo> = {
   send: (services, id) => postPublisherOf(services).send(id),
   find: (services, id, since) => postPublisherOf(services).find(id, since),
   finish: (services, id, info) => postPublisherOf(services).finish(id, info),
+  tellUnmade(services, id) {
+    // Without its draft it has been finished, and the app was ended a moment too early.
+    if (postDraftsOf(services).find(id)) tellUnpublished('postKeptAsDraft');
+  },
 };
+
+const tellUnpublished = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));
 
 class Failure extends Error {
   constructor(
