@@ -19,6 +19,23 @@ it('keeps a tab as it was while another one is shown', async () => {
   expect(await home.getAttribute('data-left-by')).toBe('this test');
 });
 
+it('closes what is open on a tab before it offers to leave the app, also after another page', async () => {
+  const { page } = await signedInPhone();
+  await page.getByTestId('tab_chat').tap();
+  const settings = page.getByTestId('root_tab_chat').getByRole('button', { name: '设置', exact: true });
+  await settings.tap();
+  const panel = page.getByTestId('setting');
+  await panel.waitFor();
+  await openLink(page, '/me_setting_index');
+  await panel.waitFor({ state: 'hidden' });
+  await page.goBack();
+  await panel.waitFor();
+  await page.waitForTimeout(400);
+  await page.goBack();
+  await panel.waitFor({ state: 'hidden' });
+  expect(await page.getByTestId('toast').count()).toBe(0);
+});
+
 it('goes on while the browser translates it, and leaves what is typed as it is', async () => {
   const { page } = await signedInPhone();
   await page.evaluate(translatePage);
