@@ -214,10 +214,9 @@ export class HomeController implements PageController {
     if (this.isLooking) this.map.showNewcomers();
   }
 
-  /** Whoever was here hours ago may be gone. */
   private lookAgain(): void {
     if (!this.isLooking) return;
-    void this.map.refresh({ stays: this.map.isAway });
+    void this.map.lookAgain();
     if (this.hasNear) void this.near.renew();
   }
 

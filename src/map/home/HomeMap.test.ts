@@ -240,6 +240,35 @@ test('whoever has hidden himself since the last run goes with the first answer, 
   expect(ids()).toEqual([1]);
 });
 
+test('hours later nobody stands any more where he was, also out of sight', async () => {
+  const neighbours = [1, 2].map((userId) => ({ userId, lat: 31.23 + (userId - 1) / 2, lng: 121.47 }));
+  const { map, ids } = await openMap(neighbours);
+  await map.refresh();
+  drag(map, 31.73);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(ids()).toEqual([1, 2]);
+  neighbours.shift();
+  await map.lookAgain();
+  expect(ids()).toEqual([2]);
+});
+
+test('whoever was seen elsewhere stands where he is now: he has travelled, or has a pin there', async () => {
+  const ben: Neighbour = { userId: 5, lat: 31.5, lng: 121.47 };
+  const { map, ids } = await openMap([ben]);
+  const lookAt = async (latitude: number) => {
+    drag(map, latitude);
+    await vi.advanceTimersByTimeAsync(1100);
+  };
+  await lookAt(31.5);
+  ben.lat = 31.23;
+  await lookAt(31.23);
+  expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.23 }]);
+  ben.lat = 31.24;
+  await lookAt(31.231);
+  expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.23 }]);
+  expect(ids()).toEqual([5]);
+});
+
 test('the map goes on beyond the date line, and ends at the poles', async () => {
   const { map, asked } = await openMap([{ userId: 5, lat: -17, lng: -179.99 }]);
   drag(map, -17, 180.01);

@@ -107,6 +107,12 @@ export class HomeMap {
     this.endLoad(load);
   }
 
+  /** Whoever was here hours ago may be gone. The map stays where its user looks elsewhere. */
+  lookAgain(): Promise<void> {
+    this.markers.expire();
+    return this.refresh({ stays: this.isAway });
+  }
+
   /** Another filter finds other people; those of the last one don't come back at the next start either. */
   async showFiltered(): Promise<void> {
     this.markers.forgetPeople();

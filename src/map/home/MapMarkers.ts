@@ -45,8 +45,8 @@ export class MapMarkers {
   private places: readonly MapPlace[] = [];
   /** People who were found by another filter don't belong here. */
   private round = 0;
-  /** They stood here at the end of the last run: where they are now, or whether they still show it, nobody has told. */
-  private arePeopleKept = false;
+  /** Of the last run, or of hours ago: where they are now, or whether they still show it, nobody has told. */
+  private areOld = false;
 
   constructor(
     private readonly services: Pick<Services, 'cache' | 'store'>,
@@ -76,9 +76,14 @@ export class MapMarkers {
     if (!kept || this.people.length > 0) return;
     for (const user of kept.userList) this.known.learn(user, KEPT);
     runInAction(() => {
-      this.add(kept, false);
-      this.arePeopleKept = true;
+      this.add(kept, false, everywhere);
+      this.areOld = true;
     });
+  }
+
+  /** The first answer takes the place of all that is there, also out of sight. */
+  expire(): void {
+    this.areOld = true;
   }
 
   forgetPeople(): void {
@@ -97,7 +102,7 @@ export class MapMarkers {
       this.hasFailed = !reply;
     });
     if (!reply || round !== this.round) return true;
-    runInAction(() => this.add(reply, true, this.arePeopleKept ? everywhere : isAnew ? region : undefined));
+    runInAction(() => this.add(reply, true, this.areOld ? everywhere : region, this.areOld || isAnew));
     if (isKept) {
       void this.services.cache.cacheReplyJson(CACHED, messageToJsonMap(QueryMapHomeReplySchema, reply));
     }
@@ -119,14 +124,22 @@ export class MapMarkers {
   }
 
   /**
-   * Whoever is there already stays as he is: markers don't jump. Only where the map was `renewed` those go who have
-   * left or hidden themselves since, and others stand where they are now. A place looks as it does now, and closed
-   * ones go likewise.
+   * Whoever is in the region already stays as he is: markers don't jump. Only where that is `renewed` those go who have
+   * left or hidden themselves since, and others stand where they are now. Whoever stood elsewhere has come here, or has
+   * a pin. A place looks as it does now, and closed ones go likewise.
    */
-  private add({ userList, clubList }: QueryMapHomeReply, isNew: boolean, renewed?: MapRegion): void {
-    this.arePeopleKept = false;
+  private add(
+    { userList, clubList }: QueryMapHomeReply,
+    isNew: boolean,
+    region: MapRegion,
+    renewed = false,
+  ): void {
+    this.areOld = false;
     const before = new Set(this.people.map(({ userId }) => userId));
-    if (renewed) this.people = this.people.filter((person) => !isWithin(renewed, person));
+    const toldHere = new Set(userList.map(({ userId }) => userId));
+    this.people = this.people.filter((person) =>
+      isWithin(region, person) ? !renewed : !toldHere.has(person.userId),
+    );
     const newPeople = userList.filter(
       (user, index) =>
         !isDefaultAvatar(user) &&
@@ -146,7 +159,7 @@ export class MapMarkers {
       const place = told.get(shown.place.id);
       told.delete(shown.place.id);
       if (place) return asPlace(place, shown.isNew);
-      return renewed && isWithin(renewed, shown) ? [] : shown;
+      return renewed && isWithin(region, shown) ? [] : shown;
     });
     const newPlaces = [...told.values()].map((place) => asPlace(place, isNew));
     this.places = [...standing, ...newPlaces].slice(-MAX_PLACES);
