@@ -9,6 +9,7 @@ import { waitsFor } from '../session/phoneKeys';
 const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
 const keptUserKeys = [
   '_filter_items',
+  '_city_region',
   '_ban_info',
   '_my_block_list',
   '_my_post_list',

@@ -60,6 +60,7 @@ it('clears the cache but for drafts, filters and what the user would miss', asyn
       replies: {
         profile: {},
         '7_place_draft': {},
+        '7_city_region': {},
         public_post_list: {},
         '7_user_info': {},
         '8_user_info': {},
@@ -71,13 +72,14 @@ it('clears the cache but for drafts, filters and what the user would miss', asyn
   const kept = [
     'profile',
     '7_place_draft',
+    '7_city_region',
     'public_post_list',
     '7_user_info',
     '8_user_info',
     '7_history_user',
   ];
   const left = await Promise.all(kept.map((key) => cache.readMap(key)));
-  expect(left.map(Boolean)).toEqual([true, true, false, true, false, false]);
+  expect(left.map(Boolean)).toEqual([true, true, true, false, true, false, false]);
 });
 
 it('forgets pages that nobody has opened for a month, and nothing of the account’s own', async () => {
