@@ -10,6 +10,8 @@ it.each([
   ['zh', '国语', '中文(繁体), 中文(简体)'],
   ['zh', '粤语', '中文(香港)'],
   ['zh', '日', '日语'],
+  ['zh', '韩文', '朝鲜语'],
+  ['zh', '英文(英', '英语(英国)'],
   ['en', 'cantonese', 'Chinese (Hong Kong)'],
   ['en', 'KOREAN', 'Korean (South Korea)'],
 ] as const)('in %s, whoever looks for "%s" finds %s', async (language, text, name) => {

@@ -26,11 +26,14 @@ export function spokenLanguages(): SpokenLanguage[] {
     .sort((one, other) => compare(one.name, other.name));
 }
 
+/** "英文" is another word for "英语". */
+const plain = (text: string) => text.toLowerCase().replaceAll('文', '语');
+
 /** Those with the typed text in their name, or at the start of another one: "国语" is no part of "韩国语". */
 export function findLanguages(text: string, languages: readonly SpokenLanguage[]): SpokenLanguage[] {
-  const typed = text.trim().toLowerCase();
+  const typed = plain(text.trim());
   return languages.filter(
-    ({ name, also }) => name.toLowerCase().includes(typed) || ` ${also}`.toLowerCase().includes(` ${typed}`),
+    ({ name, also }) => plain(name).includes(typed) || plain(` ${also}`).includes(` ${typed}`),
   );
 }
 
