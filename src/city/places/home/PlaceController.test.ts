@@ -1,7 +1,8 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
+import { openController } from '@/app/navigation/testPage';
 import { startTestApp } from '@/start/testApp';
 import { PlaceController } from './PlaceController';
 
@@ -22,4 +23,18 @@ it('a place that has closed since the last visit is there to read, and not to ed
   isOpen = false;
   await place.load();
   expect(place.detail).toMatchObject({ name: 'Harbour', status: ClubStatus.OFFLINE });
+});
+
+it('whoever is on his way to a place reads how far it still is', async () => {
+  const { services } = await startTestApp({
+    preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
+    backEnd: (router) =>
+      router.service(Club, {
+        getClubDetail: ({ latitude }) => ({ clubId: 7, distance: latitude === 31.2 ? '12km' : '0.2km' }),
+      }),
+  });
+  const { controller } = openController(() => new PlaceController(services, 7));
+  await vi.waitFor(() => expect(controller.detail?.distance).toBe('12km'));
+  void services.store.setDouble('location_latitude', 31.3);
+  await vi.waitFor(() => expect(controller.detail?.distance).toBe('0.2km'));
 });

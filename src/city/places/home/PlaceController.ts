@@ -3,10 +3,11 @@ import { keptReply } from '@/api/client/callApi';
 import { ClubClub } from '@/api/client/club';
 import type { GetClubDetailReply } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { addFootprint } from '@/app/stores/footprints';
 import { serverNow } from '@/device/serverClock';
+import { whenElsewhere } from '@/map/distances';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { openPlaceShare } from '../share/openPlaceShare';
 import { type CheckIn, makeCheckInList } from './makeCheckInList';
@@ -27,8 +28,14 @@ export class PlaceController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
+  ready(): Ending[] {
+    const { location, device } = this.services;
     void this.load();
+    return [
+      // Whoever is on his way there looks how far it still is.
+      whenElsewhere(location, this.load),
+      device.lifecycle.afterLongAway(this.checkIns.update),
+    ];
   }
 
   async load(): Promise<void> {

@@ -1,8 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 import { Search } from '@/api/client/search';
 import type { ClubInfo } from '@/api/schema/gen/search/v1/search_pb';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import { whenElsewhere } from '@/map/distances';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 
 const PAGE = 10;
@@ -26,8 +27,9 @@ export class PlaceListController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     void this.places.start();
+    return [whenElsewhere(this.services.location, this.places.renew)];
   }
 
   /** Whoever comes from the City tab learns once that he can add a place. */
