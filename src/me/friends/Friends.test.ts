@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { Friends } from './Friends';
@@ -43,6 +44,32 @@ it('whose account has ended is left out and parted, and is not parted any more o
   back.isInvalid = false;
   const later = await visit();
   expect([later.following.items, parted]).toEqual([[1, 2], []]);
+});
+
+it('whoever left the page open reads hours later who is there now, and finds his new fans', async () => {
+  let told = [{ userId: 1, isOnline: true, distance: '0.2km' }];
+  const { services, enterState } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => {
+      router.service(Relation, {
+        getFollowing: () => ({ list: told.slice(0, 1) }),
+        getFollower: () => ({ list: told }),
+      });
+    },
+  });
+  const { fans } = openController(() => new Friends(services, 0)).controller;
+  await vi.waitFor(() => expect(fans.items).toEqual([1]));
+  enterState('hidden');
+  told = [
+    { userId: 1, isOnline: false, distance: '9km' },
+    { userId: 2, isOnline: true, distance: '' },
+  ];
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
+  enterState('resumed');
+  now.mockRestore();
+  await vi.waitFor(() => expect(fans.items).toEqual([1, 2]));
+  expect(peopleOf(services).of(1)).toMatchObject({ isOnline: false, distance: '9km' });
 });
 
 it('whom the user has just followed back stands at once among those whom he follows', async () => {

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { SnsRelation } from '@/api/client/sns';
 import type { GetFollowerReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { choicesOf } from '@/app/choices/Choices';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type People, peopleOf } from '@/people/People';
 import { peoplePages } from '@/people/peoplePages';
@@ -25,10 +25,12 @@ export class Friends implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
-    void this.following.restore();
+  ready(): Ending[] {
+    const { following, fans, services } = this;
+    void following.restore();
     void this.updateFollowing();
-    void this.fans.start();
+    void fans.start();
+    return [following, fans].map((list) => services.device.lifecycle.afterLongAway(list.renew));
   }
 
   select(tab: number): void {

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { Search } from '@/api/client/search';
+import type { Ending } from '@/app/navigation/Layer';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -19,7 +20,10 @@ const PAGE = 20;
 class TopicSearch {
   readonly people: PagedList<NearbyPerson>;
 
-  constructor(services: Services, tag: string) {
+  constructor(
+    private readonly services: Services,
+    tag: string,
+  ) {
     this.people = new PagedList<NearbyPerson>({
       ...peoplePages(
         peopleOf(services),
@@ -30,8 +34,9 @@ class TopicSearch {
     });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     void this.people.start();
+    return [this.services.device.lifecycle.afterLongAway(this.people.renew)];
   }
 }
 

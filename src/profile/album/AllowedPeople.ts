@@ -14,7 +14,7 @@ export class AllowedPeople {
   /** When the server was asked last. */
   private asked = KEPT;
 
-  constructor(services: Services) {
+  constructor(private readonly services: Services) {
     this.choices = choicesOf(services);
     this.list = new PagedList({
       ...peoplePages(
@@ -39,6 +39,7 @@ export class AllowedPeople {
         await this.choices.flush('albumAccess');
         await this.list.update();
       }),
+      this.services.device.lifecycle.afterLongAway(this.list.renew),
     ];
   }
 

@@ -42,7 +42,10 @@ export class UserPostsController {
   ready(): Ending[] {
     void this.posts.start();
     if (!this.opened.hidesLikes) void this.likes.start();
-    return [updateForFans(choicesOf(this.services), this.opened.userId, this.posts)];
+    return [
+      updateForFans(choicesOf(this.services), this.opened.userId, this.posts),
+      this.services.device.lifecycle.afterLongAway(this.posts.update),
+    ];
   }
 
   select(tab: number): void {
