@@ -10,6 +10,7 @@ import { display } from '@/device/display';
 import { readDeviceModel } from '@/device/info';
 import { Notifications } from '@/device/notifications';
 import { openTable } from '@/device/storage/Table';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { AppRoot } from './AppRoot';
 import { bootstrapServices } from './bootstrapServices';
 import { claimWindow } from './claimWindow';
@@ -33,6 +34,7 @@ export async function startApp(screen: Root): Promise<void> {
     leaveApp: () => backButton.leave(),
   });
   applySettings(services.settings);
+  device.lifecycle.whileSeen(overlay.see);
   pages.register(routes);
   await pages.replaceAll('/other_splash');
   screen.render(<AppRoot services={services} />);

@@ -18,6 +18,21 @@ it('shows one message at a time, each for its own three seconds', () => {
   expect(overlay.toast).toBeUndefined();
 });
 
+it('keeps what it says while nobody looks for whoever comes back', () => {
+  const lookAway = overlay.see();
+  showToast('seen');
+  lookAway();
+  vi.advanceTimersByTime(3000);
+  expect(overlay.toast).toBeUndefined();
+  showToast('missed');
+  vi.advanceTimersByTime(60_000);
+  overlay.see();
+  vi.advanceTimersByTime(2999);
+  expect(overlay.toast?.text).toBe('missed');
+  vi.advanceTimersByTime(1);
+  expect(overlay.toast).toBeUndefined();
+});
+
 it('keeps the page out of reach while the sign is there; what the work brought can be used at once', async () => {
   const isBlocking = () => overlay.isBlocking;
   showLoading();

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import { navigator } from '@/app/navigation/Navigator';
 
 interface ToastOptions {
-  /** In milliseconds. */
+  /** In milliseconds, while somebody looks. */
   duration?: number;
   /** Keeps touches from the page: the first tap, wherever it falls, only closes the message. */
   modal?: boolean;
@@ -31,15 +31,24 @@ class Overlay {
   /** The newest layer when the last of them began. */
   private newest = 0;
   private toastTimer?: ReturnType<typeof setTimeout>;
+  private isSeen = true;
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   showToast(text: string, { duration = 3000, modal = false, title }: ToastOptions = {}) {
-    clearTimeout(this.toastTimer);
-    this.toast = { text, modal, title };
-    this.toastTimer = setTimeout(() => this.closeToast(), duration);
+    this.toast = { text, duration, modal, title };
+    this.timeToast();
+  }
+
+  /** Whoever has put the phone away while a post goes up reads when he is back that it didn't. */
+  see(): () => void {
+    this.isSeen = true;
+    this.timeToast();
+    return () => {
+      this.isSeen = false;
+    };
   }
 
   closeToast() {
@@ -70,6 +79,11 @@ class Overlay {
 
   get isBlocking(): boolean {
     return this.showsLoading || (this.toast !== undefined && (this.isWorking || this.toast.modal === true));
+  }
+
+  private timeToast() {
+    clearTimeout(this.toastTimer);
+    if (this.toast && this.isSeen) this.toastTimer = setTimeout(this.closeToast, this.toast.duration);
   }
 
   private endLingering() {
