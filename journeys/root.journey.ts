@@ -151,16 +151,18 @@ it('has its messages, without a new start, when no answer came to the request fo
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const { page, errors, restart } = await signedInPhone({}, ann);
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
-  const unread = page.getByTestId('tab_chat').getByText('1');
-  await unread.waitFor();
+  const tab = page.getByTestId('tab_chat');
+  await tab.getByText('1').waitFor();
   await page.clock.install();
-  const code = /worker-.*\.js/;
-  await page.context().route(code, () => {}, { times: 1 });
-  const asked = page.waitForRequest(code);
+  let isDead = true;
+  await page.context().route(/worker-.*\.js/, (request) => (isDead ? undefined : request.continue()));
   await restart();
-  await asked;
+  // Its page wants them, too.
+  await tab.tap();
+  await page.waitForTimeout(2000);
+  isDead = false;
   await page.clock.fastForward(20_000);
-  await unread.waitFor();
+  await page.getByText('在吗').waitFor();
   errors.length = 0;
 });
 

@@ -1,4 +1,6 @@
 import { type Services, useServices } from '@/app/services';
+import { fetchCode } from '@/device/fetchCode';
+import { storeCode } from '@/im/client/store/storeCode';
 import { openWorkerStore } from '@/im/client/store/workerStore';
 import { ImController } from './ImController';
 import { phonePorts } from './phonePorts';
@@ -14,4 +16,9 @@ export function imOf(services: Services, make = onThisPhone): ImController {
 
 export const useIm = () => imOf(useServices());
 
-const onThisPhone = (services: Services) => new ImController(services, phonePorts(services), openWorkerStore);
+const onThisPhone = (services: Services) =>
+  new ImController(services, phonePorts(services), async (...account) => {
+    // A worker asks for its code once: without an answer it would never begin.
+    await fetchCode(storeCode);
+    return openWorkerStore(...account);
+  });
