@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
 import { camera } from '@/device/camera';
+import { encodeStream } from '@/device/videos/encodeStream';
 import { CameraController } from './CameraController';
 
 vi.mock('@/device/camera', () => ({
@@ -16,7 +17,7 @@ vi.mock('@/device/camera', () => ({
 }));
 
 /** Over a dead line it never begins. */
-vi.mock('@/device/videos/encodeStream', () => ({ encodeStream: () => new Promise(() => {}) }));
+vi.mock('@/device/videos/encodeStream', () => ({ encodeStream: vi.fn(() => new Promise(() => {})) }));
 
 function openCamera({ allowVideo = false } = {}) {
   let show = () => () => {};
@@ -45,7 +46,14 @@ it('a camera that opens after the user has turned to something else doesn’t wa
   await vi.waitFor(() => expect([undefined, stream]).not.toContain(page.stream));
 });
 
-it('whoever leaves before a recording could begin isn’t watched until it can', async () => {
+it('whoever leaves before a recording could begin isn’t watched until it can, and may begin another', async () => {
+  let fail = () => {};
+  vi.mocked(encodeStream).mockImplementationOnce(
+    () =>
+      new Promise((_, reject) => {
+        fail = () => reject(new TypeError('Its camera is closed'));
+      }),
+  );
   const { page, show } = openCamera({ allowVideo: true });
   const hide = show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
@@ -55,6 +63,10 @@ it('whoever leaves before a recording could begin isn’t watched until it can',
   await vi.waitFor(() => expect(page.stream).toBeUndefined());
   show();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
+  page.shutter.press();
+  fail();
+  await vi.waitFor(() => expect(page.shutter.recording).toBe(true));
+  page.shutter.reset();
   await page.capture();
   expect(page.taken).toBeDefined();
 });

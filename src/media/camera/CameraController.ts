@@ -98,7 +98,7 @@ export class CameraController implements PageController {
       this.shutter.reset();
       return;
     }
-    this.recording = loadEncoder().then(async ({ encodeStream }) => {
+    const recording = loadEncoder().then(async ({ encodeStream }) => {
       const encoding = await encodeStream(stream);
       const begun = performance.now();
       return {
@@ -109,7 +109,9 @@ export class CameraController implements PageController {
         },
       };
     });
-    this.recording.catch(() => this.shutter.release());
+    this.recording = recording;
+    // The finger may press for another one by now.
+    recording.catch(() => this.recording === recording && this.shutter.release());
   }
 
   private async stopRecording(): Promise<void> {
