@@ -204,6 +204,9 @@ it('moves the drawer with the finger, and back closes it before the page', async
   await expect.poll(isOut).toBe(true);
   await drag(page, [200, 400], [130, 400], { rest: 200 });
   await expect.poll(isOut).toBe(true);
+  // The phone's own way back, from the right edge.
+  await drag(page, [370, 400], [310, 400], { steps: 2, isTaken: true });
+  await expect.poll(isOut).toBe(true);
   await drag(page, [250, 400], [60, 400], { rest: 200 });
   await expect.poll(async () => (await drawer.boundingBox())!.x).toBe(-299);
 

@@ -9,6 +9,8 @@ interface FingerOptions {
   /** Milliseconds for which the fingers hold still before and after the way. */
   hold?: number;
   rest?: number;
+  /** The phone takes the fingers, as for a call or its own way back. */
+  isTaken?: boolean;
   /** Happens halfway. */
   halfway?(): Promise<unknown>;
 }
@@ -17,10 +19,10 @@ interface FingerOptions {
 export async function moveFingers(
   page: Page,
   placesAt: (share: number) => Point[],
-  { steps = 12, hold = 0, rest = 0, halfway }: FingerOptions = {},
+  { steps = 12, hold = 0, rest = 0, isTaken = false, halfway }: FingerOptions = {},
 ): Promise<void> {
   const screen = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: Point[]) =>
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', points: Point[]) =>
     screen.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: points.map(([x, y], id) => ({ x, y, id })),
@@ -34,7 +36,7 @@ export async function moveFingers(
     if (step === Math.ceil(steps / 2)) await halfway?.();
   }
   await page.waitForTimeout(rest);
-  await touch('touchEnd', []);
+  await touch(isTaken ? 'touchCancel' : 'touchEnd', []);
   await screen.detach();
 }
 

@@ -14,7 +14,7 @@ interface DragHandlers {
    */
   begins(drag: Drag, target: Element): boolean;
   moves(drag: Drag): void;
-  /** Also when the phone takes the finger away, for a call or a system gesture. */
+  /** Also when the phone takes the finger away, for a call or a system gesture: then it throws nothing. */
   ends(drag: Drag): void;
 }
 
@@ -43,10 +43,10 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
       handlers.moves(drag.now);
     } else drag = undefined;
   };
-  const end = () => {
+  const end = (event?: Event) => {
     const ended = drag;
     drag = undefined;
-    if (ended?.taken) handlers.ends(ended.last());
+    if (ended?.taken) handlers.ends(ended.last(event?.type === 'touchend' || event?.type === 'pointerup'));
     return ended?.taken ?? false;
   };
 
@@ -55,7 +55,7 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
   // A list may replace what lies under the finger: from then on only that hears of the finger, and not we.
   const isGone = ({ target }: TouchEvent) => !element.contains(target as Node);
   const moveGone = (event: TouchEvent) => isGone(event) && onTouchMove(event);
-  const endGone = (event: TouchEvent) => isGone(event) && end();
+  const endGone = (event: TouchEvent) => isGone(event) && end(event);
   element.addEventListener(
     'touchstart',
     ({ touches, target }) => {
@@ -92,7 +92,7 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
     { signal },
   );
   const release = (event: PointerEvent) => {
-    if (event.pointerType !== 'touch' && end()) swallowClick(element);
+    if (event.pointerType !== 'touch' && end(event)) swallowClick(element);
   };
   // A mouse may have left the element before it moved there.
   window.addEventListener('pointerup', release, { signal });
@@ -136,8 +136,8 @@ class DragTrack {
   }
 
   /** As the finger left: one that had come to rest throws nothing. */
-  last(): Drag {
-    const rested = performance.now() - (this.recent.at(-1)?.time ?? 0) > RECENT;
-    return rested ? { ...this.now, speedX: 0, speedY: 0 } : this.now;
+  last(isLifted: boolean): Drag {
+    const throws = isLifted && performance.now() - (this.recent.at(-1)?.time ?? 0) <= RECENT;
+    return throws ? this.now : { ...this.now, speedX: 0, speedY: 0 };
   }
 }
