@@ -42,12 +42,13 @@ it('changes what is shown at midnight', async () => {
 
 it('changes it also after a night in which the phone’s timers slept, once its user is back', async () => {
   await texts.use('en');
+  const time = new Date(2026, 6, 15, 9, 5).getTime();
   const shown: string[] = [];
-  const stop = autorun(() => shown.push(conversationTimeLabel(new Date(2026, 6, 15, 9, 5).getTime() / 1000)));
+  const stop = autorun(() => shown.push(conversationTimeLabel(time / 1000), relativeTimeText(time)));
   vi.setSystemTime(new Date(2026, 6, 16, 7, 30));
   renewDayLabels();
   stop();
-  expect(shown).toEqual(['09:05', 'Yesterday']);
+  expect(shown).toEqual(['09:05', '11 hr ago', 'Yesterday', '22 hr ago']);
 });
 
 it('says how long ago something was, and after a week its date', async () => {

@@ -23,6 +23,7 @@ const DAY = 24 * HOUR;
 
 /** How long ago something was, or its date after a week. Takes milliseconds. */
 export function relativeTimeText(time: number): string {
+  midnight.reportObserved();
   const age = Math.max(serverNow() - time, 0);
   if (age < MINUTE) return t('justNow');
   if (age < HOUR) return t('minutesAgo', { x: Math.floor(age / MINUTE) });
@@ -71,7 +72,7 @@ function startOfDay(day: number): number {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + day).getTime();
 }
 
-/** Whatever shows a label is drawn again when today has become yesterday. */
+/** Whatever shows a label is drawn again when today has become yesterday, and when its user comes back. */
 const midnight = createAtom('midnight', awaitMidnight, () => clearTimeout(timer));
 let timer: ReturnType<typeof setTimeout>;
 
