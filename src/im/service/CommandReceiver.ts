@@ -54,6 +54,8 @@ export class CommandReceiver {
         await store.setInt(key, version);
       }
     } while (store.getInt(key) > known);
+    // Some may have come since it asked, while it was still on its way here.
+    if (isNewHere) await currentUser.refreshCurrentUserIfSet();
   }
 
   /** One that fails holds up no other. Without an answer it is tried again: what was taken back has to go. */

@@ -154,6 +154,14 @@ describe('commands for an absent phone', () => {
     expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
   });
 
+  it('tell a new phone to ask once more how things are: they may have come while it was logging in', async () => {
+    const { im, services } = await world.openApp(ann);
+    world.backend.memberships.extend(ann.id, 1, 1, 'month');
+    command(CmdType.PayMember);
+    await im.ensureStarted();
+    await eventually(() => expect(services.currentUser.isVip).toBe(true));
+  });
+
   it('are obeyed once, in each account its own', async () => {
     const kept = new KeptOnPhone();
     // Seen on the phone that she had before.
