@@ -158,6 +158,8 @@ export class HomeController implements PageController {
 
   show(view: HomeView): void {
     this.view = view;
+    // Out of sight it would take the next press of the back button.
+    this.isFilterPanelOpen = false;
     if (view === 'near' && !this.hasNear) {
       this.hasNear = true;
       void this.filter.restore().then(this.near.start);
