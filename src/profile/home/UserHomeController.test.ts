@@ -210,16 +210,21 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
   await expect.poll(() => home.isAlbumOpen).toBe(true);
 });
 
-it('whoever comes back to an open page after hours finds what its owner has posted since, and pays him no visit for it', async () => {
-  const { home, people, server, enterState } = await openHome(3);
+it('whoever comes back to somebody’s open pages after hours finds what he has posted since, and pays him no visit for it', async () => {
+  const { home, people, server, services, enterState } = await openHome(3);
   await home.load();
+  const { controller } = openController(
+    () => new UserPostsController(services, { userId: 3, hidesLikes: true }),
+  );
+  await expect.poll(() => controller.posts.loaded).toBe(true);
   people.learn({ userId: 3, onlineTime: '在线' });
   server.heard.length = 0;
   enterState('hidden');
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
   enterState('resumed');
   now.mockRestore();
-  await expect.poll(() => server.heard).toEqual(['posts']);
+  // Here, and on the page of all his posts above it.
+  await expect.poll(() => server.heard).toEqual(['posts', 'posts']);
   // He may be anywhere by now.
   expect(home.person.onlineTime).toBe('');
 });
