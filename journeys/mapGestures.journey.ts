@@ -41,6 +41,20 @@ it('follows the finger also when the marker under it goes away', async () => {
   expect((endY - startY) / (endX - startX)).toBeCloseTo(80 / 60, 1);
 });
 
+it('forgets a finger of which the phone never told that it has left', async () => {
+  const { page, other } = await openMap();
+  await page.evaluate(() =>
+    addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true }),
+  );
+  await drag(page, [180, 300], [180, 340], { rest: 150 });
+  const [startX, startY] = await middleOf(other);
+  await drag(page, [180, 300], [120, 300], { rest: 150 });
+  const [endX, endY] = await middleOf(other);
+  expect(startX - endX).toBeGreaterThan(48);
+  expect(startX - endX).toBeLessThan(61);
+  expect(endY).toBeCloseTo(startY, 0);
+});
+
 it('keeps what two fingers hold between them, and takes the end of a drag for no tap', async () => {
   const { page, markers, held, other } = await openMap();
   await held.evaluate((marker) => marker.addEventListener('click', () => marker.remove()));

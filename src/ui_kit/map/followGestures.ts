@@ -167,6 +167,8 @@ export function followGestures(
     'pointerdown',
     (event) => {
       if (event.button !== 0) return;
+      // A first finger tells that none is left, also where nobody heard the last one go.
+      if (event.isPrimary) fingers.clear();
       fingers.set(event.pointerId, event);
       press();
     },
