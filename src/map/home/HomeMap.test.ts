@@ -230,6 +230,28 @@ test('a place looks as it does now, and one that has closed goes with the next u
   expect(logos()).toEqual(['']);
 });
 
+test('whoever comes back from a busy part of town finds all who are here, and the places, too', async () => {
+  const street = (count: number, latitude: number, first: number) =>
+    Array.from({ length: count }, (_, index) => {
+      const id = first + index;
+      return { id, userId: id, lat: latitude + (index - count / 2) * 0.0055, lng: 121.47, logoUrl: '' };
+    });
+  const [home, town] = [street(12, 31.23, 1), street(15, 31.5, 101)];
+  const { map, places, ids } = await openMap([...home, ...town]);
+  for (const [latitude, others] of [
+    [31.23, home],
+    [31.5, town],
+    [31.23, home],
+  ] as const) {
+    places.splice(0, places.length, ...others);
+    drag(map, latitude);
+    await vi.advanceTimersByTimeAsync(1100);
+  }
+  const here = home.map(({ id }) => id);
+  expect(ids()).toEqual(expect.arrayContaining(here));
+  expect(map.markers.shownPlaces.map(({ place }) => place.id)).toEqual(expect.arrayContaining(here));
+});
+
 test('whoever has hidden himself since the last run goes with the first answer, wherever he stood', async () => {
   const { map, services, ids } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
   const kept = [1, 2].map((userId) => ({ userId, lat: 31.23 + (userId - 1) / 2, lng: 121.47 }));

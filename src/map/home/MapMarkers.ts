@@ -5,6 +5,7 @@ import {
   type ClubMeta,
   type QueryMapHomeReply,
   QueryMapHomeReplySchema,
+  type UserMeta,
 } from '@/api/schema/gen/search/v1/search_pb';
 import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
@@ -33,7 +34,15 @@ export interface MapPlace extends OnMap {
   place: ClubMeta;
 }
 
-/** Who and what is on the map: everything found so far, the oldest first, and of it what has room. */
+/** What an answer is about. */
+interface Scope {
+  region: MapRegion;
+  isNew: boolean;
+  /** Nothing else is there any more. */
+  isRenewed: boolean;
+}
+
+/** Who and what is on the map: everything found so far, that out of sight first, and of it what has room. */
 export class MapMarkers {
   showsPeople: boolean;
   showsPlaces: boolean;
@@ -76,7 +85,7 @@ export class MapMarkers {
     if (!kept || this.people.length > 0) return;
     for (const user of kept.userList) this.known.learn(user, KEPT);
     runInAction(() => {
-      this.add(kept, false, everywhere);
+      this.add(kept, { region: everywhere, isNew: false, isRenewed: false });
       this.areOld = true;
     });
   }
@@ -102,7 +111,8 @@ export class MapMarkers {
       this.hasFailed = !reply;
     });
     if (!reply || round !== this.round) return true;
-    runInAction(() => this.add(reply, true, this.areOld ? everywhere : region, this.areOld || isAnew));
+    const scope = this.areOld ? { region: everywhere, isRenewed: true } : { region, isRenewed: isAnew };
+    runInAction(() => this.add(reply, { ...scope, isNew: true }));
     if (isKept) {
       void this.services.cache.cacheReplyJson(CACHED, messageToJsonMap(QueryMapHomeReplySchema, reply));
     }
@@ -123,28 +133,29 @@ export class MapMarkers {
     return mostPeople(this.services.store.getDouble('device_memory_level'));
   }
 
-  /**
-   * Whoever is in the region already stays as he is: markers don't jump. Only where that is `renewed` those go who have
-   * left or hidden themselves since, and others stand where they are now. Whoever stood elsewhere has come here, or has
-   * a pin. A place looks as it does now, and closed ones go likewise.
-   */
-  private add(
-    { userList, clubList }: QueryMapHomeReply,
-    isNew: boolean,
-    region: MapRegion,
-    renewed = false,
-  ): void {
+  private add({ userList, clubList }: QueryMapHomeReply, scope: Scope): void {
     this.areOld = false;
+    this.addPeople(userList, scope);
+    this.addPlaces(clubList, scope);
+  }
+
+  /**
+   * Whoever is in the region already stays as he is: markers don't jump. Only where that is renewed those go who have
+   * left or hidden themselves since, and others stand where they are now. Whoever stood elsewhere has come here, or has
+   * a pin. Where there isn't room for all, the last ones stay: they are here.
+   */
+  private addPeople(told: readonly UserMeta[], { region, isNew, isRenewed }: Scope): void {
     const before = new Set(this.people.map(({ userId }) => userId));
-    const toldHere = new Set(userList.map(({ userId }) => userId));
-    this.people = this.people.filter((person) =>
-      isWithin(region, person) ? !renewed : !toldHere.has(person.userId),
+    const toldIds = new Set(told.map(({ userId }) => userId));
+    const elsewhere = this.people.filter(
+      (person) => !isWithin(region, person) && !toldIds.has(person.userId),
     );
-    const newPeople = userList.filter(
+    const here = isRenewed ? [] : this.people.filter((person) => isWithin(region, person));
+    const newPeople = told.filter(
       (user, index) =>
         !isDefaultAvatar(user) &&
-        userList.findIndex(({ userId }) => userId === user.userId) === index &&
-        !this.people.some((known) => known.userId === user.userId),
+        told.findIndex(({ userId }) => userId === user.userId) === index &&
+        !here.some((known) => known.userId === user.userId),
     );
     const people = newPeople.map(({ lat, lng, userId, shadowNumber }) => ({
       latitude: lat,
@@ -153,16 +164,22 @@ export class MapMarkers {
       userId,
       shadowNumber,
     }));
-    this.people = [...this.people, ...people].slice(-this.mostPeople);
-    const told = new Map(clubList.map((place) => [place.id, place]));
-    const standing = this.places.flatMap((shown) => {
+    this.people = [...elsewhere, ...here, ...people].slice(-this.mostPeople);
+  }
+
+  /** A place looks as it does now. Closed ones go, and the last ones stay, as people do. */
+  private addPlaces(list: readonly ClubMeta[], { region, isNew, isRenewed }: Scope): void {
+    const told = new Map(list.map((place) => [place.id, place]));
+    const isHere = (shown: MapPlace) => told.has(shown.place.id) || isWithin(region, shown);
+    const elsewhere = this.places.filter((shown) => !isHere(shown));
+    const here = this.places.filter(isHere).flatMap((shown) => {
       const place = told.get(shown.place.id);
       told.delete(shown.place.id);
       if (place) return asPlace(place, shown.isNew);
-      return renewed && isWithin(region, shown) ? [] : shown;
+      return isRenewed ? [] : shown;
     });
     const newPlaces = [...told.values()].map((place) => asPlace(place, isNew));
-    this.places = [...standing, ...newPlaces].slice(-MAX_PLACES);
+    this.places = [...elsewhere, ...here, ...newPlaces].slice(-MAX_PLACES);
   }
 }
 
