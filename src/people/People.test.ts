@@ -125,9 +125,14 @@ it('whoever was known by his IM account alone is one person as soon as both numb
 it('what the phone kept fills gaps only, and who hides his membership has none for others', () => {
   const { people } = start();
   const kept = { userId: 3, nickname: '北风', intro: '你好', vipLevel: 2, showVip: false };
-  people.learn({ ...kept, isBlocking: true, isInvalid: true }, KEPT);
+  people.learn({ ...kept, isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' }, KEPT);
   expect(people.of(3)).toMatchObject({ nickname: '南风', intro: '你好', vipLevel: 0, isMember: true });
-  expect(people.of(3)).toMatchObject({ isBlocking: false, isInvalid: false });
+  expect(people.of(3)).toMatchObject({
+    isBlocking: false,
+    isInvalid: false,
+    isOnline: false,
+    onlineTime: '',
+  });
 });
 
 it('a view is drawn anew for its own person only, and not by a reply that says nothing new', () => {

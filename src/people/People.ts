@@ -14,8 +14,8 @@ type Key = number | string;
 const relations = ['follow', 'removeFollower', 'alias', 'block'] as const;
 type Relation = (typeof relations)[number];
 
-/** What hides somebody. */
-const decisive = ['isBlocking', 'isBlocked', 'isInvalid'] as const;
+/** What only the server can say: what hides somebody, and whether he is here now. */
+const unkept = ['isBlocking', 'isBlocked', 'isInvalid', 'isOnline', 'onlineTime'] as const;
 
 /**
  * Everybody whom the app has heard of, each once. Lists, posts and chats hold ids; a view that reads somebody here
@@ -83,13 +83,14 @@ export class People {
 
   /**
    * Takes in what somebody was told to be: a record of any reply, with his user id or his IM uid. `asked` is the
-   * timestamp of the question; what was only `KEPT` on the phone fills gaps, and never says that somebody is gone or blocked.
+   * timestamp of the question; what was only `KEPT` on the phone fills gaps, and never says that somebody is gone,
+   * blocked or online.
    */
   learn(told: Told, asked = nextTimestamp()): void {
     const facts = factsOf(told);
     const key = this.keyOf(facts);
     if (!key) return;
-    if (asked === KEPT) for (const field of decisive) delete facts[field];
+    if (asked === KEPT) for (const field of unkept) delete facts[field];
     // The user may just have turned his own badge on or off.
     const { profile } = this.self;
     if (profile && key === profile.userId) Object.assign(facts, { showVip: profile.showVip });
