@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, inject, it } from 'vitest';
+import { Channel, User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
 import { gateway, newUser } from './support/backEnd';
 import { drag, moveFingers } from './support/drag';
@@ -191,6 +192,28 @@ it('a follow and a block show at once on his page, on his posts and to him', asy
   expect(await home.getByTestId('follow').count()).toBe(0);
   await home.getByText('解除拉黑').tap();
   await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
+});
+
+it('a name given to somebody on another phone stands there to be changed, and to be taken back', async () => {
+  const account = await newUser({ nickname: '小满' });
+  const { userId } = await newUser({ nickname: '南风' });
+  const headers = { Authorization: `Bearer ${account.token}` };
+  const channelId = `quon-${userId}`;
+  await createClient(ImUser, gateway()).setRemark({ toUid: channelId, remark: '攀岩的南风' }, { headers });
+  const { page } = await signedInPhone({}, account);
+  const home = await openHome(page, userId);
+  await home.getByRole('button', { name: '更多' }).tap();
+  await page.getByTestId('share_sheet').getByText('备注').tap();
+  const alias = page.getByTestId('chat_alias');
+  await expect.poll(() => alias.getByRole('textbox').inputValue()).toBe('攀岩的南风');
+  await alias.getByRole('button', { name: '删除' }).tap();
+  await alias.getByText('保存').tap();
+  await alias.waitFor({ state: 'detached' });
+  const { remark } = await createClient(Channel, gateway()).getInfo(
+    { channelId, channelType: 1 },
+    { headers },
+  );
+  expect(remark).toBe('');
 });
 
 it('a link to somebody, copied here and opened on the website, leads back to him', async () => {

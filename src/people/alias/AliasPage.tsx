@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { AppTextField } from '@/ui_kit/inputs/AppTextField';
 import { Page } from '@/ui_kit/layout/Page';
+import { learnNames } from '../learnNames';
 import { usePeople } from '../People';
 import styles from './AliasPage.module.css';
 
@@ -13,10 +14,12 @@ const MAX_LENGTH = 20;
 /** The user's own name for somebody; an empty one gives him his own name back. */
 export default observer(function AliasPage({ options: { userId } }: { options: { userId: number } }) {
   const people = usePeople();
-  const { alias } = people.of(userId);
-  const [text, setText] = useState(alias);
+  const { alias, imUid } = people.of(userId);
+  const [typed, setTyped] = useState<string>();
+  const text = typed ?? alias;
   const [isSaving, setSaving] = useState(false);
   const close = useClose();
+  useEffect(() => void learnNames(people, [{ imUid }]), [people, imUid]);
   const save = async () => {
     if (text === alias) return close();
     setSaving(true);
@@ -44,7 +47,7 @@ export default observer(function AliasPage({ options: { userId } }: { options: {
     >
       <AppTextField
         value={text}
-        onChange={setText}
+        onChange={setTyped}
         hint={t('setAlias')}
         maxLength={MAX_LENGTH}
         action="done"

@@ -4,10 +4,10 @@ import { SnsRelation } from '@/api/client/sns';
 import type { Services } from '@/app/services';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
+import { learnNames } from '../learnNames';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
 import { peoplePages } from '../peoplePages';
-import { learnNames } from './learnNames';
 import type { RecentPeople } from './RecentPeople';
 
 const SEARCH_DELAY = 1000;

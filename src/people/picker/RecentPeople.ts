@@ -5,9 +5,9 @@ import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { KEPT } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
 import { learnBlocked } from '../blockedPeople';
+import { learnNames } from '../learnNames';
 import { type People, peopleOf } from '../People';
 import type { Person } from '../Person';
-import { learnNames } from './learnNames';
 
 /**
  * Whom the user has picked before, the latest first. The phone remembers who they were: they are shown as they are
