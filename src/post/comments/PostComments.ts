@@ -4,6 +4,8 @@ import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Services } from '@/app/services';
+import { relativeTimeText } from '@/app/timeLabels';
+import { serverNow } from '@/device/serverClock';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PagedList, pagesOf } from '@/ui_kit/lists/PagedList';
@@ -22,8 +24,9 @@ export class PostComments {
   highlightedId?: number = undefined;
   private first: CommentThread[] = [];
   private removed: number[] = [];
-  /** The user's new replies, by the comment that they stand under, with the time since when the server has them. */
-  private readonly replied: { commentId: number; info: CommentSubInfo; since: number }[] = [];
+  /** The user's new replies, by the comment that they stand under, with the timestamp since when the server has them. */
+  private readonly replied: { commentId: number; info: CommentSubInfo; since: number; written: number }[] =
+    [];
   private writtenId?: number = undefined;
   private readonly posts: PostStore;
   private readonly choices: Choices;
@@ -99,7 +102,8 @@ export class PostComments {
   addReply(answered: Comment, info: CommentSubInfo): void {
     this.writtenId = info.subCommentId;
     const thread = this.threadWith(answered.id);
-    if (thread) this.replied.push({ commentId: thread.comment.id, info, since: nextTimestamp() });
+    const [since, written] = [nextTimestamp(), serverNow()];
+    if (thread) this.replied.push({ commentId: thread.comment.id, info, since, written });
     thread?.add(info);
     this.countComments(1);
   }
@@ -143,8 +147,9 @@ export class PostComments {
   /** It may take the place of one in which the user has just answered something. */
   private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
     const thread = new CommentThread(this.postId, info, asked, this.choices);
-    for (const { commentId, info: reply, since } of this.replied) {
-      if (commentId === info.commentId) thread.add(reply, since > asked);
+    for (const { commentId, info: reply, since, written } of this.replied) {
+      if (commentId !== info.commentId) continue;
+      thread.add({ ...reply, releaseTime: relativeTimeText(written) }, since > asked);
     }
     return thread;
   }

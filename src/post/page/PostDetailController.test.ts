@@ -219,6 +219,19 @@ describe('comments', () => {
     expect(shown.items[0]!.replies).toMatchObject([{ id: 300, likeCount: 1 }]);
   });
 
+  it('tell when an answer was written here that is too far down to come along hours later', async () => {
+    const { panel, list } = await visit();
+    await panel.open(list.items[0]!.comment);
+    panel.draft.input.append('是的');
+    await panel.send();
+    const written = () => list.items[0]!.replies[0];
+    expect(written()).toMatchObject({ content: '是的', releaseTime: '刚刚' });
+    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5 * 3_600_000);
+    await list.renew();
+    later.mockRestore();
+    expect(written()).toMatchObject({ content: '是的', releaseTime: '5小时前' });
+  });
+
   it('count less when one is deleted, with the replies that go along', async () => {
     const { comments: said, list, ids, count } = await visit();
     const [thread, other] = list.items;
