@@ -103,11 +103,13 @@ it('a new follower is one for posts and chats alike, until he follows no more', 
 
 it('a chat read on another phone is read here too', async () => {
   const app = await world.startApp(ann);
+  Object.assign(app.services.device.lifecycle, { state: 'hidden' });
   world.say(ben, ann, 'one');
   world.say(ben, ann, 'two');
-  await eventually(() => expect(app.im.totalUnread).toBe(2));
+  await eventually(() => expect([app.im.totalUnread, app.notifications.length > 0]).toEqual([2, true]));
   await ImConversation.clearUnread(ben.uid, 1);
   await eventually(() => expect([app.im.totalUnread, app.shown.badge]).toEqual([0, 0]));
+  await eventually(() => expect(app.notifications).toEqual([]));
 });
 
 it('the own account changes, also for a next start without a network', async () => {

@@ -74,7 +74,9 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
       ids.map((id) => ({ ...channel, messageId: String(id), isMutualDeleted: true })),
     );
   }),
-  UnreadClear: inChannel(({ im }, channel) => im.conversations.updateRedDot(channel)),
+  UnreadClear: inChannel(({ im }, channel) =>
+    Promise.all([im.conversations.updateRedDot(channel), im.notifier.onRead(channel)]),
+  ),
 };
 
 /** The payment service may never tell that the money has arrived; the goods do. */
