@@ -18,8 +18,8 @@ const answers: [about: RegExp, zh: string, en: string][] = [
   ],
   [
     /密码|password|登录|login/i,
-    '可以用短信验证码登录，然后在“设置 - 账号与安全”里修改密码。',
-    'Log in with an SMS code, then change the password under Settings - Account & Security.',
+    '可以用短信验证码登录，然后在侧边菜单的“账号安全”里修改密码。',
+    'Log in with an SMS code, then change the password under Security in the side menu.',
   ],
   [
     /审核|头像|照片|review|photo|picture/i,
@@ -33,8 +33,8 @@ const answers: [about: RegExp, zh: string, en: string][] = [
   ],
   [
     /注销|删除账号|delete|close my account/i,
-    '在“设置 - 账号与安全 - 注销账号”里可以注销。注销后无法恢复。',
-    'You can delete your account under Settings - Account & Security. This can’t be undone.',
+    '在侧边菜单的“账号安全”里可以注销。注销后无法恢复。',
+    'You can delete your account under Security in the side menu. This can’t be undone.',
   ],
 ];
 

@@ -30,8 +30,8 @@ export const terms: Record<string, Terms> = {
         'Meet in public places first, and tell a friend where you are going.',
       ],
       [
-        '你可以随时在“设置 - 账号与安全”中注销账号。',
-        'You can delete your account at any time under Settings – Account & Security.',
+        '你可以随时在侧边菜单的“账号安全”中注销账号。',
+        'You can delete your account at any time under Security in the side menu.',
       ],
     ],
   },
