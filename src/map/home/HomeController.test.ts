@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
 import type { Position } from '@/device/positioning';
@@ -118,4 +119,20 @@ test('places that are announced as new stand on the map, asked for once', async 
   expect(told.filter((call) => call === 'QueryMapHome')).toHaveLength(1);
   end();
   vi.unstubAllGlobals();
+});
+
+test('whoever was to place a pin and thinks better of it can put its button away', async () => {
+  const { services } = await startTestApp({
+    preferences: located,
+    backEnd: (router) =>
+      router.service(Product, { getShadowList: () => ({ list: [{ shadowNumber: 701 }] }) }),
+  });
+  services.currentUser.profile.shadowCount = 1;
+  const { controller: home, end } = openController(() => new HomeController(services));
+  await vi.waitFor(() => expect(home.pins.spare).toBeDefined());
+  await home.showPin(home.pins.spare!);
+  expect(home.offersPin).toBe(true);
+  home.hidePinOffer(true);
+  expect(home.offersPin).toBe(false);
+  end();
 });

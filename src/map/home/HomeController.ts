@@ -118,6 +118,7 @@ export class HomeController implements PageController {
 
   hidePinOffer(isHidden: boolean): void {
     const { store } = this.services;
+    if (isHidden) this.isPlacingPin = false;
     void (isHidden ? store.setInt(HIDDEN_SINCE, Date.now()) : store.remove(HIDDEN_SINCE));
   }
 

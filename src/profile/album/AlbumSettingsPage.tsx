@@ -21,7 +21,7 @@ import styles from './AlbumSettingsPage.module.css';
 import { AllowedPeople } from './AllowedPeople';
 import { usePrivateAlbum } from './PrivateAlbum';
 
-const MAX_PEOPLE = { member: 12, other: 6 };
+const MAX_PHOTOS = { member: 12, other: 6 };
 
 const switches: SwitchRowData[] = [
   {
@@ -59,7 +59,7 @@ const Photos = observer(function Photos() {
   const album = usePrivateAlbum();
   const services = useServices();
   const { isVip } = services.currentUser;
-  const free = Math.max((isVip ? MAX_PEOPLE.member : MAX_PEOPLE.other) - album.photos.length, 0);
+  const free = Math.max((isVip ? MAX_PHOTOS.member : MAX_PHOTOS.other) - album.photos.length, 0);
   const add = async () => {
     const picked = await pickPhoto(services);
     const seen = picked && (await previewImage({ picture: picked, isKept: true }));
