@@ -3,7 +3,6 @@ import { type RefObject, useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { openPostViewer } from '@/feed/viewer/openPostViewer';
-import { mediaOf } from '@/feed/viewer/postMedia';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -25,14 +24,9 @@ interface PostMediaProps {
 export const PostMedia = observer(function PostMedia({ home, scroller }: PostMediaProps) {
   const grid = useRef<HTMLDivElement>(null);
   const { top, bottom } = useVisibleRange(scroller, grid);
-  const { userId, posts, postList, homepage } = home;
+  const { userId, media, postList, homepage } = home;
   const openAll = () =>
     openNamedRoute('/user_user_post', { userId, hidesLikes: homepage?.hiddenLikingList ?? false });
-  // What he only forwarded is somebody else's.
-  const media = postList.items.flatMap((id) => {
-    const { post, forward } = posts.entry(id) ?? {};
-    return post && !forward && post.authorId === userId ? mediaOf(post) : [];
-  });
   const rowsAbove = Math.max(Math.floor(top / ROW), 0);
   const first = rowsAbove * COLUMNS;
   const near = media.slice(first, Math.max(Math.ceil(bottom / ROW), 0) * COLUMNS);

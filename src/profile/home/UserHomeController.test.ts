@@ -1,6 +1,7 @@
+import type { MessageInitShape } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, type PostPublicInfoSchema, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
@@ -34,6 +35,7 @@ async function openHome(userId: number, distance?: string) {
     isGone: false,
     isDeaf: false,
     album: {},
+    posts: [] as MessageInitShape<typeof PostPublicInfoSchema>[],
     silence: Promise.resolve(),
     heard: [] as string[],
   };
@@ -70,7 +72,7 @@ async function openHome(userId: number, distance?: string) {
           return {};
         },
       });
-      router.service(Post, { getListByUser: hear('posts') });
+      router.service(Post, { getListByUser: () => ({ ...hear('posts')(), list: server.posts }) });
       router.service(AlbumPermission, {
         addAllowedUser: refuse,
         deleteAllowedUser: refuse,
@@ -298,6 +300,23 @@ it('what he writes for his fans comes once the server knows of a new one', async
   server.heard.length = 0;
   await people.follow(3);
   await expect.poll(() => server.heard).toEqual(['follow', 'posts', 'posts']);
+});
+
+it('photos leave his page once they are known to be deleted, or for his fans only', async () => {
+  const { home, people, server } = await openHome(3);
+  const photo = { author: { userId: 3 }, images: [{ url: 'https://cdn.test/1.jpg' }], isFollowing: true };
+  server.posts = [
+    { ...photo, postId: 1 },
+    { ...photo, postId: 2, visible: PostVisible.ONLY_FOLLOWERS },
+  ];
+  server.album = { isFollowing: true };
+  await home.load();
+  const shown = () => home.media.map(({ postId }) => postId);
+  expect(shown()).toEqual([1, 2]);
+  people.note({ userId: 3, isFollowing: false });
+  expect(shown()).toEqual([1]);
+  home.posts.change(1, { status: PostStatus.RECYCLED_BY_AUTHOR });
+  expect(shown()).toEqual([]);
 });
 
 it('an album that he opens while his page is covered is open on the way back', async () => {
