@@ -148,7 +148,7 @@ export class PostComments {
   private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
     const thread = new CommentThread(this.postId, info, asked, this.choices);
     for (const { commentId, info: reply, since, written } of this.replied) {
-      if (commentId !== info.commentId) continue;
+      if (commentId !== info.commentId || this.isRemoved(reply.subCommentId)) continue;
       thread.add({ ...reply, releaseTime: relativeTimeText(written) }, since > asked);
     }
     return thread;

@@ -219,6 +219,25 @@ describe('comments', () => {
     expect(shown.items[0]!.replies).toMatchObject([{ id: 300, likeCount: 1 }]);
   });
 
+  it('hold an answer further down also for somebody who has deleted one of his own above it', async () => {
+    const said: object[] = replies.slice(0, 2);
+    const { page, panel, list } = await visit({
+      service: {
+        getCommentList: () => ({
+          list: [{ ...comments[0], subCount: said.length, subList: said.slice(0, 2) }],
+        }),
+        getCommentSubList: () => ({ list: said }),
+      },
+    });
+    await panel.open(list.items[0]!.comment);
+    panel.draft.input.append('是的');
+    await panel.send();
+    page.comments.remove(list.items[0]!.replies[0]!);
+    said.push({ subCommentId: 400, user: author, content: '你也早' });
+    page.reopened({ postId: 10, commentId: 400 });
+    await vi.waitFor(() => expect(page.comments.highlightedId).toBe(400));
+  });
+
   it('tell when an answer was written here that is too far down to come along hours later', async () => {
     const { panel, list } = await visit();
     await panel.open(list.items[0]!.comment);
