@@ -11,6 +11,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { ExchangeContent, ImageContent, type MessageContent, TextContent } from '@/im/contents';
 import { refusalText } from '@/im/service/refusals';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { failedPrecondition } from '../../../backend/gateway/errors';
@@ -122,6 +123,22 @@ describe('two people', () => {
     expect(isRead()).toBe(false);
     app.services.currentUser.changeProfile({ isVerified: true });
     await eventually(() => expect(isRead()).toBe(true));
+  });
+
+  it('nobody hears what a member reads secretly, not even somebody whom he follows', async () => {
+    const { memberships, relations, messenger } = world.backend;
+    memberships.extend(ann.id, 1, 1, '');
+    relations.follows.add(ann.id, ben.id);
+    const app = await world.startApp(ann);
+    const choices = choicesOf(app.services);
+    await app.services.currentUser.refreshMemberInfo();
+    switchesOf(app.services).turn('disableReadReceiptForStranger', true);
+    await choices.flush();
+    const chat = openChat(app);
+    const { id } = world.say(ben, ann, 'hi').message!;
+    await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
+    await choices.flush();
+    expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
   });
 
   it('whoever reads further up is told how many messages have come since', async () => {

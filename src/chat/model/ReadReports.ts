@@ -3,6 +3,7 @@ import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
 import type { AppState } from '@/device/lifecycle';
 import type { MessageRecord } from '@/im/client/store/records';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
@@ -116,9 +117,11 @@ export class ReadReports {
     return seen;
   }
 
+  /** Not of who reads secretly: the server would still tell those whom he follows. */
   private async tellWriter(messageId: string): Promise<void> {
     const { im, channel, services } = this.context;
-    void choicesOf(services).choose('receipt', channel.channelId, messageId, undefined);
+    if (!switchesOf(services).isOn('disableReadReceiptForStranger'))
+      void choicesOf(services).choose('receipt', channel.channelId, messageId, undefined);
     await im.messages.saveMessageExtras([{ ...channel, messageId, readed: true }]);
   }
 }
