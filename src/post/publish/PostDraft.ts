@@ -65,7 +65,6 @@ export class PostDraft {
     this.media = media;
   }
 
-  /** An empty name hides the place; the coordinates stay. */
   setPlace({ address, latitude, longitude }: PickedLocation): void {
     this.place = { address, latitude, longitude };
   }
