@@ -157,6 +157,22 @@ it('a visit shows on the other phone, and an incognito one without a name', asyn
     .toMatch(/对方已开启无痕访问/);
 });
 
+it('whoever turns his phone at the top of his own page stays there', async () => {
+  const { author } = await newPost('说点什么', 18);
+  const { page } = await signedInPhone({}, author);
+  const me = await openMe(page);
+  await me.getByText('说点什么').waitFor();
+  const { width, height } = page.viewportSize()!;
+  await page.setViewportSize({ width: height, height: width });
+  await page.waitForTimeout(500);
+  expect(
+    await me
+      .locator('[data-scroller]')
+      .first()
+      .evaluate((view) => view.scrollTop),
+  ).toBe(0);
+});
+
 it('who was blocked and what was deleted stays away at the next start, also without the server', async () => {
   const { author: account } = await newPost('明天见');
   const fan = await newUser({ nickname: '南风' });

@@ -27,7 +27,8 @@ export function useKeptPlace(
       if (width === 0) return;
       const unit = pixelsPerUnit(view);
       const { unit: before, top } = last.current;
-      if (before > 0 && unit !== before) {
+      // The beginning stays where it is.
+      if (before > 0 && unit !== before && top !== 0) {
         if (latest.current) latest.current(unit / before);
         else view.scrollTop = (top * unit) / before;
       }
