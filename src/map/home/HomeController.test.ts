@@ -34,6 +34,32 @@ test('whoever comes back after hours finds those who are around by then', async 
   vi.unstubAllGlobals();
 });
 
+test('a map that was closed to a teenager shows who is around when it opens again', async () => {
+  vi.stubGlobal('devicePixelRatio', 2);
+  vi.stubGlobal('matchMedia', () => ({ matches: true }));
+  let here = 3;
+  const { services } = await startTestApp({
+    preferences: { ...located, alreay_show_map: true },
+    backEnd: (router) =>
+      router.service(Search, {
+        queryMapHome: () => ({ userList: [{ userId: here, lat: 31.23, lng: 121.47 }] }),
+      }),
+  });
+  Object.assign(services.device.positioning, { isAllowed: async () => true });
+  const { controller: home, end } = openController(() => new HomeController(services));
+  home.map.camera.resize(375, 812);
+  await vi.waitFor(() => expect(home.access).toBe('granted'));
+  void home.startMap();
+  const shown = () => home.map.markers.shownPeople.map(({ userId }) => userId);
+  await vi.waitFor(() => expect(shown()).toEqual([3]));
+  await services.store.setBool('teenage_mode', true);
+  here = 5;
+  await services.store.setBool('teenage_mode', false);
+  await vi.waitFor(() => expect(shown()).toEqual([5]));
+  end();
+  vi.unstubAllGlobals();
+});
+
 test('whoever looks who is nearby as soon as the app is there sees those whom his filter lets through', async () => {
   const asked: boolean[] = [];
   const { services } = await startTestApp({

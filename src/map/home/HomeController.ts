@@ -67,6 +67,11 @@ export class HomeController implements PageController {
       ...this.map.ready(),
       device.lifecycle.listen(follow),
       device.lifecycle.afterLongAway(this.lookAgain),
+      // Whoever was here when it closed, to a teenager or for lack of leave, may be gone.
+      reaction(
+        () => this.isLooking,
+        (isLooking) => isLooking && this.isStarted && this.lookAgain(),
+      ),
       // The filter can be changed on any page that shows people nearby, and a pin comes once it has been paid.
       reaction(
         () => this.filter.edition,
