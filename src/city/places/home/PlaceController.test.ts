@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
+import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/testApp';
 import { PlaceController } from './PlaceController';
 
@@ -34,7 +35,12 @@ it('whoever is on his way to a place reads how far it still is', async () => {
       }),
   });
   const { controller } = openController(() => new PlaceController(services, 7));
-  await vi.waitFor(() => expect(controller.detail?.distance).toBe('12km'));
+  const visited = async () => (await readFootprints(services, 'club')).map(({ club_id }) => club_id);
+  await vi.waitFor(async () => expect(await visited()).toEqual([7]));
+  expect(controller.detail?.distance).toBe('12km');
+  // He has gone on from here to another one.
+  await addFootprint(services, 'club', { club_id: 8 });
   void services.store.setDouble('location_latitude', 31.3);
   await vi.waitFor(() => expect(controller.detail?.distance).toBe('0.2km'));
+  expect(await visited()).toEqual([8, 7]);
 });

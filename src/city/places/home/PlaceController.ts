@@ -18,6 +18,8 @@ export class PlaceController implements PageController {
   failed = false;
   /** The server has no such place to show. */
   private isMissing = false;
+  /** Whoever only looks again hasn't come once more. */
+  private visit?: Promise<void> = undefined;
   readonly checkIns: PagedList<CheckIn>;
 
   constructor(
@@ -59,7 +61,9 @@ export class PlaceController implements PageController {
       this.isMissing = isMissing;
       this.failed = !detail && !isMissing;
     });
-    if (detail) await this.recordVisit(detail);
+    if (!detail) return;
+    this.visit ??= this.recordVisit(detail);
+    await this.visit;
   }
 
   get isOffline(): boolean {
