@@ -21,8 +21,11 @@ it('shows one message at a time, each for its own three seconds', () => {
 it('keeps what it says while nobody looks for whoever comes back', () => {
   const lookAway = overlay.see();
   showToast('seen');
+  vi.advanceTimersByTime(2000);
   lookAway();
-  vi.advanceTimersByTime(3000);
+  // He has read it, and not to read it once more.
+  overlay.see()();
+  vi.advanceTimersByTime(1000);
   expect(overlay.toast).toBeUndefined();
   showToast('missed');
   vi.advanceTimersByTime(60_000);

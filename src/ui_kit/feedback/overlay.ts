@@ -38,6 +38,7 @@ class Overlay {
   }
 
   showToast(text: string, { duration = 3000, modal = false, title }: ToastOptions = {}) {
+    this.closeToast();
     this.toast = { text, duration, modal, title };
     this.timeToast();
   }
@@ -53,6 +54,7 @@ class Overlay {
 
   closeToast() {
     clearTimeout(this.toastTimer);
+    this.toastTimer = undefined;
     this.toast = undefined;
   }
 
@@ -82,8 +84,7 @@ class Overlay {
   }
 
   private timeToast() {
-    clearTimeout(this.toastTimer);
-    if (this.toast && this.isSeen) this.toastTimer = setTimeout(this.closeToast, this.toast.duration);
+    if (this.toast && this.isSeen) this.toastTimer ??= setTimeout(this.closeToast, this.toast.duration);
   }
 
   private endLingering() {
