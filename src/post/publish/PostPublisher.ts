@@ -64,7 +64,8 @@ export class PostPublisher {
     } catch (error) {
       this.session.signal.throwIfAborted();
       if (error instanceof ConnectError) throw error;
-      tellUnpublished(error instanceof Failure ? error.text : 'postKeptAsDraft');
+      const reason = error instanceof Failure ? error.text : 'postKeptAsDraft';
+      tellUnpublished((await this.drafts.keep(job.post)) ? reason : 'phoneFull');
       this.services.reportError(error);
       return undefined;
     } finally {

@@ -136,6 +136,17 @@ it('a post that failed on a journey is published where its author sends it at la
   expect(await post(hidden)).toBe(0);
 });
 
+it('on a full phone nobody reads that his post was saved', async () => {
+  const { services, photo, open } = await startPhone();
+  const { page, draft } = await open();
+  draft.setMedia([await photo('a')]);
+  vi.spyOn(services.store, 'setString').mockResolvedValue(false);
+  await page.submit();
+  for (let attempt = 0; attempt < 2; attempt++) (await nextUpload()).answer(503);
+  await idle();
+  expect(overlay.toast?.text).toBe('发布失败：手机存储空间不足，请清理后重试');
+});
+
 it('a post goes on its way when the phone has changed from one network to another', async () => {
   const { published, photo, open } = await startPhone();
   const { page, draft } = await open();
