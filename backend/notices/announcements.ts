@@ -11,10 +11,11 @@ import type { WithNotices } from './notices';
 
 const neighbourhoodKm = 3;
 
-/** Introduces somebody who has just joined, once there is a face to show. */
+/** Introduces somebody who has just joined, once there is a face to show: to others he has appeared on their map. */
 export function announceUser(backend: WithNotices, user: User): void {
   const place = visiblePosition(backend, user);
-  if (!place || user.settings.hiddenNearby || user.registeredAt < backend.now() - day) return;
+  const { hiddenNearby, hiddenMap } = user.settings;
+  if (!place || hiddenNearby || hiddenMap || user.registeredAt < backend.now() - day) return;
   const { nickname, avatar } = user.profile;
   tellNeighbours(backend, user.id, place, CmdType.NewUser, {
     id: user.id,

@@ -5,6 +5,7 @@ import { ClubStatus, Search, SearchRelationship } from '@/api/schema/gen/search/
 import { Blacklist, Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { Relationship, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { announceUser } from '../notices/announcements';
 import { TestBackend } from '../testBackend';
 
 const shanghai = { lat: 31.23, lng: 121.47 };
@@ -35,6 +36,22 @@ test('people nearby come nearest first, in pages that end with an empty one, wit
     return list.map(({ nickname }) => nickname);
   };
   expect([await names(1), await names(2), await names(3)]).toEqual([['1 km', '2 km'], ['3 km', '9 km'], []]);
+});
+
+test('a newcomer is announced to his neighbours, unless he hides from them', async () => {
+  const [me, newcomer] = [neighbour(0), neighbour(1)];
+  const { users, messenger } = world.backend;
+  const command = vi.spyOn(messenger, 'command');
+  const isAnnounced = async (settings: object) => {
+    command.mockClear();
+    await world.call(UserSetting, newcomer.token).updateUserSetting(settings);
+    announceUser(world.backend, users.get(newcomer.id)!);
+    return command.mock.calls.some(([to]) => to === me.id);
+  };
+  expect(await isAnnounced({})).toBe(true);
+  expect(await isAnnounced({ hiddenMap: true })).toBe(false);
+  expect(await isAnnounced({ hiddenMap: false, hiddenNearby: true })).toBe(false);
+  command.mockRestore();
 });
 
 test('no question from an invented position tells somebody’s place nearer than his neighbourhood', async () => {
