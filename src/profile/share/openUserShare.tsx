@@ -12,6 +12,7 @@ import { ShareController } from '@/share/ShareController';
 import { AnyChatTile, AppTiles, LastChatTiles, ShareRow, ShareSheet, ShareTile } from '@/share/ShareSheet';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { showToast } from '@/ui_kit/feedback/overlay';
 
 export interface UserShareOptions {
   /** Whether he may see the user's own album, and what changes that. */
@@ -33,6 +34,7 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
         },
         askLink: () => User.shareUser(userId),
         mayLeave: ({ image }) => !isUnderReview(image),
+        explain: (link) => link && showToast(t('avatarReviewWait')),
       }),
   );
   return (
