@@ -52,7 +52,10 @@ it('goes from one unread conversation to the next, and from the last one to the 
   });
   const rows = [0, 2, 3].map((row) => HEAD_HEIGHT + row * ROW_HEIGHT);
   expect(places).toEqual([...rows, 0, rows[0]]);
-  scroller.furthest = 100;
+  // The others are on the last screen, which can't be scrolled up to them.
+  scroller.furthest = rows[0]! + 10;
+  messages.showNextUnread();
+  expect(scroller.place).toBe(scroller.furthest);
   messages.showNextUnread();
   expect(scroller.place).toBe(0);
 });

@@ -83,8 +83,11 @@ export class MessagesController {
       list.get(key)?.unreadCount ? [HEAD_HEIGHT + index * ROW_HEIGHT] : [],
     );
     if (!scroller || places.length === 0) return;
-    const next = places.find((place) => place > scroller.place + 1) ?? 0;
-    scroller.scrollTo(next > scroller.furthest ? 0 : next);
+    const { place: here, furthest } = scroller;
+    // Those on the last screen show together, at the list's end.
+    scroller.scrollTo(
+      places.map((place) => Math.min(place, furthest)).find((place) => place > here + 1) ?? 0,
+    );
   }
 
   get acceptsOnlyVerified(): boolean | undefined {
