@@ -58,7 +58,16 @@ export class ProfileEditController {
   }
 
   get profile(): GetInfoReply | undefined {
-    return this.saved && create(GetInfoReplySchema, { ...this.saved, ...this.changes });
+    return this.saved && create(GetInfoReplySchema, { ...this.saved, ...this.edited });
+  }
+
+  /** What was saved elsewhere since an earlier visit is newer than what that left unsaved. */
+  private get edited(): ProfileChanges {
+    const { saved, before, changes } = this;
+    const isCurrent = (field: keyof ProfileChanges) =>
+      !saved || !(field in before) || compareStructural(saved[field], before[field]);
+    const current = Object.entries(changes).filter(([field]) => isCurrent(field as keyof ProfileChanges));
+    return Object.fromEntries(current);
   }
 
   get hasChanges(): boolean {
@@ -69,7 +78,7 @@ export class ProfileEditController {
   /** Without pictures: they leave the phone with this page. What was changed and changed back is none. */
   private get draft(): JsonObject | undefined {
     if (this.saved && !this.hasChanges) return undefined;
-    const { avatar, isFace, backgroundImage, ...typed } = this.changes;
+    const { avatar, isFace, backgroundImage, ...typed } = this.edited;
     const fields = Object.keys(typed) as (keyof ProfileChanges)[];
     if (fields.length === 0) return undefined;
     const { saved = this.before } = this;
@@ -93,7 +102,6 @@ export class ProfileEditController {
         restore: action(({ before = {}, ...draft }: ProfileChanges & { before?: ProfileChanges }) => {
           this.before = before;
           this.changes = { ...draft, ...this.changes };
-          this.dropOutdated();
         }),
       }),
       // Somebody has looked at the new face: it is shown to all, or gone.
@@ -167,7 +175,7 @@ export class ProfileEditController {
     await this.work.run(async () => {
       if (!(await this.uploadPictures())) return;
       const { choices, userId, saved } = this;
-      const changes = { ...choices.unheard('profile', userId), ...this.changes };
+      const changes = { ...choices.unheard('profile', userId), ...this.edited };
       const before = Object.keys(changes).map((field) => [field, saved![field as keyof ProfileChanges]]);
       if (!(await choices.choose('profile', userId, changes, Object.fromEntries(before)))) return;
       void tellLateFace(this.services, this.face);
@@ -191,18 +199,7 @@ export class ProfileEditController {
   private show(profile: GetInfoReply, asked: number): void {
     const saved = this.choices.latest('profile', this.userId, {}, asked);
     this.saved = create(GetInfoReplySchema, { ...profile, ...saved });
-    this.dropOutdated();
     this.album.show(profile.privateAlbum, asked);
-  }
-
-  /** What was saved elsewhere since an earlier visit is newer than what that left unsaved. */
-  private dropOutdated(): void {
-    const { saved, before, changes } = this;
-    if (!saved) return;
-    const isOutdated = (field: keyof ProfileChanges) =>
-      field in before && !compareStructural(saved[field], before[field]);
-    const kept = Object.entries(changes).filter(([field]) => !isOutdated(field as keyof ProfileChanges));
-    this.changes = Object.fromEntries(kept);
   }
 
   /** What has arrived once needn't be sent again when something else fails. */

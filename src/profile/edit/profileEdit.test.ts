@@ -38,7 +38,7 @@ const stored = {
   privateAlbum: ['https://cdn.example/1.jpg', 'https://cdn.example/2.jpg'],
 };
 
-async function startEditor() {
+async function startEditor(kept: { preferences?: object; replies?: object } = {}) {
   const saves: UpdateInfoReq[] = [];
   const albums: UpdateAlbumReq[] = [];
   const server = { refuses: false, info: Promise.resolve(stored) as Promise<object> };
@@ -47,8 +47,8 @@ async function startEditor() {
     return {};
   };
   const { services } = await startTestApp({
-    preferences: { token: 'token-7' },
-    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    preferences: { token: 'token-7', ...kept.preferences },
+    replies: { profile: { userId: 7, imUid: 'quon-7' }, ...kept.replies },
     backEnd: (router) =>
       router.service(User, {
         getInfo: () => server.info,
@@ -137,6 +137,26 @@ it('what was typed waits for the next visit until it is saved or given up', asyn
   fifth.editor.change({ intro: '又搬走了' });
   await fifth.editor.load();
   expect(fifth.editor.profile!.intro).toBe('又搬走了');
+});
+
+it('what was typed stays where only the phone’s memory of an older save says otherwise', async () => {
+  const answered = [['profile', 7, { intro: '住在山里' }, Date.now()]];
+  const { services, server } = await startEditor({
+    preferences: { '7_answered_choices': JSON.stringify(answered) },
+    replies: {
+      '7_user_info': { intro: '住在海边' },
+      '7_profile_draft': { intro: '写到一半', before: { intro: '住在海边' } },
+    },
+  });
+  let arrive = (_info: object) => {};
+  server.info = new Promise((resolve) => {
+    arrive = resolve;
+  });
+  const { controller: editor } = openController(() => new ProfileEditController(services, vi.fn()));
+  await vi.waitFor(() => expect(editor.profile).toBeDefined());
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  arrive({ ...stored, intro: '住在海边' });
+  await vi.waitFor(() => expect(editor.profile!.intro).toBe('写到一半'));
 });
 
 it('a save takes nothing back that another phone has saved meanwhile', async () => {
