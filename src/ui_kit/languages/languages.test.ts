@@ -11,6 +11,7 @@ it.each([
   ['zh', '粤语', '中文(香港)'],
   ['zh', '日', '日语'],
   ['zh', '韩文', '朝鲜语'],
+  ['zh', '印尼文', '印度尼西亚语'],
   ['zh', '英文(英', '英语(英国)'],
   ['en', 'cantonese', 'Chinese (Hong Kong)'],
   ['en', 'KOREAN', 'Korean (South Korea)'],
