@@ -3,7 +3,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { readVisitedPeople, withoutBlocked } from './VisitedPeople';
+import { readVisitedPeople, withoutGone } from './VisitedPeople';
 
 /** Everything that the user has opened lately, as the phone keeps it. Each list is missing until it has been read. */
 export class Footprints implements PageController {
@@ -26,7 +26,7 @@ export class Footprints implements PageController {
   }
 
   get users(): readonly Footprint<'user'>[] | undefined {
-    return withoutBlocked(this.services, this.visited);
+    return withoutGone(this.services, this.visited);
   }
 
   get posts(): readonly Footprint<'post'>[] | undefined {

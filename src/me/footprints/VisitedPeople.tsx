@@ -31,9 +31,11 @@ export async function readVisitedPeople(services: Services): Promise<Visited[]> 
   return visited;
 }
 
-/** Without those whom the user has blocked since. */
-export const withoutBlocked = (services: Services, visited?: readonly Visited[]) =>
-  visited?.filter(({ user_id }) => !peopleOf(services).isBlocking(user_id));
+/** Without those whom the user has blocked since, or found gone. */
+export function withoutGone(services: Services, visited?: readonly Visited[]) {
+  const people = peopleOf(services);
+  return visited?.filter(({ user_id }) => !people.isBlocking(user_id) && !people.of(user_id).isInvalid);
+}
 
 interface VisitedPeopleProps {
   visited: readonly Visited[];

@@ -5,7 +5,7 @@ import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
 import { visitorList } from '@/people/visitors/visitorList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
-import { readVisitedPeople, withoutBlocked } from '../footprints/VisitedPeople';
+import { readVisitedPeople, withoutGone } from '../footprints/VisitedPeople';
 
 const HISTORY = 1;
 
@@ -28,7 +28,7 @@ export class MeVisitors implements PageController {
 
   /** Missing until the phone has told. */
   get visited(): readonly Footprint<'user'>[] | undefined {
-    return withoutBlocked(this.services, this.history);
+    return withoutGone(this.services, this.history);
   }
 
   select(tab: number): void {

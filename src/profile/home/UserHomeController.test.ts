@@ -9,7 +9,7 @@ import { choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
-import { readFootprints } from '@/app/stores/footprints';
+import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { relativeTimeText } from '@/app/timeLabels';
 import { learnTime } from '@/device/serverClock';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -96,16 +96,17 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('a visit is remembered, one’s own page and one that is gone are none', async () => {
+it('a visit is remembered until somebody is found gone, and one to oneself is none', async () => {
   for (const [userId, visited] of [
-    [3, [3]],
-    [7, []],
+    [3, [3, 9]],
+    [7, [9]],
     [9, []],
   ] as const) {
     const { home, services } = await openHome(userId);
+    await addFootprint(services, 'user', { user_id: 9 });
     await home.load();
-    const visits = (await readFootprints(services, 'user')).map(({ user_id }) => user_id);
-    expect(visits).toEqual(visited);
+    const visits = async () => (await readFootprints(services, 'user')).map(({ user_id }) => user_id);
+    await expect.poll(visits).toEqual(visited);
   }
 });
 

@@ -12,7 +12,7 @@ import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
-import { addFootprint } from '@/app/stores/footprints';
+import { addFootprint, removeFootprint } from '@/app/stores/footprints';
 import { t, texts } from '@/app/texts/texts';
 import { darkTint } from '@/device/pictures/darkTint';
 import { serverNow } from '@/device/serverClock';
@@ -180,6 +180,8 @@ export class UserHomeController {
     runInAction(() => {
       this.hasFailed = !homepage && !this.isGone;
     });
+    const { services, userId, person } = this;
+    if (person.isInvalid) removeFootprint(services, 'user', userId).catch(services.reportError);
     if (this.isGone) return;
     if (homepage) this.recordVisit(homepage).catch(this.services.reportError);
     await Promise.all([this.countFollows(), this.postList.start()]);
