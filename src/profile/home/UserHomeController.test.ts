@@ -130,6 +130,10 @@ it('somebody who is gone has a page that says so, and a distance told on the way
     const met = await openHome(3, told);
     await met.home.load();
     expect([met.home.distance, met.people.of(3).distance]).toEqual([shown, '3km']);
+    // He has hidden it meanwhile.
+    met.server.album = { distance: '' };
+    await met.home.load();
+    expect(met.home.distance).toBe('');
   }
 });
 

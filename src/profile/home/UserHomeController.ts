@@ -53,6 +53,7 @@ export class UserHomeController {
   isCoverOpen = false;
   /** Something of the page couldn't be had: it is tried again. */
   hasFailed = false;
+  private hidesDistance = false;
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
   private readonly people: People;
@@ -92,9 +93,9 @@ export class UserHomeController {
     return nameOfPhoto(full) === nameOfPhoto(avatar) ? full : avatar;
   }
 
-  /** As whoever led here knew it, if he did: a map measures to a pin of his. */
+  /** As whoever led here knew it, if he did: a map measures to a pin of his. He may have hidden it since. */
   get distance(): string {
-    return this.opened.distance || this.person.distance;
+    return this.hidesDistance ? '' : this.opened.distance || this.person.distance;
   }
 
   /** His account has ended, or was closed. */
@@ -283,6 +284,7 @@ export class UserHomeController {
     };
     const allowedAlbumPermission = choices.latest('albumAccess', userId, isAllowed, asked);
     this.homepage = { ...homepage, allowedAlbumPermission };
+    this.hidesDistance = asked !== KEPT && told.distance === '';
     if (this.isOwn) privateAlbumOf(this.services).show(told.privateAlbum, asked);
     const isInvalid = homepage.status > UserStatus.FrozenUser;
     this.people.learn({ ...homepage, isInvalid }, asked);
