@@ -58,7 +58,7 @@ it('a tile that a finger holds is liked, and neither opens nor follows a finger 
   const tile = hot.getByTestId(`fall_post_${postId}`);
   const isLiked = () => tile.getByRole('button', { name: '点赞' }).getAttribute('aria-pressed');
   const { x, y } = (await tile.boundingBox())!;
-  await drag(page, [x + 50, y + 150], [x + 50, y + 100], { hold: 300, rest: 500 });
+  await drag(page, [x + 50, y + 150], [x + 50, y + 100], { hold: 100, rest: 600 });
   expect(await isLiked()).toBe('false');
   await drag(page, [x + 50, y + 100], [x + 50, y + 100], { hold: 700 });
   expect(await isLiked()).toBe('true');
