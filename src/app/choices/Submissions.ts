@@ -14,6 +14,8 @@ export interface SubmissionKind<What = unknown, Made = unknown> {
   find(services: Services, what: What, since: number): Promise<Made | undefined>;
   /** It is there: lists may show it, and the phone needn't keep it any more. */
   finish?(services: Services, what: What, made: Made): unknown;
+  /** No answer came, and its user has it back. He has gone on: in general words he wouldn't know what is spoken of. */
+  tellLeft?(): unknown;
   /** It was never made, and by now only its user can want it. He has gone on long ago, and thinks that it is there. */
   tellUnmade?(services: Services, what: What): unknown;
 }
@@ -106,7 +108,8 @@ export class Submissions {
       // The account goes on with it when it returns.
       if (this.hasEnded || error.code === Code.Unauthenticated) return undefined;
       this.keep({ ...attempt, isLeft: true });
-      reportRpcError(error, true);
+      if (kind.tellLeft) kind.tellLeft();
+      else reportRpcError(error, true);
       return undefined;
     }
   }

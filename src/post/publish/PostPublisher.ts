@@ -168,6 +168,7 @@ export const publishing: SubmissionKind<number, PostPublicInfo> = {
   send: (services, id) => postPublisherOf(services).send(id),
   find: (services, id, since) => postPublisherOf(services).find(id, since),
   finish: (services, id, info) => postPublisherOf(services).finish(id, info),
+  tellLeft: () => showToast(t('postKeptAsDraft')),
   tellUnmade(services, id) {
     // Without its draft it has been finished, and the app was ended a moment too early.
     if (postDraftsOf(services).find(id)) tellUnpublished('postKeptAsDraft');

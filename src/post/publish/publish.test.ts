@@ -29,7 +29,7 @@ vi.mock('@/device/pictures/inspectVideo', () => ({
 /** A phone on which posts are written; each `open` is another visit to the page. */
 async function startPhone({ bans = [] as object[] } = {}) {
   const published: PublishPostReq[] = [];
-  let refuses = false;
+  let refusal: ConnectError | undefined;
   const app = await startTestApp({
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
@@ -46,7 +46,7 @@ async function startPhone({ bans = [] as object[] } = {}) {
       });
       router.service(Post, {
         publish: (request) => {
-          if (refuses) throw new ConnectError('内容违规', Code.InvalidArgument);
+          if (refusal) throw refusal;
           published.push(request);
           return { postId: 99 };
         },
@@ -68,7 +68,10 @@ async function startPhone({ bans = [] as object[] } = {}) {
     };
     return { page, draft: page.draft, close, leave };
   };
-  return { services, published, photo, open, refuse: (does: boolean) => (refuses = does) };
+  const refuse = (does: boolean, code = Code.InvalidArgument) => {
+    refusal = does ? new ConnectError('内容违规', code) : undefined;
+  };
+  return { services, published, photo, open, refuse };
 }
 
 const idle = () => vi.waitFor(() => expect(publishProgress.uploading).toBe(false));
@@ -182,6 +185,16 @@ it('what the server refuses stays, too, and photos keep the order into which the
   await again.page.submit();
   await vi.waitFor(() => expect(published[0]?.images).toHaveLength(3));
   await idle();
+});
+
+it('whoever has gone on reads that his words are a draft, not only that the server can’t be reached', async () => {
+  const { open, refuse } = await startPhone();
+  const { page, draft } = await open();
+  draft.input.reset('hello');
+  refuse(true, Code.Unavailable);
+  await page.submit();
+  await vi.waitFor(() => expect(overlay.toast?.text).toBe('内容已存为草稿'), 10_000);
+  expect((await open()).draft.input.text).toBe('hello');
 });
 
 it('a post that is left unsent is kept or thrown away as the user says', async () => {
