@@ -472,7 +472,7 @@ it('the support answers a question once it is there, however long that waited fo
   await eventually(() => expect(chat.messages.newest?.status).toBe(MessageStatus.sent));
   app.line.mend();
   await choicesOf(app.services).flush();
-  await eventually(() => expect(texts(chat).at(-1)).toContain('注销账号'));
+  await eventually(() => expect(texts(chat).at(-1)).toContain('注销后无法恢复'));
 
   app.line.trouble = 'answers lost';
   await say(chat, '忘了密码');
