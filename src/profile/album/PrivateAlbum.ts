@@ -4,7 +4,9 @@ import { nameOfPhoto } from '@/app/choices/mutations';
 import { type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
+import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 
 interface Photo {
@@ -121,7 +123,7 @@ export class PrivateAlbum {
     } catch (error) {
       this.patch(picture, { hasFailed: true });
       // Whoever has left the page sees no tile that offers another try.
-      tellFailure(error, this.services.reportError, 'serviceUnavailable');
+      tellFailure(error, this.services.reportError, 'albumPhotoNotSaved');
     } finally {
       runInAction(() => {
         this.uploading.delete(picture);
@@ -150,6 +152,7 @@ export const albumUpload: SubmissionKind<string, string> = {
   // As long as the album doesn't name it, a second file does no harm.
   find: async () => undefined,
   finish: (services, picture, stored) => privateAlbumOf(services).onUploaded(picture, stored),
+  tellLeft: () => showToast(t('albumPhotoNotSaved')),
 };
 
 export const privateAlbumOf = ofSession((services) => new PrivateAlbum(services));

@@ -239,10 +239,15 @@ it('a photo that the album cannot take costs no other one, nor does one that ano
   const { path } = await services.device.files.add(new Blob(['one']));
   const shown = () => album.photos.map(({ picture }) => picture);
   album.show([`${first}?signed=1`], KEPT);
-  vi.mocked(uploadImage).mockRejectedValueOnce(new Error('The network went'));
-  await album.add(path);
-  expect(album.photos.at(-1)).toEqual({ picture: path, hasFailed: true });
-  expect(overlay.toast?.text).toBe('服务暂不可用，请稍后重试');
+  // He may have left the album by now.
+  for (const error of [new ConnectError('', Code.Unavailable), new Error('The network went')]) {
+    overlay.closeToast();
+    vi.mocked(uploadImage).mockRejectedValue(error);
+    await album.add(path);
+    expect(album.photos.at(-1)).toEqual({ picture: path, hasFailed: true });
+    expect(overlay.toast?.text).toBe('照片未能存入隐私相册，请在相册中重试');
+  }
+  vi.mocked(uploadImage).mockResolvedValue(added);
   album.show([`${first}?signed=2`, second], nextTimestamp());
   await album.remove(`${first}?signed=1`);
   expect(albums.at(-1)!.privateAlbum).toEqual([second]);
