@@ -44,10 +44,11 @@ it('changes it also after a night in which the phone’s timers slept, once its 
   await texts.use('en');
   const time = new Date(2026, 6, 15, 9, 5).getTime();
   const shown: string[] = [];
-  const stop = autorun(() => shown.push(conversationTimeLabel(time / 1000), relativeTimeText(time)));
+  const labels = [() => conversationTimeLabel(time / 1000), () => relativeTimeText(time)];
+  const endings = labels.map((label) => autorun(() => shown.push(label())));
   vi.setSystemTime(new Date(2026, 6, 16, 7, 30));
   renewDayLabels();
-  stop();
+  for (const end of endings) end();
   expect(shown).toEqual(['09:05', '11 hr ago', 'Yesterday', '22 hr ago']);
 });
 
