@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable, runInAction, when } from 'mobx';
 import { type PostVideo, PostVideoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -92,6 +92,8 @@ export class VideoEditController implements PageController {
     return this.work.run(async () => {
       const { files } = this.services.device;
       const { width, height, path, thumbnail } = this.asset;
+      // The album's picture is of the whole video, perhaps of what was cut away.
+      if (this.clipFile) await when(() => this.frames.length > 0 || this.frameCount === 0);
       const cover = this.frames[this.selectedFrame];
       const coverUrl = cover ? (await files.add(cover)).path : thumbnail;
       const videoUrl = this.clipFile ? (await files.add(this.clipFile)).path : path;

@@ -1,6 +1,12 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import type { GalleryAsset } from '@/device/gallery';
+import { readVideoFrames, trimVideo } from '@/device/videos/videos';
+import { startTestApp } from '@/start/testApp';
 import { Clip } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
+import { VideoEditController } from './VideoEditController';
+
+vi.mock('@/device/videos/videos', () => ({ readVideoFrames: vi.fn(), trimVideo: vi.fn() }));
 
 const partOf = ({ start, end }: Clip) => [start, end];
 
@@ -28,4 +34,22 @@ it('finds the picture under a finger, the chosen one being wider', () => {
   // Five pictures of 65, and 10 more for the chosen one.
   expect([0, 64, 66, 74, 76].map((x) => frameAt(x, 5, 0))).toEqual([0, 0, 0, 0, 1]);
   expect([64, 66, 334, 336].map((x) => frameAt(x, 5, 4))).toEqual([0, 1, 4, undefined]);
+});
+
+it('gives a clip a cover from within it, however soon its user goes on', async () => {
+  const { services } = await startTestApp();
+  const { files } = services.device;
+  vi.mocked(trimVideo).mockResolvedValue(new Blob(['clip']));
+  vi.mocked(readVideoFrames).mockImplementation(async ({ file }, onFrame) => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    onFrame(new Blob([`from the ${await file.text()}`]));
+  });
+  const [whole, thumbnail] = [await files.add(new Blob(['whole'])), await files.add(new Blob(['cut away']))];
+  const asset = { ...whole, thumbnail: thumbnail.path, kind: 'video', duration: 45 } as GalleryAsset;
+  const finish = vi.fn();
+  const editor = new VideoEditController(services, asset, finish, { start: 10, end: 40 });
+  await editor.cutClip();
+  await editor.finish();
+  const { coverUrl } = finish.mock.lastCall![0].video;
+  expect(await (await files.find(coverUrl))!.text()).toBe('from the clip');
 });
