@@ -15,7 +15,7 @@ export interface SubmissionKind<What = unknown, Made = unknown> {
   /** It is there: lists may show it, and the phone needn't keep it any more. */
   finish?(services: Services, what: What, made: Made): unknown;
   /** No answer came, and its user has it back. He has gone on: in general words he wouldn't know what is spoken of. */
-  tellLeft?(): unknown;
+  tellLeft?(services: Services, what: What): unknown;
   /** It was never made, and by now only its user can want it. He has gone on long ago, and thinks that it is there. */
   tellUnmade?(services: Services, what: What): unknown;
 }
@@ -108,7 +108,7 @@ export class Submissions {
       // The account goes on with it when it returns.
       if (this.hasEnded || error.code === Code.Unauthenticated) return undefined;
       this.keep({ ...attempt, isLeft: true });
-      if (kind.tellLeft) kind.tellLeft();
+      if (kind.tellLeft) await kind.tellLeft(this.services, what);
       else reportRpcError(error, true);
       return undefined;
     }

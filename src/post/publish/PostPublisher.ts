@@ -168,7 +168,11 @@ export const publishing: SubmissionKind<number, PostPublicInfo> = {
   send: (services, id) => postPublisherOf(services).send(id),
   find: (services, id, since) => postPublisherOf(services).find(id, since),
   finish: (services, id, info) => postPublisherOf(services).finish(id, info),
-  tellLeft: () => showToast(t('postKeptAsDraft')),
+  async tellLeft(services, id) {
+    const drafts = postDraftsOf(services);
+    const post = drafts.find(id);
+    showToast(t(post && (await drafts.keep(post)) ? 'postKeptAsDraft' : 'phoneFull'));
+  },
   tellUnmade(services, id) {
     // Without its draft it has been finished, and the app was ended a moment too early.
     if (postDraftsOf(services).find(id)) tellUnpublished('postKeptAsDraft');

@@ -140,7 +140,7 @@ it('a post that failed on a journey is published where its author sends it at la
 });
 
 it('on a full phone nobody reads that his post was saved', async () => {
-  const { services, photo, open } = await startPhone();
+  const { services, photo, open, refuse } = await startPhone();
   const { page, draft } = await open();
   draft.setMedia([await photo('a')]);
   vi.spyOn(services.store, 'setString').mockResolvedValue(false);
@@ -148,6 +148,14 @@ it('on a full phone nobody reads that his post was saved', async () => {
   for (let attempt = 0; attempt < 2; attempt++) (await nextUpload()).answer(503);
   await idle();
   expect(overlay.toast?.text).toBe('发布失败：手机存储空间不足，请清理后重试');
+  // Nor where no answer came.
+  refuse(true, Code.Unavailable);
+  const words = await open();
+  words.draft.input.reset('hello');
+  overlay.closeToast();
+  await words.page.submit();
+  await vi.waitFor(() => expect(overlay.toast).toBeDefined(), 10_000);
+  expect(overlay.toast!.text).toBe('手机存储空间不足，请清理后重试');
 });
 
 it('a post goes on its way when the phone has changed from one network to another', async () => {
