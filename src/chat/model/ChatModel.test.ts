@@ -141,6 +141,21 @@ describe('two people', () => {
     expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
   });
 
+  it('a notice that starts the app leads a member to a message that he still reads secretly', async () => {
+    const { memberships, relations, messenger, users } = world.backend;
+    memberships.extend(ann.id, 1, 1, '');
+    relations.follows.add(ann.id, ben.id);
+    const { privacy } = users.get(ann.id)!;
+    users.patch(ann.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
+    const { id } = world.say(ben, ann, 'hi').message!;
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.messages.newest?.extra.readed).toBe(true));
+    await switchesOf(app.services).refresh();
+    await choicesOf(app.services).flush();
+    expect(messenger.chats.log.marksOf(id)?.read ?? false).toBe(false);
+  });
+
   it('whoever reads further up is told how many messages have come since', async () => {
     const chat = openChat(await world.startApp(ann));
     await eventually(() => expect(chat.history.noMore).toBe(true));

@@ -117,11 +117,17 @@ export class ReadReports {
     return seen;
   }
 
-  /** Not of who reads secretly: the server would still tell those whom he follows. */
   private async tellWriter(messageId: string): Promise<void> {
-    const { im, channel, services } = this.context;
-    if (!switchesOf(services).isOn('disableReadReceiptForStranger'))
-      void choicesOf(services).choose('receipt', channel.channelId, messageId, undefined);
+    const { im, channel } = this.context;
+    void this.sendReceipt(messageId);
     await im.messages.saveMessageExtras([{ ...channel, messageId, readed: true }]);
+  }
+
+  /** Not of who reads secretly: the server would still tell those whom he follows. */
+  private async sendReceipt(messageId: string): Promise<void> {
+    const { channel, services } = this.context;
+    const choices = choicesOf(services);
+    const readsSecretly = await switchesOf(services).whenKnown('disableReadReceiptForStranger');
+    if (!readsSecretly) void choices.choose('receipt', channel.channelId, messageId, undefined);
   }
 }

@@ -1,4 +1,4 @@
-import { observable, onBecomeObserved, reaction, runInAction } from 'mobx';
+import { observable, onBecomeObserved, reaction, runInAction, when } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { SnsSetting } from '@/api/client/sns';
 import { Backoff } from '@/api/client/untilReachable';
@@ -109,6 +109,12 @@ export class AccountSwitches {
   /** Undefined as long as nobody knows. */
   isOn(name: SwitchName): boolean | undefined {
     return this.states.get(name);
+  }
+
+  /** For what can't be taken back: an app that has just started may not know yet. */
+  async whenKnown(name: SwitchName): Promise<boolean | undefined> {
+    if (this.isOn(name) === undefined) await when(() => this.isOn(name) !== undefined);
+    return this.isOn(name);
   }
 
   /** Who isn't a member is offered a membership in place of a switch that is for members. */
