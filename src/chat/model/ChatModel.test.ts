@@ -11,6 +11,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { ExchangeContent, ImageContent, type MessageContent, TextContent } from '@/im/contents';
 import { refusalText } from '@/im/service/refusals';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
+import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -176,6 +177,21 @@ describe('two people', () => {
     expect(chat.composer.quote?.line).toBe('sorry');
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
     await eventually(() => expect(chat.composer.quote).toBeUndefined());
+  });
+
+  it('what the user’s own block kept from its receiver can be sent once he has lifted it', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    const people = peopleOf(app.services);
+    const status = () => chat.messages.newest?.status;
+    await eventually(() => expect(chat.partner?.person.imUid).toBe(ben.uid));
+    await people.block(ben.id);
+    await say(chat, 'still there?');
+    await eventually(() => expect(status()).toBe(MessageStatus.refusedByReceiver));
+    await people.unblock(ben.id);
+    await eventually(() => expect(status()).toBe(MessageStatus.failed));
+    await app.im.messages.resend(chat.messages.newest!);
+    await eventually(() => expect(status()).toBe(MessageStatus.sent));
   });
 
   it('the server decides who may write to whom', async () => {

@@ -20,6 +20,11 @@ export class ChatChoices {
       const change = isDeleted ? messages.deleteWithClientMsgNo : messages.restoreWithClientMsgNo;
       change.call(messages, clientMsgNo).catch(reportError);
     });
+    // Its refusal was the user's own: now it would read as if the other one took no messages.
+    choices.follow('block', (_, { isBlocking, imUid }) => {
+      if (isBlocking || !imUid) return;
+      messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
+    });
     for (const name of ['top', 'mute'] as const) {
       choices.follow(name, (channelId, isOn) => {
         const change = { channelId, channelType: ChannelType.person, [name]: isOn };

@@ -129,6 +129,11 @@ export class MessageManager {
     return extras ? this.refresh(await database.ask('saveExtraSync', extras, channel)) : [];
   }
 
+  /** Nothing of the user's own keeps apart any more what he wrote there in vain. */
+  async reopenRefused(channel: ChannelKey): Promise<void> {
+    this.refresh(await this.context.database.ask('reopenRefused', channel));
+  }
+
   /** One that hasn't left yet never does. */
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;

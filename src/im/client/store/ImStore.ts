@@ -164,6 +164,17 @@ export class ImStore {
     return waiting.filter(({ timestamp }) => timestamp >= before);
   }
 
+  /** What was refused in a chat can be sent again. */
+  reopenRefused(channel: ChannelKey): MessageChanges {
+    const saved = this.messages
+      .refused(channel)
+      .flatMap((message) => this.saveSendResult({ ...message, status: MessageStatus.failed }) ?? []);
+    return {
+      messages: saved.map(({ message }) => message),
+      conversations: saved.flatMap(({ conversation }) => conversation ?? []),
+    };
+  }
+
   getUnfinished(): Unfinished {
     return { messages: this.messages.unsent(), drafts: this.channels.drafts() };
   }

@@ -99,6 +99,14 @@ export class MessageDao {
     );
   }
 
+  /** The user's own that the other side, or a block between the two, didn't let through. */
+  refused({ channelId, channelType }: ChannelKey): MessageRecord[] {
+    return this.find(
+      `${IN_CHANNEL} AND message.status = ${MessageStatus.refusedByReceiver} AND message.is_deleted = 0`,
+      [channelId, channelType],
+    );
+  }
+
   /** The user's own that have yet to leave, or failed and can be sent again, oldest first. */
   unsent(): MessageRecord[] {
     return this.find(
