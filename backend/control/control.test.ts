@@ -52,6 +52,25 @@ test('a refused avatar makes room for the last good one, and its owner hears of 
 
   await review('face', id, false);
   expect(toldBy(id)).toHaveLength(2);
+
+  // A complaint may come long after the approval.
+  await review('picture', first, false);
+  expect((await user.getProfile({})).avatar).toBe('');
+});
+
+test('a refused cover or private photo leaves its owner’s page, which he can change as before', async () => {
+  const { id, token } = world.person();
+  const user = world.call(User, token);
+  const [cover, bare, harmless] = ['cover', 'bare', 'harmless'].map((name) => uploaded(id, name));
+  await user.updateBackground({ backgroundImage: cover });
+  await user.updateAlbum({ privateAlbum: [bare!, harmless!] });
+  for (const picture of [cover!, bare!]) await review('picture', picture, false);
+
+  const { $typeName, $unknown, ...info } = await user.getInfo({});
+  await user.updateInfo({ ...info, nickname: 'Anna' });
+  await user.updateAlbum({ privateAlbum: [...info.privateAlbum, uploaded(id, 'another')] });
+  expect(info).toMatchObject({ backgroundImage: '', privateAlbum: [expect.stringContaining('harmless')] });
+  expect(toldBy(id)).toEqual([expect.stringContaining('未通过'), expect.stringContaining('未通过')]);
 });
 
 test('followers hear of a new post once it is approved, unless they may not see it', async () => {

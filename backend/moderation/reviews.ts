@@ -3,6 +3,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import type { User } from '../accounts/users';
 import { second } from '../clock';
 import type { Language } from '../formatting';
 import { announceClub, announcePost, announceUser } from '../notices/announcements';
@@ -65,17 +66,34 @@ export class Reviews {
     if (!object) return;
     media.objects.patch(path, { review: approved ? 'approved' : 'refused' });
     const owner = users.get(object.owner);
-    if (owner?.profile.avatar !== path) return;
-    if (approved) announceUser(this.backend, owner);
-    else {
-      // Others see the last good one again. Left in place, the refused one would look as if it still waited.
-      users.patchProfile(owner.id, { avatar: owner.approvedAvatar ?? '' });
-      this.tell(owner.id, {
+    if (!owner) return;
+    const isAvatar = owner.profile.avatar === path;
+    if (!approved) this.takeFromPage(owner, path);
+    else if (isAvatar) announceUser(this.backend, owner);
+    if (isAvatar) messenger.command(owner.id, CmdType.Avatar);
+  }
+
+  /** Left in place, it would look as if it still waited, and be refused again with whatever else its owner changes. */
+  private takeFromPage({ id, profile, approvedAvatar = '' }: User, path: string): void {
+    const { media, users } = this.backend;
+    const { avatar, backgroundImage, privateAlbum } = profile;
+    if (avatar === path) {
+      // Others see the last good one again.
+      users.patchProfile(id, { avatar: media.isApproved(approvedAvatar) ? approvedAvatar : '' });
+      this.tell(id, {
         zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',
         en: 'Your avatar did not pass the review, please choose another photo. <uri=quonapp://setting/edit>Change it</uri>',
       });
+    } else if ([backgroundImage, ...privateAlbum].includes(path)) {
+      users.patchProfile(id, {
+        backgroundImage: backgroundImage === path ? '' : backgroundImage,
+        privateAlbum: privateAlbum.filter((photo) => photo !== path),
+      });
+      this.tell(id, {
+        zh: '你主页上的一张图片未通过审核，已被移除。<uri=quonapp://setting/edit>去更换</uri>',
+        en: 'A picture on your page did not pass the review and was removed. <uri=quonapp://setting/edit>Replace it</uri>',
+      });
     }
-    messenger.command(owner.id, CmdType.Avatar);
   }
 
   private decideFace(userId: number, approved: boolean): void {
