@@ -263,7 +263,8 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   });
   const { controller: later } = openController(() => new UserHomeController(services, { userId: 3 }));
   await expect.poll(() => later.homepage).toMatchObject({ nickname: '南风' });
-  expect(later.homepage).toMatchObject({ privateAlbum: [''], albumPermission: false });
+  const rights = { albumPermission: false, preventSaveAvatarAlbum: true };
+  expect(later.homepage).toMatchObject({ privateAlbum: [''], ...rights });
   expect(later.isGone).toBe(false);
   server.album = { ...server.album, status: UserStatus.NormalUser };
   speak();

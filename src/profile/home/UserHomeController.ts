@@ -346,11 +346,12 @@ export class UserHomeController {
   }
 }
 
-/** Its photos keep their room. Whether the user may still see them, or a ban has ended, only the server knows. */
+/** Its photos keep their room. Whether the user may still see or save them, or a ban has ended, only the server knows. */
 const withoutRights = (homepage: GetHomepageReply): GetHomepageReply => ({
   ...homepage,
   status: UserStatus.NormalUser,
   privateAlbum: homepage.privateAlbum.map(() => ''),
   openPrivateAlbum: false,
   albumPermission: false,
+  preventSaveAvatarAlbum: true,
 });
