@@ -44,7 +44,11 @@ export interface KeptVideo {
 
 /** The posts that wait on the phone. One that is being sent stays here until the server has it. */
 export class PostDrafts {
-  constructor(private readonly services: Services) {}
+  constructor(
+    private readonly services: Services,
+    /** Pages of an account close after it has left, and must still find its drafts. */
+    private readonly key = services.currentUser.userKey('_post_drafts'),
+  ) {}
 
   /** The one to go on with. */
   get latest(): KeptPost | undefined {
@@ -71,10 +75,6 @@ export class PostDrafts {
   async removeUnneeded(made: readonly LocalPath[]): Promise<void> {
     const needed = new Set(this.all.flatMap(filesOf));
     await this.services.device.gallery.removeOthers(made.filter((path) => !needed.has(path)));
-  }
-
-  private get key() {
-    return this.services.currentUser.userKey('_post_drafts');
   }
 
   private get all(): KeptPost[] {

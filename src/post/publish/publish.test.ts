@@ -257,6 +257,25 @@ it('a draft whose video was taken out and whose text was cleared comes back whol
   await vi.waitFor(async () => expect(await left()).toEqual([undefined, undefined]));
 });
 
+it('a video that was chosen when the login expired is still there once its user is back', async () => {
+  const { services, open } = await startPhone();
+  const { device, currentUser } = services;
+  const add = async (name: string) => (await device.files.add(new Blob([name]))).path;
+  const edited = { videoUrl: await add('clip'), coverUrl: await add('cover') };
+  const { page, draft } = await open();
+  draft.setVideo(
+    await device.gallery.add(new Blob(['video'], { type: 'video/mp4' })),
+    create(PostVideoSchema, edited),
+  );
+  await postDraftsOf(services).keep(draft.kept);
+  await currentUser.logout({ message: '登录已过期' });
+  // Its page goes with the others as the login page comes.
+  page.close();
+  await currentUser.setToken(crypto.randomUUID());
+  await currentUser.setUserId(7);
+  expect((await open()).draft).toMatchObject({ isVideo: true, video: edited });
+});
+
 it('a video that can’t be made smaller because the line lost the code for that isn’t called unreadable', async () => {
   vi.stubGlobal(
     'Worker',
