@@ -29,7 +29,7 @@ export function announceClub(backend: WithNotices, club: Club): void {
   tellNeighbours(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
 }
 
-/** Tells the author's followers, as far as they may see it. */
+/** Tells the author's followers and whom he names in it, as far as they may see it. */
 export function announcePost(backend: WithNotices, post: Post): void {
   const { users, relations, notices } = backend;
   // An angle bracket in the name would begin a link, and the message speaks for the product.
@@ -41,6 +41,10 @@ export function announcePost(backend: WithNotices, post: Post): void {
   };
   for (const { from: follower } of relations.follows.to(post.author)) {
     if (maySee(backend, follower, post)) notices.tell('post', follower, post.author, post.id, texts);
+  }
+  const mention = { zh: `${nickname} 在动态中提到了你`, en: `${nickname} mentioned you in a post` };
+  for (const userId of Object.values(post.mentions)) {
+    if (maySee(backend, userId, post)) notices.tell('reply', userId, post.author, `post-${post.id}`, mention);
   }
 }
 

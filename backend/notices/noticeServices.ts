@@ -39,35 +39,45 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
   };
 }
 
-/** Comments on one's posts, replies to one's comments, and mentions. */
+/** Comments on one's posts, replies to one's comments, and mentions there and in posts. */
 export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply>> {
   const { posts, notices } = backend;
 
-  const concerns = (userId: number) => (comment: Comment) =>
+  const concerns = (caller: Caller) => (comment: Comment) =>
     (comment.replyId
-      ? posts.comments.get(comment.replyId)?.author === userId
-      : posts.all.get(comment.postId)?.author === userId) || Object.values(comment.mentions).includes(userId);
+      ? posts.comments.get(comment.replyId)?.author === caller.userId
+      : posts.all.get(comment.postId)?.author === caller.userId) || isNamed(caller, comment);
 
   return {
     getReplyList({ last, size }, context) {
       const caller = callerOf(context);
-      const replies = [...posts.comments.values()].filter(concerns(caller.userId)).flatMap((comment) => {
+      const inComments = [...posts.comments.values()].filter(concerns(caller)).flatMap((comment) => {
         const post = posts.all.get(comment.postId);
         return post ? [{ from: comment.author, at: comment.at, post, comment }] : [];
       });
-      const shown = replies.filter(isFromOthers(backend, caller)).sort((a, b) => b.at - a.at);
+      const inPosts = [...posts.all.values()]
+        .filter((post) => isNamed(caller, post) && maySee(backend, caller.userId, post))
+        .map((post) => ({ from: post.author, at: post.at, post, comment: undefined }));
+      const shown = [...inComments, ...inPosts]
+        .filter(isFromOthers(backend, caller))
+        .sort((a, b) => b.at - a.at);
       const page = pageOf(shown, ({ at }) => at, last, size);
       const readAt = notices.readAt(caller.userId, 'reply');
       if (last <= 0) notices.markRead(caller.userId, 'reply');
       const list = page.list.map((activity) => ({
         ...noticeCard(backend, caller, activity, readAt),
-        isLiking: posts.commentLikes.has(caller.userId, activity.comment.id),
-        mentions: activity.comment.mentions,
+        isLiking: activity.comment
+          ? posts.commentLikes.has(caller.userId, activity.comment.id)
+          : posts.likes.has(caller.userId, activity.post.id),
+        mentions: (activity.comment ?? activity.post).mentions,
       }));
       return { last: page.last, list };
     },
   };
 }
+
+const isNamed = ({ userId }: Caller, { mentions }: Pick<Post, 'mentions'>) =>
+  Object.values(mentions).includes(userId);
 
 interface Activity {
   from: number;

@@ -330,3 +330,23 @@ test('likes and replies stand in the author’s notices, unread once', async () 
     expect((await list()).list).toEqual([expect.objectContaining({ isUnread: false })]);
   }
 });
+
+test('whoever is named in a post is told, and finds it among his replies for as long as he may see it', async () => {
+  const [author, friend] = [world.person(), world.person()];
+  const replies = async () => (await world.call(Reply, friend.token).getReplyList({ size: 20 })).list;
+  const post = { content: '@Friend Coming?', mentions: { Friend: friend.id } };
+  await publish(author, { ...post, visible: PostVisible.PRIVATE });
+  expect(await replies()).toEqual([]);
+
+  const postId = await publish(author, post);
+  const notice = { userId: author.id, postId, commentId: 0, content: post.content, mentions: post.mentions };
+  expect(await replies()).toEqual([expect.objectContaining({ ...notice, isUnread: true, isLiking: false })]);
+  await postsOf(friend).likePost({ postId });
+  expect(await replies()).toEqual([expect.objectContaining({ isUnread: false, isLiking: true })]);
+  const { chats } = world.backend.messenger;
+  const told = chats.log.in(chats.roomOf(imUidOf(friend.id), systemAccounts.forwards));
+  expect(told.map(({ content }) => content)).toEqual([expect.stringContaining('提到了你')]);
+
+  await postsOf(author).deletePost({ postId });
+  expect(await replies()).toEqual([]);
+});
