@@ -32,8 +32,7 @@ export function announceClub(backend: WithNotices, club: Club): void {
 /** Tells the author's followers and whom he names in it, as far as they may see it. */
 export function announcePost(backend: WithNotices, post: Post): void {
   const { users, relations, notices } = backend;
-  // An angle bracket in the name would begin a link, and the message speaks for the product.
-  const nickname = users.get(post.author)!.profile.nickname.replace(/[<>]/g, '');
+  const nickname = plainName(users.get(post.author)!);
   const link = `<uri=quonapp://post${post.video ? '/video' : ''}?id=${post.id}>`;
   const texts = {
     zh: `${nickname} 发布了新动态，${link}去看看</uri>`,
@@ -47,6 +46,16 @@ export function announcePost(backend: WithNotices, post: Post): void {
     if (maySee(backend, userId, post)) notices.tell('reply', userId, post.author, `post-${post.id}`, mention);
   }
 }
+
+/** Names him in a message of its own: the list of fans has him no more. */
+export function announceUnfollowing({ notices }: WithNotices, user: User, former: number): void {
+  const name = `<uri=quonapp://user?id=${user.id}>${plainName(user)}</uri>`;
+  const texts = { zh: `${name} 取消了关注`, en: `${name} unfollowed you` };
+  notices.tell('unfollow', former, user.id, '', texts);
+}
+
+/** An angle bracket in a name would begin a link, and the message speaks for the product. */
+const plainName = ({ profile }: User) => profile.nickname.replace(/[<>]/g, '');
 
 function tellNeighbours(
   { users, relations, messenger }: WithNotices,

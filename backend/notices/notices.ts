@@ -11,7 +11,7 @@ export type NoticeKind = 'like' | 'follow' | 'unfollow' | 'reply' | 'post';
 const kinds: Record<NoticeKind, { channel: SystemAccount; wantedIf: keyof UserSettings }> = {
   like: { channel: systemAccounts.likes, wantedIf: 'pushLike' },
   follow: { channel: systemAccounts.followers, wantedIf: 'pushFollow' },
-  unfollow: { channel: systemAccounts.followers, wantedIf: 'pushUnfollow' },
+  unfollow: { channel: systemAccounts.house, wantedIf: 'pushUnfollow' },
   reply: { channel: systemAccounts.forwards, wantedIf: 'pushReply' },
   post: { channel: systemAccounts.house, wantedIf: 'pushPost' },
 };

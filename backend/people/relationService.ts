@@ -6,6 +6,7 @@ import type { Backend } from '../backend';
 import { second } from '../clock';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
+import { announceUnfollowing } from '../notices/announcements';
 import { follow } from './follow';
 import { isCalled, isReachable, personCard } from './personCard';
 
@@ -39,11 +40,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
     unfollow({ sourceId }, context) {
       const { userId } = callerOf(context);
       if (!follows.remove(userId, sourceId)) return {};
-      const name = users.get(userId)!.profile.nickname;
-      notices.tell('unfollow', sourceId, userId, '', {
-        zh: `${name} 取消了关注`,
-        en: `${name} unfollowed you`,
-      });
+      announceUnfollowing(backend, users.get(userId)!, sourceId);
       messenger.command(sourceId, CmdType.SyncUnFollow, { imUid: imUidOf(userId) });
       return {};
     },

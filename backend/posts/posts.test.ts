@@ -350,3 +350,20 @@ test('whoever is named in a post is told, and finds it among his replies for as 
   await postsOf(author).deletePost({ postId });
   expect(await replies()).toEqual([]);
 });
+
+test('a member can read the name of everybody who has ceased to follow him, also while he hears of no new fans', async () => {
+  const member = world.person();
+  world.backend.memberships.extend(member.id, 1, 1, '');
+  const wishes = { pushFollow: false, pushUnfollow: true };
+  await world.call(UserSetting, member.token).updateUserSetting(wishes);
+  const { chats } = world.backend.messenger;
+  for (const nickname of ['Zoe', 'Max']) {
+    const fan = world.person();
+    world.backend.users.patchProfile(fan.id, { nickname });
+    const relation = world.call(Relation, fan.token);
+    await relation.follow({ sourceId: member.id });
+    await relation.unfollow({ sourceId: member.id });
+  }
+  const told = chats.log.in(chats.roomOf(imUidOf(member.id), systemAccounts.house));
+  expect(told.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max']);
+});
