@@ -151,8 +151,8 @@ it('a video whose first request gets lost plays all the same, and isn’t taken 
   expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
 });
 
-it('a post goes into a friend’s chat, and opens from there', async () => {
-  const { postId } = await newPost('周六六点半，城东出发，还有两个座位');
+it('a post goes into a friend’s chat, opens from there, and leaves it once its author hides it', async () => {
+  const { postId, hide } = await newPost('周六六点半，城东出发，还有两个座位');
   const { page } = await signedInPhone();
   const post = await openPost(page, postId);
   await post.getByRole('button', { name: /^转发/ }).first().tap();
@@ -167,14 +167,23 @@ it('a post goes into a friend’s chat, and opens from there', async () => {
     await layer.waitFor({ state: 'detached' });
   }
   await page.getByTestId('tab_chat').tap();
-  await page
+  const conversation = page
     .getByTestId(/^convo_item/)
     .getByText(friend)
-    .first()
-    .tap();
+    .first();
+  await conversation.tap();
   const chat = page.getByTestId('chat');
   await chat.getByText('周六六点半').last().tap();
   await expectSeen(page.getByTestId('post_image').getByText('周六六点半，城东出发，还有两个座位'));
+
+  await hide();
+  for (const layer of [post, chat]) {
+    await page.goBack();
+    await layer.waitFor({ state: 'detached' });
+  }
+  await conversation.tap();
+  await chat.getByText('该动态不可见').waitFor();
+  expect(await chat.getByText('周六六点半').count()).toBe(0);
 });
 
 it('a complaint with a screenshot isn’t lost on the way, and reaches the back end', async () => {

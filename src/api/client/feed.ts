@@ -51,11 +51,11 @@ export const FeedPost = {
       { cache: `club_post_list_${clubId}`, cacheIf: isFirstPage(cursor) },
     ),
 
-  getDetail: (postId: number, onMissing?: () => void) =>
+  getDetail: (postId: number, onMissing?: () => void, silent = false) =>
     callApi(
       post.getDetail,
       { postId },
-      { guard: checkPostId(postId), cache: `post_detail_${postId}`, onMissing },
+      { guard: checkPostId(postId), cache: `post_detail_${postId}`, onMissing, silent },
     ),
   sharePost: (postId: number) =>
     callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),

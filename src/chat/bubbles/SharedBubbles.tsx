@@ -1,9 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
+import { FeedPost } from '@/api/client/feed';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
+import { checkPostVisibility } from '@/feed/store/permissions';
 import { openPostPage } from '@/feed/store/postHelpers';
+import { usePostStore } from '@/feed/store/postStoreOf';
 import { useIm } from '@/im/service/imOf';
 import { usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -28,9 +31,23 @@ function useNamedPerson(userId: number): Person {
   return { ...person, nickname: person.nickname || t('quonUser') };
 }
 
+/** Whether a shared post is still to be seen: its author may have deleted it since, or keep it to himself. */
+function useIsPostShown(postId: number): boolean {
+  const posts = usePostStore();
+  const [isMissing, setMissing] = useState(false);
+  useEffect(() => {
+    if (postId !== 0) void posts.loadDetail(FeedPost.getDetail(postId, () => setMissing(true), true));
+  }, [posts, postId]);
+  const post = posts.post(postId);
+  const isGone = isMissing || posts.isHidden(postId);
+  return !isGone && (!post || checkPostVisibility(post, posts.people.of(post.authorId)) === 'ok');
+}
+
 export const SharedPostBubble = observer(function SharedPostBubble({ content }: BubbleProps<23>) {
-  const { id, postType, image, multi, text, userId } = content;
+  const { id, postType, multi, userId } = content;
   const { nickname, avatar, vipLevel, isVerified } = useNamedPerson(userId);
+  const isShown = useIsPostShown(id);
+  const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
   const isVideo = postType === 1;
   const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);
   return (
@@ -45,7 +62,7 @@ export const SharedPostBubble = observer(function SharedPostBubble({ content }: 
             badgeHeight={13}
             maxWidth={118}
           />
-          <AppText size={12} lineHeight={1.3} color="var(--secondary)">
+          <AppText size={12} lineHeight={1.3} maxLines={isShown ? 1 : 2} color="var(--secondary)">
             {text}
           </AppText>
         </span>
