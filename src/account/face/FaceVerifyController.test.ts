@@ -6,15 +6,16 @@ import { FaceVerifyController } from './FaceVerifyController';
 
 vi.mock('./findFace', () => ({ fetchFaceModels: () => {} }));
 
-it('blames no avatar that the server could not be asked about', async () => {
+it('blames no avatar that the server could not be asked about, or in which a face was found since', async () => {
   let isDown = true;
+  let isFace = false;
   const phone = await startTestAccount({
     preferences: { token: 'token-1' },
     user: {
       getVerifyStatus: () => ({ status: FaceAuthStatus.FaceAuthStatus_UnVerified }),
       getIsFace: () => {
         if (isDown) throw new ConnectError('服务器开小差了', Code.Internal);
-        return { isFace: true };
+        return { isFace };
       },
     },
   });
@@ -25,5 +26,11 @@ it('blames no avatar that the server could not be asked about', async () => {
   };
   const failure = await start();
   isDown = false;
-  expect([failure, await start()]).toEqual(['服务器开小差了', '请先同意条款']);
+  const refusal = await start();
+  isFace = true;
+  expect([failure, refusal, await start()]).toEqual([
+    '服务器开小差了',
+    '头像无法识别，请上传更清晰的正脸照片',
+    '请先同意条款',
+  ]);
 });

@@ -19,7 +19,7 @@ export class FaceVerifyController implements PageController {
   status?: FaceAuthStatus;
   hasFailed = false;
   consentGiven = false;
-  /** The server's word on the avatar, asked for once. */
+  /** The server's word on the avatar: once there is a face, it isn't asked again. One may be found late. */
   private cachedIsFace?: boolean;
   private isStarting = false;
   private isClosed = false;
@@ -70,7 +70,7 @@ export class FaceVerifyController implements PageController {
   }
 
   private async mayStart(): Promise<boolean> {
-    this.cachedIsFace ??= await User.getIsFace();
+    this.cachedIsFace ||= await User.getIsFace();
     if (this.status === undefined) await this.loadStatus();
     const { status, cachedIsFace } = this;
     const refuse = (reason: string) => {
