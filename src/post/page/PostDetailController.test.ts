@@ -14,6 +14,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp, type TestAppOptions } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { FastReply } from '../reply/FastReply';
 import { PostDetailController } from './PostDetailController';
 
 const author = { userId: 3, nickname: '南风' };
@@ -87,6 +88,25 @@ afterEach(() => {
 });
 
 describe('comments', () => {
+  it('have an answer that the user has given elsewhere, over their page', async () => {
+    const answers: object[] = [];
+    const { page, services, list } = await visit({
+      service: {
+        getCommentList: () => ({ list: [{ ...comments[0]!, subCount: answers.length, subList: answers }] }),
+        publish({ content }) {
+          answers.push({ subCommentId: 300, content, user: { userId: 7 } });
+          return { commentId: 300 };
+        },
+      },
+    });
+    void navigator.openLayer({ kind: 'page', view: () => null, props: { postId: 10 } });
+    navigator.top!.controller('', () => page);
+    const reply = new FastReply(services, 10, 145, () => {});
+    reply.write('七点出发');
+    await reply.send();
+    await vi.waitFor(() => expect(list.items[0]!.replies).toMatchObject([{ content: '七点出发' }]));
+  });
+
   it('arrive page by page without gaps or repeats, also after a page that failed', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const { list, ids } = await visit({ service: { getCommentList } });

@@ -61,8 +61,12 @@ export class PostDetailController {
 
   /** A notice led back here: what it tells of, be it a like, is newer than the page. */
   reopened({ commentId }: PageProps<'/community_post_image'>): void {
-    void this.loadDetail();
-    if (commentId) void this.comments.start(commentId);
+    if (!commentId) {
+      this.lookAgain();
+    } else {
+      void this.loadDetail();
+      void this.comments.start(commentId);
+    }
   }
 
   private lookAgain(): void {

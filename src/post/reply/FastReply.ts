@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx';
 import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending, PageController } from '@/app/navigation/Layer';
+import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { keepText } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
@@ -45,6 +46,8 @@ export class FastReply implements PageController {
       if (!(await submissionsOf(this.services).submit(commenting, reply))) return;
       this.finish();
       showToast(t('replySent'));
+      // The post may lie open below: its reader comes back to it and looks for what he has just said.
+      for (const page of navigator.open) if (page.props.postId === postId) page.reopen({ postId });
     });
   }
 }
