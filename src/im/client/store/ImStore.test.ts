@@ -236,6 +236,11 @@ describe('the conversation sync', () => {
     expect(store.getSyncKey().split('|').sort()).toEqual(['g1:2:4', `${ANN}:1:57`]);
   });
 
+  it('asks for all that there is when the phone only has what was written before the last logout', () => {
+    write('waiting');
+    expect(store.getSyncKey()).toBe('');
+  });
+
   it('asks for the same again after a live message has come before its answer', () => {
     store.receive([packet(3)]);
     expect(store.getSyncKey()).toBe(`${ANN}:1:3`);

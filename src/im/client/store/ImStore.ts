@@ -70,9 +70,10 @@ export class ImStore {
     return syncKey;
   }
 
+  /** Where all still waits to be sent, the phone holds nothing. */
   private lastMessages(): string {
     const rows = this.db.all(
-      `SELECT channel_id || ':' || channel_type || ':' || (SELECT max(message_seq) FROM message
+      `SELECT channel_id || ':' || channel_type || ':' || (SELECT nullif(max(message_seq), 0) FROM message
           WHERE message.channel_id = conversation.channel_id AND message.channel_type = conversation.channel_type)
         FROM conversation WHERE channel_id <> '' AND is_deleted = 0`,
     );
