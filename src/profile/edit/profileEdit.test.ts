@@ -316,6 +316,7 @@ it.each([
   ['MAN', ['牙买加', '曼彻斯特']],
   ['5', ['中国', '广西', '北海']],
   ['2', ['中国', '吉林', '吉林']],
+  ['440300', ['中国', '广东', '深圳']],
 ])(
   'of the areas with the name of the city where the user is, the one with its code %s is offered',
   async (districtCode, path) => {

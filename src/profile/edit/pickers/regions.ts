@@ -15,11 +15,11 @@ export function worldRegions(): Promise<Area[]> {
   return regions;
 }
 
-/** From a country down to each area of this name, and of this code if one is known. The greatest area comes first. */
-function findRegionPaths(areas: readonly Area[], name: string, code?: string): Area[][] {
+/** From a country down to each area of this name. The greatest area comes first. */
+function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
   const paths = areas.flatMap((area) => [
-    ...(area.name === name && (!code || area.code === code) ? [[area]] : []),
-    ...findRegionPaths(area.children, name, code).map((path) => [area, ...path]),
+    ...(area.name === name ? [[area]] : []),
+    ...findRegionPaths(area.children, name).map((path) => [area, ...path]),
   ]);
   return paths.sort((one, other) => one.length - other.length);
 }
@@ -42,8 +42,10 @@ export async function locatedRegion({ location }: Pick<Services, 'location'>): P
   if (!position) return [];
   const { latitude, longitude } = position;
   const city = await TrackOnline.getCityByGeo(latitude, longitude);
-  // Canada has a London, too.
-  const paths = findRegionPaths(areas, city?.cityName ?? '', city?.districtCode);
+  // Canada has a London, too. Where the code tells none apart, the name has to do.
+  const named = findRegionPaths(areas, city?.cityName ?? '');
+  const coded = named.filter((path) => path.at(-1)!.code === city?.districtCode);
+  const paths = coded.length > 0 ? coded : named;
   if (paths.length === 1) return paths[0]!;
   const region = (await TrackOnline.getAdminCodeByGeo(latitude, longitude))?.name ?? '';
   // Jamaica has a Manchester with the same code as the English one.
