@@ -4,7 +4,6 @@ import { FeedPost } from '@/api/client/feed';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
-import { checkPostVisibility } from '@/feed/store/permissions';
 import { openPostPage } from '@/feed/store/postHelpers';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { useIm } from '@/im/service/imOf';
@@ -38,9 +37,7 @@ function useIsPostShown(postId: number): boolean {
   useEffect(() => {
     if (postId !== 0) void posts.loadDetail(FeedPost.getDetail(postId, () => setMissing(true), true));
   }, [posts, postId]);
-  const post = posts.post(postId);
-  const isGone = isMissing || posts.isHidden(postId);
-  return !isGone && (!post || checkPostVisibility(post, posts.people.of(post.authorId)) === 'ok');
+  return posts.isShown(postId) && !isMissing;
 }
 
 export const SharedPostBubble = observer(function SharedPostBubble({ content }: BubbleProps<23>) {

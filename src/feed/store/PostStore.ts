@@ -12,6 +12,7 @@ import type { Value } from '@/app/choices/mutations';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';
+import { checkPostVisibility } from './permissions';
 
 /** What an author can set about his post, also later. */
 const settings = ['visible', 'replyPerm', 'freeDownload'] as const;
@@ -83,6 +84,13 @@ export class PostStore implements PostStateBroadcaster {
     const { sourceId = postId, forwarderId = 0 } = this.forwards.get(postId) ?? {};
     const authorId = this.posts.get(sourceId)?.authorId ?? 0;
     return [postId, sourceId].some((id) => deleted.has(id)) || people.isBlocking(authorId, forwarderId);
+  }
+
+  /** Whether there is still something to see of a post, as far as the phone knows: for what outlives its lists. */
+  isShown(postId: number): boolean {
+    const post = this.posts.get(postId);
+    const isVisible = !post || checkPostVisibility(post, this.people.of(post.authorId)) === 'ok';
+    return isVisible && !this.isHidden(postId);
   }
 
   /** Takes in a list's page, as in `posts.load(FeedPost.getListByUser(userId, last))`. */

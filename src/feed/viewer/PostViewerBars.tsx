@@ -14,7 +14,7 @@ import { AuthorAvatar, AuthorName } from '../cards/Author';
 import { LikeButton } from '../cards/LikeButton';
 import { nameWithCount } from '../cards/nameWithCount';
 import type { Post } from '../store/Post';
-import { checkCommentPermission, checkPostVisibility } from '../store/permissions';
+import { checkCommentPermission } from '../store/permissions';
 import { sharePost } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import styles from './PostViewerBars.module.css';
@@ -35,9 +35,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
     if (isPartlyKnown) void posts.loadDetail(FeedPost.getDetail(postId));
   }, [posts, postId, isPartlyKnown]);
   // Its author may have been blocked or left on his page, which was opened from here, or have deleted it meanwhile.
-  const isHidden =
-    posts.isHidden(postId) ||
-    (post !== undefined && checkPostVisibility(post, posts.people.of(post.authorId)) !== 'ok');
+  const isHidden = !posts.isShown(postId);
   useEffect(() => {
     if (isHidden) void viewer.leave();
   }, [viewer, isHidden]);

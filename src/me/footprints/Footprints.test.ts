@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { FeedPost } from '@/api/client/feed';
+import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openController } from '@/app/navigation/testPage';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
@@ -28,10 +29,20 @@ it('lose a post that its author deletes, also for the next start', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7 }, '7_history_post': [{ post_id: 1 }, { post_id: 2 }] },
-    backEnd: (router) => router.service(Post, { deletePost: () => ({}) }),
+    backEnd: (router) => {
+      const getDetail = () => ({ sourceId: 2, status: PostStatus.RECYCLED_BY_AUTHOR });
+      router.service(Post, { deletePost: () => ({}), getDetail });
+    },
   });
-  await postStoreOf(services).delete(1);
+  const posts = postStoreOf(services);
+  await posts.delete(1);
   await expect.poll(() => readFootprints(services, 'post')).toMatchObject([{ post_id: 2 }]);
+  const footprints = new Footprints(services);
+  await footprints.ready();
+  expect(footprints.posts).toHaveLength(1);
+  // Its page, opened from here, has found it gone.
+  await posts.loadDetail(FeedPost.getDetail(2));
+  expect(footprints.posts).toEqual([]);
 });
 
 it('tell beside the visitors at once with whom of them the user has just been', async () => {

@@ -32,7 +32,7 @@ export class Footprints implements PageController {
   get posts(): readonly Footprint<'post'>[] | undefined {
     const store = postStoreOf(this.services);
     return this.opened?.filter(
-      ({ post_id, user_id }) => !store.isHidden(post_id) && !store.people.isBlocking(user_id),
+      ({ post_id, user_id }) => store.isShown(post_id) && !store.people.isBlocking(user_id),
     );
   }
 
