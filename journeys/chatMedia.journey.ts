@@ -2,7 +2,9 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
+import { drag } from './support/drag';
 import { openLink } from './support/openLink';
+import { postWithPhotos } from './support/posts';
 import { arrived } from './support/seen';
 import { signedInPhone } from './support/signIn';
 
@@ -100,6 +102,17 @@ it('photos and a voice come to the other phone, the photos in their order', asyn
   await annsList.getByRole('button', { name: '图片' }).last().click({ button: 'right' });
   await page.getByRole('menuitem', { name: '撤回' }).tap();
   await viewer.waitFor({ state: 'detached' });
+  await annsList.getByText('已读').waitFor();
+
+  // Nor beneath a post, also when he begins to pull it away and thinks better of it.
+  await openLink(bens.page, `quonapp://post?id=${(await postWithPhotos(1)).postId}`);
+  await bens.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
+  await control('say', { from: ann.userId, to: ben.userId, text: '在看什么' });
+  await bens.page.getByTestId('message_banner').getByText('在看什么').waitFor();
+  await annsList.getByText('未读').waitFor();
+  await drag(bens.page, [60, 500], [160, 500], { rest: 1000 });
+  expect(await annsList.getByText('未读').isVisible()).toBe(true);
+  await drag(bens.page, [60, 500], [300, 500]);
   await annsList.getByText('已读').waitFor();
 
   // Whoever taps a banner over a picture that he has just taken still has it.

@@ -81,9 +81,9 @@ export class Navigator {
     return this.open.some(({ mustBeAnswered }) => mustBeAnswered);
   }
 
-  /** Such a page is drawn all the same, but nobody sees what is on it. */
-  isUnderViewer(layer: Layer): boolean {
-    return this.above(layer).some(({ kind }) => kind === 'viewer');
+  /** Such a page may be drawn all the same, under a photo or while a finger pulls at what lies over it. */
+  isCovered(layer: Layer): boolean {
+    return this.above(layer).some(({ kind }) => kind === 'viewer' || kind === 'page');
   }
 
   /**
