@@ -81,7 +81,7 @@ it('a complaint whose answers get lost is filed once, and thanked for as soon as
   expect([report.isSubmitted, world.backend.reports.list().length]).toEqual([true, 1]);
 });
 
-it('what is written of somebody outlives an app that is ended meanwhile, but not its page', async () => {
+it('what is written of somebody outlives an app or a login that is ended meanwhile, but not its page', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7 } },
@@ -92,6 +92,12 @@ it('what is written of somebody outlives an app that is ended meanwhile, but not
   await vi.waitFor(async () => expect(await kept()).toBeDefined());
   const afterwards = open();
   await vi.waitFor(() => expect(afterwards.controller.description).toBe('假的'));
+  await services.currentUser.logout({ message: '登录已过期' });
   afterwards.end();
+  await services.currentUser.setUserId(7);
+  await services.currentUser.setToken('token-8');
+  const later = open();
+  await vi.waitFor(() => expect(later.controller.description).toBe('假的'));
+  later.end();
   await vi.waitFor(async () => expect(await kept()).toBeUndefined());
 });

@@ -56,5 +56,5 @@ export const waitsFor =
   };
 
 const begun =
-  /^_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft)$/;
+  /^_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|(bio|reply|report)_text\w*)$/;
 const footprints = /^_history_(user|post|club)$/;

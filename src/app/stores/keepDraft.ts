@@ -32,7 +32,10 @@ export function keepDraft(cache: LocalCacheService, key: string, { read, restore
   };
 }
 
-/** A text that goes with its page, since whoever leaves that is asked: it waits only for somebody whose app was ended. */
+/**
+ * A text that goes with its page, since whoever leaves that is asked: it waits only for somebody whose app or login was
+ * ended.
+ */
 export function keepText(
   { cache, currentUser }: Pick<Services, 'cache' | 'currentUser'>,
   name: `_${string}`,
@@ -46,6 +49,6 @@ export function keepText(
   });
   return () => {
     stop();
-    void cache.remove(key);
+    if (currentUser.token) void cache.remove(key);
   };
 }
