@@ -45,16 +45,16 @@ export const phoneKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * What its user has begun also stays until he returns or another account has come and gone. So does where he was lately,
- * but only if his session has ended by itself: whoever logs out leaves no trace of it.
+ * What its user has begun also stays until he returns or another account has come and gone. So does where he was lately
+ * and whom he looks for, but only if his session has ended by itself: whoever logs out leaves no trace of it.
  */
 export const waitsFor =
   (userId: number, hasEndedByItself = false) =>
   (key: string) => {
     const suffix = key.startsWith(`${userId}_`) ? key.slice(`${userId}`.length) : '';
-    return begun.test(suffix) || (hasEndedByItself && footprints.test(suffix));
+    return begun.test(suffix) || (hasEndedByItself && traces.test(suffix));
   };
 
 const begun =
   /^_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|(bio|reply|report)_text\w*)$/;
-const footprints = /^_history_(user|post|club)$/;
+const traces = /^_(history_(user|post|club)|filter_items|city_region)$/;

@@ -190,9 +190,10 @@ describe('a logout', () => {
     const [needed, other] = await Promise.all(['a', 'b'].map((text) => device.files.add(new Blob([text]))));
     await store.setString('7_comment_draft_10', JSON.stringify({ text: '还没说完', image: needed!.path }));
     await cache.cacheReplyJson('7_history_post', [{ post_id: 10 }]);
+    await cache.cacheReplyJson('7_filter_items', { age_min: 30 });
     await currentUser.logout({ message: '登录已过期' });
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
-    expect(await tables.api_cache.keys()).toEqual(['7_history_post']);
+    expect((await tables.api_cache.keys()).sort()).toEqual(['7_filter_items', '7_history_post']);
     const kept = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
     expect(kept.map(Boolean)).toEqual([true, false]);
 
@@ -206,6 +207,7 @@ describe('a logout', () => {
   it('that somebody wanted leaves no trace of where he was', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     await services.cache.cacheReplyJson('7_history_user', [{ user_id: 3 }]);
+    await services.cache.cacheReplyJson('7_filter_items', { age_min: 30 });
     await services.currentUser.logout();
     expect(await tables.api_cache.keys()).toEqual([]);
   });
