@@ -1,6 +1,7 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import type { Comment as CommentService } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Backend } from '../backend';
+import type { Language } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
@@ -25,16 +26,16 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
 
   const isShown = (caller: Caller) => (comment: Comment) => isInSight(backend, caller.userId, comment.author);
 
-  /** Tells the post's author, or whoever was answered, and everybody who was mentioned and may see the post. */
+  /** Tells the post's author, or whoever was answered, and everybody who was mentioned: who may still see the post. */
   const spread = (comment: Comment, post: Post, receiver: number) => {
+    const tell = (userId: number, texts: Record<Language, string>) => {
+      if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, texts);
+    };
     const name = users.get(comment.author)!.profile.nickname;
     const words = comment.content || '[图片]';
-    const texts = { zh: `${name} 回复了你：${words}`, en: `${name} replied to you: ${words}` };
-    notices.tell('reply', receiver, comment.author, comment.id, texts);
+    tell(receiver, { zh: `${name} 回复了你：${words}`, en: `${name} replied to you: ${words}` });
     const mention = { zh: `${name} 提到了你：${words}`, en: `${name} mentioned you: ${words}` };
-    for (const userId of Object.values(comment.mentions)) {
-      if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, mention);
-    }
+    for (const userId of Object.values(comment.mentions)) tell(userId, mention);
   };
 
   return {

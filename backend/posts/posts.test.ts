@@ -178,6 +178,7 @@ describe('who sees what', () => {
     const pest = world.person();
     await postsOf(anna).likePost({ postId: await publish(world.person()) });
     await commentsOf(ben).publish({ postId, content: '@Pest Look', mentions: { Pest: pest.id } });
+    const { commentId: replyId } = await commentsOf(pest).publish({ postId, content: 'Nice' });
     const found = async () => {
       const { list: liked } = await postsOf(pest).getListByLike({ userId: anna.id, size: 20 });
       const { list: replies } = await world.call(Reply, pest.token).getReplyList({ size: 20 });
@@ -186,6 +187,10 @@ describe('who sees what', () => {
     expect(await found()).toEqual([true, 1, 1]);
     await world.call(Blacklist, anna.token).add({ sourceId: pest.id });
     expect(await found()).toEqual([false, 0, 0]);
+    await commentsOf(ben).publish({ postId, replyId, content: 'She is gone for good' });
+    const { chats } = world.backend.messenger;
+    const notices = chats.log.in(chats.roomOf(imUidOf(pest.id), systemAccounts.forwards));
+    expect(notices.map(({ content }) => content)).toEqual([expect.stringContaining('Look')]);
     await expect(world.call(Relation, pest.token).follow({ sourceId: anna.id })).rejects.toThrow();
   });
 
