@@ -4,13 +4,17 @@ import { callApi } from './callApi';
 export const ImriskText = {
   /** Has a picture checked that was just uploaded for a chat. */
   checkChatImage: (image: { channelId: string; channelType: number; detectId: string; imageUrl: string }) =>
-    callApi(Text.method.checkChatImage, {
-      detectId: image.detectId,
-      objectKey: objectKeyOf(image.imageUrl),
-      bucketName: 'quon-im',
-      channelId: image.channelId,
-      channelType: image.channelType in ChannelType ? image.channelType : undefined,
-    }),
+    callApi(
+      Text.method.checkChatImage,
+      {
+        detectId: image.detectId,
+        objectKey: objectKeyOf(image.imageUrl),
+        bucketName: 'quon-im',
+        channelId: image.channelId,
+        channelType: image.channelType in ChannelType ? image.channelType : undefined,
+      },
+      { silent: true },
+    ),
 };
 
 /** The path of the address, or the text itself when it is a path already. */

@@ -1,4 +1,4 @@
-import type { ConnectRouter } from '@connectrpc/connect';
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Channel } from '@/api/schema/gen/im/v1/im_pb';
 import { ImageCheckResult, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
@@ -6,6 +6,7 @@ import { Sts } from '@/api/schema/gen/third/v1/third_pb';
 import type { VideoWork } from '@/device/videos/videos';
 import { answerUploads, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import type { MessageRecord } from '../client/store/records';
 import {
   ExchangeContent,
@@ -34,7 +35,7 @@ afterEach(() => {
 
 async function startChat() {
   const asked: unknown[] = [];
-  let verdict = ImageCheckResult.PASS;
+  let verdict: ImageCheckResult | undefined = ImageCheckResult.PASS;
   const backEnd = (router: ConnectRouter) => {
     router.service(Sts, {
       getAliCredential: () => ({
@@ -50,6 +51,7 @@ async function startChat() {
     router.service(Text, {
       checkChatImage: ({ objectKey, bucketName, channelId, detectId }) => {
         asked.push({ objectKey, bucketName, channelId, detectId });
+        if (verdict === undefined) throw new ConnectError('审核繁忙', Code.Internal);
         return { imageResult: verdict };
       },
     });
@@ -70,8 +72,8 @@ async function startChat() {
     asked,
     path,
     send,
-    reject: () => {
-      verdict = ImageCheckResult.REJECT;
+    judge: (result?: ImageCheckResult) => {
+      verdict = result;
     },
   };
 }
@@ -138,15 +140,24 @@ it('a video that is taken back while it is made smaller holds up no other file',
 });
 
 it('has pictures checked until five were fine, but not those for the customer service', async () => {
-  const { path: localPath, send, asked, reject } = await startChat();
+  const { path: localPath, send, asked, judge } = await startChat();
   await send(ImageContent.create({ localPath }), 'quon-30');
   expect(asked).toEqual([]);
   const { url } = (await send(ImageContent.create({ localPath })))!;
   const objectKey = url.replace('https://media.quon.test/', '');
   expect(asked).toEqual([{ objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId: '71750235400' }]);
   for (let fine = 2; fine <= 4; fine++) await send(FlameContent.create({ localPath }));
-  reject();
+  judge(ImageCheckResult.REJECT);
   await send(ImageContent.create({ localPath }));
   expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: address('media', 'jpg') });
   expect(asked).toHaveLength(6);
+});
+
+it('tells nobody whose photo has gone up that it could not be checked', async () => {
+  const { path: localPath, send, asked, judge } = await startChat();
+  judge(undefined);
+  await send(ImageContent.create({ localPath }));
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(overlay.toast).toBeUndefined();
 });
