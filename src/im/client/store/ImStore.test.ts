@@ -172,6 +172,17 @@ describe('own messages', () => {
     expect(store.getConversation(chat)).toMatchObject({ lastClientMsgNo: 'waiting', unreadCount: 1 });
   });
 
+  it('that a block refused are kept with their files, and can be sent again once it is lifted', () => {
+    const refusal = { ...write('refused'), status: MessageStatus.refusedByReceiver };
+    store.saveSendResult(refusal);
+    expect(numbersOf(store.getUnfinished().messages)).toEqual(['refused']);
+    expect(store.reopenRefused(chat)).toMatchObject({
+      messages: [{ status: MessageStatus.failed }],
+      conversations: [{ lastClientMsgNo: 'refused' }],
+    });
+    expect(store.reopenRefused(chat).messages).toEqual([]);
+  });
+
   it('have places of their own, however many wait', () => {
     store.receive([packet(1)]);
     for (const number of range(1, 1000)) write(`${number}`);

@@ -107,10 +107,11 @@ export class MessageDao {
     );
   }
 
-  /** The user's own that have yet to leave, or failed and can be sent again, oldest first. */
+  /** The user's own that have yet to leave, or can be sent again now or once nobody is blocked, oldest first. */
   unsent(): MessageRecord[] {
+    const { sending, failed, refusedByReceiver } = MessageStatus;
     return this.find(
-      `message.message_id = '' AND message.status IN (${MessageStatus.sending}, ${MessageStatus.failed})
+      `message.message_id = '' AND message.status IN (${sending}, ${failed}, ${refusedByReceiver})
         AND message.is_deleted = 0 ORDER BY client_seq`,
       [],
     );
