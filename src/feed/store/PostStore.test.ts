@@ -123,7 +123,7 @@ describe('a deleted post', () => {
 
 describe('a list of posts', () => {
   it('begins with the user’s new posts and forwards, each once, though nothing more is heard of them', async () => {
-    const { posts } = await filledStore({ getDetail: refuse });
+    const { posts, toasts } = await filledStore({ getDetail: refuse });
     const mine = makePostPublicInfo({ postId: 30, sourceId: 30, author: { userId: 7 }, content: '我的' });
     let answer = [original];
     const list = makePostList(posts, { load: async () => ({ last: 0, list: answer }), takes: () => true });
@@ -138,6 +138,9 @@ describe('a list of posts', () => {
     posts.addPublished(mine);
     await loaded;
     expect(another.items).toEqual([30, 10]);
+    // Their author has read that they are published, and reads nothing else.
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(toasts).toEqual([]);
   });
 
   it('goes on over an empty stretch, keeps a last page that comes with the end, and shows no post twice', async () => {

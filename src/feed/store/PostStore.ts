@@ -165,7 +165,8 @@ export class PostStore implements PostStateBroadcaster {
       this.add(info, nextTimestamp());
       this.published.push({ postId: info.postId, clubId });
     });
-    void this.loadDetail(FeedPost.getDetail(info.postId));
+    // Its author has just read that it is published: that nobody can say more would sound like the opposite.
+    void this.loadDetail(FeedPost.getDetail(info.postId, undefined, true));
   }
 
   /** The same for what he hands on from somebody else. */
