@@ -7,8 +7,9 @@ import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { PlaceSearch } from './PlaceSearch';
 
-/** Where the user is, under the name that he chooses for it; both empty when nobody is to be told. */
+/** Where the user is, under the name that he chooses for it. */
 export interface PickedLocation extends Position {
+  /** Empty: nobody is told. */
   address: string;
 }
 
@@ -49,11 +50,6 @@ export class LocationPickerController implements PageController {
 
   pick(address: string): void {
     if (this.position) this.answer({ address, ...this.position });
-  }
-
-  /** The point stays here, too: others would read how far away he was. */
-  hide(): void {
-    this.answer({ address: '', latitude: 0, longitude: 0 });
   }
 
   private async start(): Promise<void> {

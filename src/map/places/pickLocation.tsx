@@ -34,7 +34,7 @@ const LocationPicker = observer(function LocationPicker() {
       >
         {position && (
           <>
-            <PlaceRow name={t('hideLocation')} onClick={picker.hide} />
+            <PlaceRow name={t('hideLocation')} onClick={() => picker.pick('')} />
             {city && <PlaceRow name={city} address={city} onClick={() => picker.pick(city)} />}
           </>
         )}

@@ -65,6 +65,7 @@ export class PostDraft {
     this.media = media;
   }
 
+  /** An empty name hides the place; the coordinates stay. */
   setPlace({ address, latitude, longitude }: PickedLocation): void {
     this.place = { address, latitude, longitude };
   }

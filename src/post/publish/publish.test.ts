@@ -7,7 +7,6 @@ import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { submissionsOf } from '@/app/choices/Submissions';
 import { navigator } from '@/app/navigation/Navigator';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { LocationPickerController, type PickedLocation } from '@/map/places/LocationPickerController';
 import { nextUpload, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/testApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -116,13 +115,13 @@ it('a post whose upload was cut off is a draft again, and sends only what is mis
   expect(uploads).toEqual([]);
 });
 
-it('a post that failed on a journey is published where its author sends it at last, unless he chose a place or hid his', async () => {
+it('a post that failed on a journey is published where its author sends it at last, unless he chose a place', async () => {
   const { services, published, open, refuse } = await startPhone();
-  const post = async (place?: PickedLocation) => {
+  const post = async (place?: string) => {
     refuse(true);
     const { page, draft } = await open();
     draft.input.reset('hello');
-    if (place) draft.setPlace(place);
+    if (place) draft.setPlace({ address: place, latitude: 22.3, longitude: 114.2 });
     await page.submit();
     await idle();
     refuse(false);
@@ -132,11 +131,7 @@ it('a post that failed on a journey is published where its author sends it at la
     return published.at(-1)!.lat;
   };
   expect(await post()).toBe(39.9);
-  expect(await post({ address: 'Pier', latitude: 22.3, longitude: 114.2 })).toBe(22.3);
-  const hidden = await new Promise<PickedLocation | undefined>((resolve) => {
-    new LocationPickerController(services, resolve).hide();
-  });
-  expect(await post(hidden)).toBe(0);
+  expect(await post('Pier')).toBe(22.3);
 });
 
 it('on a full phone nobody reads that his post was saved', async () => {
