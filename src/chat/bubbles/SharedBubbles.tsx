@@ -80,8 +80,9 @@ export const SharedPostBubble = observer(function SharedPostBubble({ content }: 
 
 export const SharedUserBubble = observer(function SharedUserBubble({ content }: BubbleProps<24>) {
   const { id: userId, age, height, weight, role } = content;
-  const { avatar, nickname, vipLevel, isVerified } = useNamedPerson(userId);
-  const facts = [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
+  const { avatar, nickname, vipLevel, isVerified, isInvalid } = useNamedPerson(userId);
+  // Nothing but his name stays of somebody who has left.
+  const facts = isInvalid ? [] : [age, height && `${height}cm`, weight && `${weight}kg`, userRoleLabel(role)];
   const open = () => userId !== 0 && void openUserPage({ userId });
   return (
     <Pressable className={`${styles.card} ${styles.user}`} onClick={open}>
