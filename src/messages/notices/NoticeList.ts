@@ -43,8 +43,9 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): void {
+  ready(): Ending[] {
     void this.list.restore();
+    return [this.services.device.lifecycle.afterLongAway(this.list.renew)];
   }
 
   seen(): Ending {

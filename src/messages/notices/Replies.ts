@@ -37,8 +37,8 @@ export class Replies implements PageController {
   ready(): Ending[] {
     const note = (reply: Partial<SdReply>, like: boolean) =>
       runInAction(() => this.likes.set(subjectOf(reply), like));
-    this.notices.ready();
     return [
+      ...this.notices.ready(),
       this.choices.follow('like', (postId, like) => note({ postId }, like)),
       this.choices.follow('commentLike', (commentId, like) => note({ commentId }, like)),
     ];

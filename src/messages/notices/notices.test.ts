@@ -10,7 +10,9 @@ import { previewText } from '@/im/service/previews';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { MeVisitors } from '@/me/visitors/MeVisitors';
 import { follow } from '../../../backend/people/follow';
+import { likePost } from '../../../backend/posts/likePost';
 import { Visitors } from '../visitors/Visitors';
+import { likes } from './likes';
 import { newFans } from './newFans';
 import { Replies } from './Replies';
 import { SystemNotices } from './SystemNotices';
@@ -143,6 +145,23 @@ it('whoever left his visitors open finds, hours later, who has come meanwhile an
   app.enterState('resumed');
   const later = ['晨 刚刚', '本 2小时前'];
   await eventually(() => expect(shown()).toEqual([later, later]));
+  now.mockRestore();
+});
+
+it('whoever left his likes open after reading far back finds, hours later, the time of each as it is now', async () => {
+  const { postId } = await world.call(Post, ann).publish({ content: '日落' });
+  world.backend.reviews.decide('post', String(postId), true);
+  for (let number = 1; number <= 25; number++) likePost(world.backend, world.person(`${number}`).id, postId);
+  await eventually(async () => expect(await unreadIn(systemAccounts.likes)).toBe(25));
+  const { list } = open(likes(app.services));
+  await eventually(() => expect(list.loaded).toBe(true));
+  await list.loadMore();
+  const times = () => [list.items.length, ...new Set(list.items.map(({ time }) => time))];
+  expect(times()).toEqual([25, '刚刚']);
+  app.enterState('hidden');
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 60 * 60_000);
+  app.enterState('resumed');
+  await eventually(() => expect(times()).toEqual([25, '2小时前']));
   now.mockRestore();
 });
 
