@@ -438,6 +438,28 @@ describe('a new comment', () => {
     expect([thread.replyCount, count()]).toEqual([14, 60]);
   });
 
+  it('answers whom it was begun for, also when it is taken up again at the foot of the page', async () => {
+    const publish = vi.fn(commentService.publish!);
+    const { panel, list } = await visit({ service: { publish } });
+    const answered = () => publish.mock.lastCall![0].replyId;
+    await panel.open(list.items[1]!.comment);
+    panel.draft.input.append('是');
+    panel.hide();
+    await panel.open();
+    panel.draft.input.append('的');
+    await panel.send();
+    expect(answered()).toBe(144);
+
+    await panel.open(list.items[1]!.comment);
+    panel.draft.input.append('不');
+    panel.hide();
+    await panel.open();
+    panel.draft.input.deleteBackward();
+    panel.draft.input.append('早');
+    await panel.send();
+    expect(answered()).toBe(0);
+  });
+
   it.each([
     ['the server refuses it', '早上好', () => overlay.toast?.text === '现在不行'],
     ['it holds a blocked word', '加我 QQ', () => navigator.top?.kind === 'dialog'],

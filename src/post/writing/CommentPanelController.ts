@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx';
+import { action, makeAutoObservable, reaction, runInAction } from 'mobx';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
 import { submissionsOf } from '@/app/choices/Submissions';
@@ -27,8 +27,10 @@ const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 export class CommentPanelController {
   readonly draft: CommentDraft;
   isOpen = false;
-  /** Nothing for a comment on the post itself. */
-  answered?: Comment = undefined;
+  /** What the user has tapped to answer it; nothing for the post itself. */
+  private tapped?: Comment = undefined;
+  /** What the text answers that he has left half written. */
+  private begun?: Comment = undefined;
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
   private readonly work: ButtonWork;
@@ -49,6 +51,11 @@ export class CommentPanelController {
     return post ? checkCommentPermission(post, this.posts.people.of(post.authorId)) : 'ok';
   }
 
+  /** Nothing for a comment on the post itself. */
+  get answered(): Comment | undefined {
+    return this.tapped ?? this.begun;
+  }
+
   get answeredName(): string {
     const { authorId = 0 } = this.posts.post(this.comments.postId) ?? {};
     const author = this.answered ? this.answered.author : this.posts.people.of(authorId);
@@ -63,7 +70,10 @@ export class CommentPanelController {
 
   ready(): Ending[] {
     void this.checkBan();
-    return [this.draft.ready(), followAtSigns(this.draft.input)];
+    const forget = action(() => {
+      this.begun = undefined;
+    });
+    return [this.draft.ready(), followAtSigns(this.draft.input), reaction(() => this.draft.isEmpty, forget)];
   }
 
   close(): void {
@@ -75,15 +85,17 @@ export class CommentPanelController {
     if (this.isOpen) return this.hide();
     if ((await this.isBanned()) || this.permission !== 'ok') return;
     runInAction(() => {
-      this.answered = answered;
+      this.tapped = answered;
       this.isOpen = true;
     });
     this.draft.input.focus();
   }
 
   hide(): void {
-    if (this.isOpen) this.draft.keep();
+    if (!this.isOpen) return;
     this.isOpen = false;
+    this.begun = this.draft.isEmpty ? undefined : this.answered;
+    this.draft.keep();
   }
 
   pickMention(): Promise<void> {
