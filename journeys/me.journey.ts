@@ -121,6 +121,26 @@ it('whoever reads what was kept of a list keeps his place when the new one comes
     return element.scrollTop - start;
   });
   expect(readOn).toBe(900);
+
+  // Nor when he has looked at somebody's page after hours in which another one has left.
+  const top = () => list.evaluate((element) => element.scrollTop);
+  const readTo = await top();
+  const [newest] = (await relation.getFollower({ size: 20 }, { headers })).list;
+  await relation.unfollowReverse({ sourceId: newest!.userId }, { headers });
+  await page.evaluate(() => {
+    document.dispatchEvent(new Event('freeze'));
+    const { now } = Date;
+    Date.now = () => now() + 8 * 60 * 60_000;
+    document.dispatchEvent(new Event('resume'));
+  });
+  await expect.poll(top).toBeLessThan(readTo);
+  const left = await top();
+  await rows.nth(8).getByRole('button').first().tap();
+  const home = page.getByTestId('user_home');
+  await home.getByTestId('follow').waitFor();
+  await page.goBack();
+  await home.waitFor({ state: 'detached' });
+  expect(await top()).toBe(left);
 });
 
 it('a visit shows on the other phone, and an incognito one without a name', async () => {

@@ -40,6 +40,8 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
     held.current = { ...place, top: view.scrollTop };
   };
   useLayoutEffect(() => {
+    // A page that shows again runs this once more, before what scrolls is known. Its reader may have gone on since.
+    if (last.current === props) return;
     if (last.current.rows !== rows) held.current = undefined;
     last.current = props;
     if (!moved) return;
