@@ -99,7 +99,7 @@ export class PostComments {
   }
 
   /** The user's new reply to a comment or to one of its replies. */
-  addReply(answered: Comment, info: CommentSubInfo): void {
+  addReply(answered: Pick<Comment, 'id'>, info: CommentSubInfo): void {
     this.writtenId = info.subCommentId;
     const thread = this.threadWith(answered.id);
     const [since, written] = [nextTimestamp(), serverNow()];

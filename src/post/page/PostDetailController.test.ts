@@ -438,26 +438,30 @@ describe('a new comment', () => {
     expect([thread.replyCount, count()]).toEqual([14, 60]);
   });
 
-  it('answers whom it was begun for, also when it is taken up again at the foot of the page', async () => {
+  it('answers whom it was begun for, also when it is taken up again at the foot of the page, or on a later visit', async () => {
     const publish = vi.fn(commentService.publish!);
-    const { panel, list } = await visit({ service: { publish } });
-    const answered = () => publish.mock.lastCall![0].replyId;
-    await panel.open(list.items[1]!.comment);
-    panel.draft.input.append('是');
-    panel.hide();
-    await panel.open();
-    panel.draft.input.append('的');
-    await panel.send();
-    expect(answered()).toBe(144);
+    const begin = async (text: string) => {
+      const { panel, list, services } = await visit({ service: { publish } });
+      await panel.open(list.items[1]!.comment);
+      panel.draft.input.append(text);
+      panel.hide();
+      return { panel, kept: services.store.getString('7_comment_draft_10') };
+    };
+    const goOn = async (panel: Awaited<ReturnType<typeof begin>>['panel']) => {
+      await panel.open();
+      panel.draft.input.append('的');
+      await panel.send();
+      return publish.mock.lastCall![0];
+    };
+    const { panel, kept } = await begin('是');
+    expect(await goOn(panel)).toMatchObject({ content: '是的', replyId: 144 });
+    const later = await visit({ service: { publish }, preferences: { '7_comment_draft_10': kept } });
+    expect(await goOn(later.panel)).toMatchObject({ content: '是的', replyId: 144 });
 
-    await panel.open(list.items[1]!.comment);
-    panel.draft.input.append('不');
-    panel.hide();
-    await panel.open();
-    panel.draft.input.deleteBackward();
-    panel.draft.input.append('早');
-    await panel.send();
-    expect(answered()).toBe(0);
+    const { panel: given } = await begin('不');
+    await given.open();
+    given.draft.input.deleteBackward();
+    expect(await goOn(given)).toMatchObject({ content: '的', replyId: 0 });
   });
 
   it.each([

@@ -5,12 +5,17 @@ import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import type { Comment } from '../comments/Comment';
 
 export const MAX_COMMENT_LENGTH = 256;
 /** In ms: an app that is ended while somebody writes loses no more than that. */
 const KEEP_DELAY = 1000;
 
+/** A comment as far as somebody answers it. */
+export type Answered = Pick<Comment, 'id' | 'author'>;
+
 interface KeptDraft {
+  answered?: Answered;
   text: string;
   mentions: Mentions;
   image?: LocalPath;
@@ -34,6 +39,8 @@ export class CommentDraft {
   /** Comments show no stickers, so neither does the field. */
   readonly input = new RichInputState(MAX_COMMENT_LENGTH, ['mention', 'topic']);
   image?: LocalFile = undefined;
+  /** Nothing for a comment on the post itself. */
+  answered?: Answered = undefined;
   /** The object path of the picture, once it has one. */
   private uploaded?: string = undefined;
   private readonly key: ReturnType<typeof keyOf>;
@@ -57,6 +64,10 @@ export class CommentDraft {
 
   get isEmpty(): boolean {
     return this.input.text.trim() === '' && !this.image;
+  }
+
+  answer(comment: Answered | undefined): void {
+    this.answered = comment && { id: comment.id, author: comment.author };
   }
 
   attachImage(image: LocalFile): void {
@@ -91,8 +102,9 @@ export class CommentDraft {
 
   keep(): void {
     const { store } = this.services;
+    const { answered, image, uploaded } = this;
     const { text, mentions } = this.input;
-    const kept: KeptDraft = { text, mentions, image: this.image?.path, uploaded: this.uploaded };
+    const kept: KeptDraft = { answered, text, mentions, image: image?.path, uploaded };
     void (this.isEmpty ? store.remove(this.key) : store.setString(this.key, JSON.stringify(kept)));
   }
 
@@ -100,7 +112,8 @@ export class CommentDraft {
     const { store, device } = this.services;
     const kept = store.getString(this.key);
     if (!kept) return;
-    const { text, mentions, image: path, uploaded }: KeptDraft = JSON.parse(kept);
+    const { answered, text, mentions, image: path, uploaded }: KeptDraft = JSON.parse(kept);
+    this.answered = answered;
     this.input.reset(text, mentions);
     const file = path && (await device.files.find(path));
     runInAction(() => {

@@ -1,4 +1,4 @@
-import { action, makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
 import { submissionsOf } from '@/app/choices/Submissions';
@@ -27,10 +27,8 @@ const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 export class CommentPanelController {
   readonly draft: CommentDraft;
   isOpen = false;
-  /** What the user has tapped to answer it; nothing for the post itself. */
-  private tapped?: Comment = undefined;
-  /** What the text answers that he has left half written. */
-  private begun?: Comment = undefined;
+  /** The user has just said what he answers. Else half an answer goes on, until nothing is left of it. */
+  private isTapped = false;
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
   private readonly work: ButtonWork;
@@ -51,14 +49,10 @@ export class CommentPanelController {
     return post ? checkCommentPermission(post, this.posts.people.of(post.authorId)) : 'ok';
   }
 
-  /** Nothing for a comment on the post itself. */
-  get answered(): Comment | undefined {
-    return this.tapped ?? this.begun;
-  }
-
   get answeredName(): string {
     const { authorId = 0 } = this.posts.post(this.comments.postId) ?? {};
-    const author = this.answered ? this.answered.author : this.posts.people.of(authorId);
+    const { answered } = this.draft;
+    const author = answered ? answered.author : this.posts.people.of(authorId);
     const isSelf = author?.userId === this.services.currentUser.userId;
     return isSelf ? t('me') : (author?.nickname ?? '');
   }
@@ -70,10 +64,15 @@ export class CommentPanelController {
 
   ready(): Ending[] {
     void this.checkBan();
-    const forget = action(() => {
-      this.begun = undefined;
-    });
-    return [this.draft.ready(), followAtSigns(this.draft.input), reaction(() => this.draft.isEmpty, forget)];
+    const { draft } = this;
+    return [
+      draft.ready(),
+      followAtSigns(draft.input),
+      reaction(
+        () => draft.isEmpty && !this.isTapped,
+        (isOver) => isOver && draft.answer(undefined),
+      ),
+    ];
   }
 
   close(): void {
@@ -85,17 +84,16 @@ export class CommentPanelController {
     if (this.isOpen) return this.hide();
     if ((await this.isBanned()) || this.permission !== 'ok') return;
     runInAction(() => {
-      this.tapped = answered;
+      this.isTapped = answered !== undefined;
+      if (answered || this.draft.isEmpty) this.draft.answer(answered);
       this.isOpen = true;
     });
     this.draft.input.focus();
   }
 
   hide(): void {
-    if (!this.isOpen) return;
+    if (this.isOpen) this.draft.keep();
     this.isOpen = false;
-    this.begun = this.draft.isEmpty ? undefined : this.answered;
-    this.draft.keep();
   }
 
   pickMention(): Promise<void> {
@@ -123,8 +121,8 @@ export class CommentPanelController {
 
   /** What was written stays until the server has taken it. */
   private async submitComment(): Promise<void> {
-    const { answered, comments, draft } = this;
-    const { input, image: picture } = draft;
+    const { comments, draft } = this;
+    const { answered, input, image: picture } = draft;
     const { text: content, mentioned: mentions } = input;
     const image = await draft.uploadImage();
     const comment = { postId: comments.postId, replyId: answered?.id, content, image, mentions };
