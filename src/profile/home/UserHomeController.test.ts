@@ -325,7 +325,7 @@ it('photos leave his page once they are known to be deleted, or for his fans onl
   expect(shown()).toEqual([]);
 });
 
-it('an album that he opens or closes while his page is covered is so on the way back', async () => {
+it('an album that he opens while his page is covered is open on the way back', async () => {
   const { home, comeBack, server } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
@@ -333,9 +333,6 @@ it('an album that he opens or closes while his page is covered is so on the way 
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   comeBack();
   await expect.poll(() => home.isAlbumOpen).toBe(true);
-  server.album = { privateAlbum: ['one.jpg'] };
-  comeBack();
-  await expect.poll(() => home.isAlbumOpen).toBe(false);
 });
 
 it('one’s own page shows what he saves and which photos he adds before the server tells it, unless it refuses', async () => {

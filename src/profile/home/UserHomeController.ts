@@ -148,8 +148,8 @@ export class UserHomeController {
   }
 
   /**
-   * He may have opened his album meanwhile, as when he was asked for it in the chat, or closed it again, or open it now
-   * and say so. Each question is a visit of which he hears: nobody pays one by a look at his phone, or as somebody else writes.
+   * He may have opened his album meanwhile, as when he was asked for it in the chat, or open it now and say so. Each
+   * question is a visit of which he hears: nobody pays one by a look at his phone, or as somebody else writes.
    */
   seen(): Ending {
     this.lookForAlbum();
@@ -172,8 +172,7 @@ export class UserHomeController {
   }
 
   private lookForAlbum(): void {
-    const { privateAlbum = [], openPrivateAlbum = false } = this.homepage ?? {};
-    if (!this.isOwn && privateAlbum.length > 0 && !openPrivateAlbum) void this.askHomepage();
+    if (this.homepage?.privateAlbum.length && !this.isAlbumOpen) void this.askHomepage();
   }
 
   async load(): Promise<void> {
