@@ -1,11 +1,9 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
-import { FeedPost } from '@/api/client/feed';
+import { useEffect } from 'react';
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { openPostPage } from '@/feed/store/postHelpers';
-import { usePostStore } from '@/feed/store/postStoreOf';
 import { useIm } from '@/im/service/imOf';
 import { usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -30,20 +28,11 @@ function useNamedPerson(userId: number): Person {
   return { ...person, nickname: person.nickname || t('quonUser') };
 }
 
-/** Whether a shared post is still to be seen: its author may have deleted it since, or keep it to himself. */
-function useIsPostShown(postId: number): boolean {
-  const posts = usePostStore();
-  const [isMissing, setMissing] = useState(false);
-  useEffect(() => {
-    if (postId !== 0) void posts.loadDetail(FeedPost.getDetail(postId, () => setMissing(true), true));
-  }, [posts, postId]);
-  return posts.isShown(postId) && !isMissing;
-}
-
-export const SharedPostBubble = observer(function SharedPostBubble({ content }: BubbleProps<23>) {
+export const SharedPostBubble = observer(function SharedPostBubble({ chat, content }: BubbleProps<23>) {
   const { id, postType, multi, userId } = content;
   const { nickname, avatar, vipLevel, isVerified } = useNamedPerson(userId);
-  const isShown = useIsPostShown(id);
+  useEffect(() => void chat.fetchSharedPost(id), [chat, id]);
+  const isShown = chat.isPostShown(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
   const isVideo = postType === 1;
   const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);

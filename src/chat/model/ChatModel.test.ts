@@ -1,5 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { FeedPost } from '@/api/client/feed';
 import { ImChannel, ImMessage } from '@/api/client/im';
 import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { choicesOf } from '@/app/choices/Choices';
@@ -608,6 +609,16 @@ it('an answer that was read in a tunnel shows what it answers once the line is b
     expect(chat.messages.newest!.quoted?.body).toMatchObject({ text: 'who brings the tent?' }),
   );
   vi.unstubAllGlobals();
+});
+
+it('a shared post is asked for once, however often its card is drawn, and shows no more where it is gone', async () => {
+  const chat = openChat(await world.startApp(ann));
+  const ask = vi.spyOn(FeedPost, 'getDetail');
+  const nobodysPost = 404;
+  expect(chat.isPostShown(nobodysPost)).toBe(true);
+  await Promise.all([chat.fetchSharedPost(nobodysPost), chat.fetchSharedPost(nobodysPost)]);
+  await chat.fetchSharedPost(nobodysPost);
+  expect([chat.isPostShown(nobodysPost), ask.mock.calls.length]).toEqual([false, 1]);
 });
 
 it('a chat that was left open knows its partner as he is when the app comes back', async () => {

@@ -1,11 +1,13 @@
 import { ConnectError } from '@connectrpc/connect';
-import { autorun, makeAutoObservable, reaction, when } from 'mobx';
+import { autorun, makeAutoObservable, observable, reaction, runInAction, when } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
 import { Backoff, onceReachable } from '@/api/client/untilReachable';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import {
   type ChannelRecord,
   ChannelType,
@@ -86,6 +88,8 @@ export class ChatModel implements OpenChat, PageController {
   private stopFollowing?: Ending;
   /** The answers for which it was asked what they quote. */
   private readonly searchedFor = new Set<string>();
+  /** The shared posts that were asked for, and whether the server has something of them. */
+  private readonly sharedPosts = observable.map<number, boolean>();
   private isStarted = false;
   private isSoughtAgain = false;
   private isClosed = false;
@@ -263,6 +267,18 @@ export class ChatModel implements OpenChat, PageController {
         void this.fetchQuoted(message);
       });
     }
+  }
+
+  /** Its author may have deleted it since it was shared, or keep it to himself. */
+  async fetchSharedPost(postId: number): Promise<void> {
+    if (postId === 0 || this.sharedPosts.has(postId)) return;
+    this.sharedPosts.set(postId, true);
+    const onMissing = () => runInAction(() => this.sharedPosts.set(postId, false));
+    await postStoreOf(this.context.services).loadDetail(FeedPost.getDetail(postId, onMissing, true));
+  }
+
+  isPostShown(postId: number): boolean {
+    return this.sharedPosts.get(postId) !== false && postStoreOf(this.context.services).isShown(postId);
   }
 
   /** Leads to a message that another one answers. */
