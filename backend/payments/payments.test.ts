@@ -167,5 +167,10 @@ test('a Sparkle is charged once, runs, and ends', async () => {
   expect(hasCalling).toBe(true);
   world.ahead += hour;
   expect((await call.getCallInfoByUser({})).hasCalling).toBe(false);
-  expect(await call.getCallResult({ callId })).toMatchObject({ homepageViews: 1, profileViews: 91 });
+  const result = () => call.getCallResult({ callId });
+  expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 91 });
+  // What was paid for doesn't shrink because he comes again.
+  await world.call(User, visitor.token).getHomepage({ sourceId: id });
+  await world.call(User, visitor.token).getHomepage({ sourceId: id });
+  expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 91 });
 });

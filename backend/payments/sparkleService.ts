@@ -14,8 +14,9 @@ import { type Sparkle, sparkleOffers } from './sparkles';
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
   const { sparkles, balances, visits, users, media, messenger, now } = backend;
 
-  const results = ({ id, userId, startedAt, endsAt }: Sparkle, viewer: number) => {
-    const visitors = visits.of(userId).filter(({ at }) => at >= startedAt && at < endsAt);
+  const results = (sparkle: Sparkle, viewer: number) => {
+    const { id, userId, startedAt, endsAt } = sparkle;
+    const visitors = visits.during(sparkle);
     const faceOf = ({ visitor, alias }: Visit) =>
       alias ? facelessAddress(alias) : media.address(users.get(visitor)!.profile.avatar, viewer, 150);
     const minutes = (Math.min(now(), endsAt) - startedAt) / minute;

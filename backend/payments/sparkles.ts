@@ -47,8 +47,8 @@ export class Sparkles {
     return this.sparkles.get(id);
   }
 
-  runningOf(userId: number): Sparkle | undefined {
-    return this.byUser.of(userId).find(({ endsAt }) => endsAt > this.now());
+  runningOf(userId: number, at = this.now()): Sparkle | undefined {
+    return this.byUser.of(userId).find(({ startedAt, endsAt }) => startedAt <= at && endsAt > at);
   }
 
   /** Latest started first. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { isOn } from '../accounts/switches';
+import type { Sparkle } from '../payments/sparkles';
 import { webAddress } from '../settings';
 import type { Collection, Group } from '../storage/store';
 import type { WithMessenger } from '../stores';
@@ -15,6 +16,8 @@ export interface Visit {
   byPin: boolean;
   /** The visitor was incognito: the name under which the visit shows. It is the visit's own and tells nothing of him. */
   alias?: string;
+  /** The host's Sparkles during which the visitor had come before. */
+  sparkles?: number[];
 }
 
 /** The face of an incognito visitor, for which the app draws its neutral one. Clients tell such visits apart by it. */
@@ -48,9 +51,14 @@ export class Visits {
   add(visitor: number, host: number, at: number, byPin = false): boolean {
     const isIncognito = isOn(this.backend, this.backend.users.get(visitor)!, 'StealthMode');
     const visit = { visitor, host, at, byPin, unread: true, ...(isIncognito && { alias: randomUUID() }) };
-    const isNew = !this.visits.get(keyOf(visit))?.unread;
-    this.visits.put(keyOf(visit), visit);
-    return isNew;
+    const before = this.visits.get(keyOf(visit));
+    this.visits.put(keyOf(visit), { ...visit, sparkles: before && this.sparklesOf(before) });
+    return !before?.unread;
+  }
+
+  /** Who came during a Sparkle, whether or not he has come again since. */
+  during(sparkle: Sparkle): Visit[] {
+    return this.of(sparkle.userId).filter((visit) => this.sparklesOf(visit).includes(sparkle.id));
   }
 
   /**
@@ -69,6 +77,11 @@ export class Visits {
 
   markRead(visits: Visit[]): void {
     for (const visit of visits) if (visit.unread) this.visits.patch(keyOf(visit), { unread: false });
+  }
+
+  private sparklesOf({ host, at, sparkles = [] }: Visit): number[] {
+    const id = this.backend.sparkles.runningOf(host, at)?.id;
+    return id === undefined || sparkles.includes(id) ? sparkles : [...sparkles, id];
   }
 }
 
