@@ -6,7 +6,7 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import { presentFields } from '../gateway/presentFields';
-import { findPost, isInSight, mayComment, maySee, seenPost } from './permissions';
+import { findPost, isInSight, mayComment, maySee, seenPost, shownComments } from './permissions';
 import { commentCard } from './postCard';
 import type { Comment, Post } from './posts';
 
@@ -44,7 +44,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const post = seenPost(backend, caller.userId, postId);
       // Why the post can't be seen is told once, by the post itself.
       if (!post) return { last: 0, list: [] };
-      const comments = posts.commentsOf(post.id).filter(isShown(caller));
+      const comments = shownComments(backend, caller.userId, post.id);
       const threads = comments.filter(({ threadId }) => threadId === 0).reverse();
       const page = pageOf(threads, ({ id }) => id, last, size);
       const list = page.list.map((comment) => {

@@ -2,7 +2,7 @@ import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1
 import { notFound, permissionDenied } from '../gateway/errors';
 import { hasEnded, isReachable } from '../people/personCard';
 import type { Stores } from '../stores';
-import { isThere, type Post } from './posts';
+import { type Comment, isThere, type Post } from './posts';
 
 /** The post whose texts, pictures, likes and comments count: a forward shows somebody else's. */
 export function sourceOf({ posts }: Stores, post: Post): Post | undefined {
@@ -61,6 +61,13 @@ export const isKeptFrom = (backend: Stores, viewer: number, post: Post): boolean
 export function isInSight({ users, relations }: Stores, viewer: number, userId: number): boolean {
   const user = users.get(userId);
   return user !== undefined && !hasEnded(user) && !relations.eitherBlocks(viewer, userId);
+}
+
+/** The comments that somebody finds under a post. Answers go with the comment under which they stand. */
+export function shownComments(backend: Stores, viewer: number, postId: number): Comment[] {
+  const shown = backend.posts.commentsOf(postId).filter(({ author }) => isInSight(backend, viewer, author));
+  const ids = new Set(shown.map(({ id }) => id));
+  return shown.filter(({ threadId }) => threadId === 0 || ids.has(threadId));
 }
 
 export function mayComment({ relations }: Stores, viewer: number, post: Post): boolean {

@@ -4,7 +4,7 @@ import type { Caller } from '../gateway/authentication';
 import { isVerified, personCard } from '../people/personCard';
 import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
-import { isInSight, sourceOf } from './permissions';
+import { isInSight, shownComments, sourceOf } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
 const listWidth = 750;
@@ -43,7 +43,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     ...visibleOrigin(backend, source),
     releaseTime: timeLabel(post.at, now(), caller.language),
     likeCount: posts.likes.countTo(source.id),
-    commentCount: posts.commentsOf(source.id).length,
+    commentCount: shownComments(backend, caller.userId, source.id).length,
     forwardCount: posts.forwardCount(source.id),
     like: posts.likes.has(caller.userId, source.id),
     isFollowing: relations.follows.has(caller.userId, source.author),

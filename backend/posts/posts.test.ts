@@ -207,6 +207,9 @@ describe('who sees what', () => {
     await commentsOf(ben).publish({ postId, replyId, content: 'Welcome' });
     const told = async () => {
       const { list } = await commentsOf(author).getCommentList({ postId, size: 20 });
+      // The post promises as many comments as are found under it.
+      const { commentCount } = await postsOf(author).getDetail({ postId });
+      expect(commentCount).toBe(list.length + list[0]!.subCount);
       const answered = list[0]!.subList.map(({ replyUser }) => replyUser);
       const likes = await world.call(Like, author.token).getLikedList({ size: 20 });
       const allowed = await album.getAllowedUserList({ size: 20 });
