@@ -2,6 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { User } from '../accounts/users';
 import { day } from '../clock';
+import { dateText } from '../formatting';
 import { visiblePosition } from '../people/visiblePosition';
 import type { Club } from '../places/clubs';
 import { distanceKm } from '../places/regions';
@@ -48,10 +49,10 @@ export function announcePost(backend: WithNotices, post: Post): void {
 }
 
 /** Names him in a message of its own: the list of fans has him no more. */
-export function announceUnfollowing({ notices }: WithNotices, user: User, former: number): void {
+export function announceUnfollowing({ notices, now }: WithNotices, user: User, former: number): void {
   const name = `<uri=quonapp://user?id=${user.id}>${plainName(user)}</uri>`;
   const texts = { zh: `${name} 取消了关注`, en: `${name} unfollowed you` };
-  notices.tell('unfollow', former, user.id, '', texts);
+  notices.tell('unfollow', former, user.id, dateText(now()), texts);
 }
 
 /** An angle bracket in a name would begin a link, and the message speaks for the product. */

@@ -365,13 +365,20 @@ test('a member can read the name of everybody who has ceased to follow him, also
   const wishes = { pushFollow: false, pushUnfollow: true };
   await world.call(UserSetting, member.token).updateUserSetting(wishes);
   const { chats } = world.backend.messenger;
-  for (const nickname of ['Zoe', 'Max']) {
+  const fans = ['Zoe', 'Max'].map((nickname) => {
     const fan = world.person();
     world.backend.users.patchProfile(fan.id, { nickname });
-    const relation = world.call(Relation, fan.token);
-    await relation.follow({ sourceId: member.id });
-    await relation.unfollow({ sourceId: member.id });
-  }
+    return world.call(Relation, fan.token);
+  });
+  const comeAndGo = async (fan: (typeof fans)[number]) => {
+    await fan.follow({ sourceId: member.id });
+    await fan.unfollow({ sourceId: member.id });
+  };
+  for (const fan of fans) await comeAndGo(fan);
+  // Whoever plays with the button is no news, but somebody who thinks better of it weeks later.
+  await comeAndGo(fans[0]!);
+  world.ahead += 20 * day;
+  await comeAndGo(fans[0]!);
   const told = chats.log.in(chats.roomOf(imUidOf(member.id), systemAccounts.house));
-  expect(told.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max']);
+  expect(told.map(({ content }) => /Zoe|Max/.exec(content)?.[0])).toEqual(['Zoe', 'Max', 'Zoe']);
 });
