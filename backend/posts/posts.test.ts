@@ -321,6 +321,11 @@ test('what a phone sends twice after a broken connection is done once', async ()
   // By then it has been dealt with, and has happened again.
   world.ahead += 2 * day;
   expect(await complain()).toBe(2);
+
+  // Taken back and written anew, it is another one.
+  const { postId } = await postsOf(anna).publish(post);
+  await postsOf(anna).deletePost({ postId });
+  expect((await postsOf(anna).publish(post)).postId).not.toBe(postId);
 });
 
 test('likes and replies stand in the author’s notices, unread once', async () => {

@@ -91,8 +91,8 @@ export class Posts {
   /** Adds a post, or gives the one that the author published with the same words a moment ago. */
   publish(post: Omit<Post, 'id' | 'at'>, at = this.now()): Post {
     const latest = this.of(post.author)[0];
-    const again = latest && at - latest.at < repeatWithin && same({ ...latest, status: post.status }, post);
-    if (again) return latest;
+    const isRecent = latest && isThere(latest) && at - latest.at < repeatWithin;
+    if (isRecent && same({ ...latest, status: post.status }, post)) return latest;
     const id = this.store.nextNumber('post', 10_001);
     return this.all.put(id, { ...post, id, at });
   }
