@@ -16,7 +16,7 @@ import { filesOf, type Post } from './posts';
 
 /** Writing, forwarding, changing and removing posts. */
 export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostService>> {
-  const { posts, media, bans, reviews } = backend;
+  const { posts, media, bans, reviews, notices } = backend;
 
   const checkMayPost = ({ userId }: Caller) => {
     const ban = bans.of(userId, 'post');
@@ -116,6 +116,8 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       posts.all.patch(post.id, { status: PostStatus.RECYCLED_BY_AUTHOR });
       // Whoever has kept their addresses sees its photos no longer, either.
       media.restrict(filesOf(post));
+      // Whoever was named in it finds nothing more behind the news of that.
+      notices.withdraw('reply', post.author, `post-${post.id}`);
       return {};
     },
 

@@ -1,6 +1,7 @@
 import { Code } from '@connectrpc/connect';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Conversation } from '@/api/schema/gen/im/v1/im_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
@@ -362,6 +363,8 @@ test('whoever is named in a post is told, and finds it among his replies for as 
 
   await postsOf(author).deletePost({ postId });
   expect(await replies()).toEqual([]);
+  const { list } = await world.call(Conversation, friend.token).sync({ lastMsgSeqs: '' });
+  expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)?.unread).toBe(0);
 });
 
 test('a member can read the name of everybody who has ceased to follow him, also while he hears of no new fans', async () => {
