@@ -143,9 +143,13 @@ test('a refused change leaves a place as it was, with its pictures', async () =>
   await club.updateClub({ ...place, clubId, name: 'Free money', logoUrl: '', coverUrl: '' });
   await review('place', clubId, false);
   const guest = world.call(Club, world.person().token);
-  expect(await guest.getClubDetail({ clubId })).toMatchObject({
+  const seen = {
     name: 'Harbour',
     logoUrl: expect.stringMatching(/^https:\/\/cdn/),
     coverUrl: expect.stringMatching(/^https:\/\/cdn/),
-  });
+  };
+  expect(await guest.getClubDetail({ clubId })).toMatchObject(seen);
+  // It is everybody's by then.
+  await world.call(User, token).deregister({});
+  expect(await guest.getClubDetail({ clubId })).toMatchObject(seen);
 });

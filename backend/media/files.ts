@@ -24,9 +24,10 @@ export function removeObject(backend: Pick<Stores, 'dataFolder' | 'media'>, path
   rmSync(renditionsOf(backend, path), { recursive: true, force: true });
 }
 
-/** All that somebody has ever uploaded, the photos in other people's chats included. */
-export function removeUploads(backend: Pick<Stores, 'dataFolder' | 'media'>, userId: number): void {
+/** All that somebody has ever uploaded, the photos in other people's chats included. Places keep theirs: they are everybody's. */
+export function removeUploads(backend: Pick<Stores, 'dataFolder' | 'media' | 'clubs'>, userId: number): void {
+  const kept = backend.clubs.pictures();
   for (const [path, { owner }] of [...backend.media.objects.entries()]) {
-    if (owner === userId) removeObject(backend, path);
+    if (owner === userId && !kept.has(path)) removeObject(backend, path);
   }
 }

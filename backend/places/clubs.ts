@@ -27,7 +27,7 @@ export interface Club {
   changes?: Partial<Club>;
 }
 
-const { FIRST_APPLY, NORMAL, UPDATE_AUDITING } = ClubStatus;
+const { FIRST_APPLY, NORMAL, OFFLINE, UPDATE_AUDITING } = ClubStatus;
 
 export const isOpen = ({ status }: Club) => status === NORMAL || status === UPDATE_AUDITING;
 
@@ -67,6 +67,14 @@ export class Clubs {
   /** Places that everybody may find; one under its second review stays on the map. */
   open(): Club[] {
     return [...this.all.values()].filter(isOpen);
+  }
+
+  /** Of all places that are on the map or may soon be there. */
+  pictures(): ReadonlySet<string | undefined> {
+    const places = [...this.all.values()].filter(({ status }) => status !== OFFLINE);
+    const corrections = [...this.corrections.values()];
+    const versions = [...places, ...[...places, ...corrections].map(({ changes }) => changes)];
+    return new Set(versions.flatMap((version) => [version?.logo, version?.cover]));
   }
 
   /** The few words about a place that stand under a post. Any post can name any place, also one that nobody may find. */
