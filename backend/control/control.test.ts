@@ -142,6 +142,7 @@ test('a refused change leaves a place as it was, with its pictures', async () =>
   await review('place', clubId, true);
   await club.updateClub({ ...place, clubId, name: 'Free money', logoUrl: '', coverUrl: '' });
   await review('place', clubId, false);
+  expect(toldBy(id).at(-1)).toContain('修改未通过审核');
   const guest = world.call(Club, world.person().token);
   const seen = {
     name: 'Harbour',

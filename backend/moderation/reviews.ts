@@ -9,7 +9,7 @@ import type { Language } from '../formatting';
 import { announceClub, announcePost, announceUser } from '../notices/announcements';
 import type { WithNotices } from '../notices/notices';
 import { isVerified } from '../people/personCard';
-import type { Club } from '../places/clubs';
+import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
@@ -164,13 +164,17 @@ export class Reviews {
   }
 }
 
-/** What the reviewers write to a place's owner. */
-export function placeVerdict({ id, name }: Club, approved: boolean): Record<Language, string> {
+/** What the reviewers write to a place's owner: of a place that is on the map already they have seen changes. */
+export function placeVerdict(club: Club, approved: boolean): Record<Language, string> {
+  const { id, name } = club;
   const link = `<uri=quonapp://club/create?id=${id}>`;
+  const [zh, en, are] = isOpen(club)
+    ? [`你对地点“${name}”的修改`, `Your changes to “${name}”`, 'are']
+    : [`你创建的地点“${name}”`, `Your place “${name}”`, 'is'];
   return approved
-    ? { zh: `你创建的地点“${name}”已通过审核。`, en: `Your place “${name}” is on the map now.` }
+    ? { zh: `${zh}已通过审核。`, en: `${en} ${are} on the map now.` }
     : {
-        zh: `你创建的地点“${name}”未通过审核，${link}点击修改</uri>`,
-        en: `Your place “${name}” did not pass the review. ${link}Edit it</uri>`,
+        zh: `${zh}未通过审核，${link}点击修改</uri>`,
+        en: `${en} did not pass the review. ${link}Edit it</uri>`,
       };
 }
