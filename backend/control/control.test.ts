@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
-import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { imUidOf } from '../accounts/users';
+import { minute } from '../clock';
 import { TestBackend } from '../testBackend';
 
 let world: TestBackend;
@@ -71,6 +72,24 @@ test('a refused cover or private photo leaves its owner’s page, which he can c
   await user.updateAlbum({ privateAlbum: [...info.privateAlbum, uploaded(id, 'another')] });
   expect(info).toMatchObject({ backgroundImage: '', privateAlbum: [expect.stringContaining('harmless')] });
   expect(toldBy(id)).toEqual([expect.stringContaining('未通过'), expect.stringContaining('未通过')]);
+});
+
+test('a refused picture takes its post out of sight, whatever is decided first', async () => {
+  const { id, token } = world.person();
+  const posts = world.call(Post, token);
+  const guest = world.call(Post, world.person().token);
+  for (const isOut of [false, true]) {
+    const url = uploaded(id, `picture-${isOut}`);
+    const { postId } = await posts.publish({ images: [{ url, width: 1, height: 1 }] });
+    if (isOut) await review('post', postId, true);
+    await review('picture', url, false);
+    // What nobody has decided is approved in the end.
+    world.ahead += minute;
+    world.backend.reviews.work();
+    await expect(guest.getDetail({ postId })).rejects.toThrow();
+    expect((await posts.getDetail({ postId })).status).toBe(PostStatus.SENSITIVE);
+  }
+  expect(toldBy(id)).toEqual([expect.stringContaining('动态'), expect.stringContaining('动态')]);
 });
 
 test('followers hear of a new post once it is approved, unless they may not see it', async () => {

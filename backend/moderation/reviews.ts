@@ -71,6 +71,15 @@ export class Reviews {
     if (!approved) this.takeFromPage(owner, path);
     else if (isAvatar) announceUser(this.backend, owner);
     if (isAvatar) messenger.command(owner.id, CmdType.Avatar);
+    if (!approved) this.refusePostsWith(owner, path);
+  }
+
+  /** Approved later, a post would bring the refused picture back; and one that is out would show a hole to others. */
+  private refusePostsWith({ id }: User, path: string): void {
+    for (const post of this.backend.posts.of(id)) {
+      if (post.status !== PostStatus.SENSITIVE && filesOf(post).includes(path))
+        this.decide('post', post.id, false);
+    }
   }
 
   /** Left in place, it would look as if it still waited, and be refused again with whatever else its owner changes. */
