@@ -92,6 +92,17 @@ test('a refused picture takes its post out of sight, whatever is decided first',
   expect(toldBy(id)).toEqual([expect.stringContaining('动态'), expect.stringContaining('动态')]);
 });
 
+test('whoever reports something hears of it, as the app promises', async () => {
+  const [{ id, token }, pest] = [world.person(), world.person()];
+  const report = { sourceId: pest.id, category: 'Spam' };
+  for (let n = 0; n < 2; n++) await world.call(User, token).reportUser(report);
+  expect(toldBy(id)).toEqual([]);
+  world.ahead += minute;
+  world.backend.reviews.work();
+  expect(toldBy(id)).toEqual([expect.stringContaining('举报')]);
+  expect(toldBy(pest.id)).toEqual([]);
+});
+
 test('followers hear of a new post once it is approved, unless they may not see it', async () => {
   const [author, follower] = [world.person(), world.person()];
   world.backend.relations.follows.add(follower.id, author.id);

@@ -7,14 +7,14 @@ import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
 import { type BanKind, banTypes } from '../moderation/bans';
-import type { ReviewKind } from '../moderation/reviews';
+import { reviewKinds } from '../moderation/reviews';
 import { follow } from '../people/follow';
 import { likePost } from '../posts/likePost';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 
 const help = `Levers of the stand-in back end, for tests and for people. Send a JSON object with POST:
 
-  review        {kind: picture|face|post|place|correction, id, approved}   decides about something that waits
+  review        {kind: picture|face|post|place|correction|report, id, approved}   decides about something that waits
   review-after  {seconds}                 approves by itself after so long; null leaves it to people
   ban           {userId, kind: account|post|comment|im|profile, reason, minutes}   without minutes for good
   unban         {userId, kind}
@@ -67,7 +67,7 @@ const questions: Record<string, (backend: Backend, body: Body) => unknown> = {
 
 const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   review({ reviews }, body) {
-    const kind = oneOf<ReviewKind>(body, 'kind', ['picture', 'face', 'post', 'place', 'correction']);
+    const kind = oneOf(body, 'kind', reviewKinds);
     reviews.decide(kind, String(body.id), body.approved !== false);
   },
 
@@ -222,7 +222,7 @@ function person({ users }: Backend, body: Body, name: string): number {
   return id;
 }
 
-function oneOf<T extends string>(body: Body, name: string, choices: T[]): T {
+function oneOf<T extends string>(body: Body, name: string, choices: readonly T[]): T {
   const choice = choices.find((candidate) => candidate === body[name]);
   if (!choice) throw new HttpError(400, `"${name}" must be one of: ${choices.join(', ')}`);
   return choice;

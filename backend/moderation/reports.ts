@@ -20,11 +20,17 @@ export class Reports {
     this.reports = store.collection('reports');
   }
 
-  /** Somebody who has heard no answer says it again: the same words count once a day. */
-  file(about: string, by: number, details: object): void {
+  get(id: number): Report | undefined {
+    return this.reports.get(id);
+  }
+
+  /** Gives its number. Somebody who has heard no answer says it again: the same words count once a day. */
+  file(about: string, by: number, details: object): number | undefined {
     const [report, at] = [{ about, by, details }, this.now()];
-    if (this.list().some((known) => at - known.at < day && same(known, report))) return;
-    this.reports.put(this.store.nextNumber('report'), { ...report, at });
+    if (this.list().some((known) => at - known.at < day && same(known, report))) return undefined;
+    const id = this.store.nextNumber('report');
+    this.reports.put(id, { ...report, at });
+    return id;
   }
 
   list(): Report[] {

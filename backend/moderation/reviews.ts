@@ -13,8 +13,9 @@ import { type Club, isOpen } from '../places/clubs';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
-/** What the reviewers decide about: uploaded pictures, faces (whether it is the same person), posts, places, and what others say of them. */
-export type ReviewKind = 'picture' | 'face' | 'post' | 'place' | 'correction';
+/** What the reviewers decide about: uploaded pictures, faces (whether it is the same person), posts, places, what others say of them, and complaints. */
+export const reviewKinds = ['picture', 'face', 'post', 'place', 'correction', 'report'] as const;
+export type ReviewKind = (typeof reviewKinds)[number];
 
 interface Review {
   kind: ReviewKind;
@@ -33,6 +34,7 @@ export class Reviews {
     post: (postId, approved) => this.decidePost(Number(postId), approved),
     place: (clubId, approved) => this.decidePlace(Number(clubId), approved),
     correction: (id, approved) => this.decideCorrection(id, approved),
+    report: (id, approved) => this.answerReport(Number(id), approved),
   };
 
   constructor(private readonly backend: WithNotices) {
@@ -41,6 +43,12 @@ export class Reviews {
 
   submit(kind: ReviewKind, id: string | number): void {
     this.waiting.put(`${kind} ${id}`, { kind, id: String(id), at: this.backend.now() });
+  }
+
+  /** Takes a complaint, whose writer waits for an answer. */
+  complain(about: string, by: number, details: object): void {
+    const id = this.backend.reports.file(about, by, details);
+    if (id) this.submit('report', id);
   }
 
   list(): Review[] {
@@ -144,6 +152,15 @@ export class Reviews {
     if (approved) this.approvePictures([changed.logo, changed.cover]);
     if (approved && club.status === first) announceClub(this.backend, clubs.get(clubId)!);
     this.tell(club.owner, placeVerdict(club, approved));
+  }
+
+  private answerReport(id: number, approved: boolean): void {
+    const report = this.backend.reports.get(id);
+    if (!report) return;
+    this.tell(report.by, {
+      zh: `我们已查看你的举报，${approved ? '并会按社区规范处理' : '未发现违规内容'}。感谢你一起守护社区！`,
+      en: `We have looked into your report and ${approved ? 'will act on it under our rules' : 'found nothing against our rules'}. Thank you for looking after Quon!`,
+    });
   }
 
   private decideCorrection(id: string, approved: boolean): void {

@@ -193,7 +193,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     },
 
     reportUser(request, context) {
-      backend.reports.file('user', callerOf(context).userId, presentFields(request));
+      backend.reviews.complain('user', callerOf(context).userId, presentFields(request));
       return {};
     },
 

@@ -124,7 +124,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     },
 
     reportComment(request, context) {
-      backend.reports.file('comment', callerOf(context).userId, presentFields(request));
+      backend.reviews.complain('comment', callerOf(context).userId, presentFields(request));
       return {};
     },
   };

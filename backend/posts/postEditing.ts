@@ -122,7 +122,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     },
 
     reportPost(request, context) {
-      backend.reports.file('post', callerOf(context).userId, presentFields(request));
+      backend.reviews.complain('post', callerOf(context).userId, presentFields(request));
       return {};
     },
   };
