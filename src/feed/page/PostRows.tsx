@@ -32,7 +32,7 @@ export const PostRows = observer(function PostRows(props: PostRowsProps) {
     isLow = false,
   } = props;
   const box = useRef<HTMLDivElement>(null);
-  const start = useListOffset(box, scroller, isLow);
+  const start = useListOffset(box, isLow);
   const rows = withAds ? addAds(list.items) : list.items;
   return (
     <div ref={box} className={styles.rows} data-low={isLow}>

@@ -1,14 +1,12 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
 /** How far below the beginning of what scrolls a list starts, in pixels, while what stands above it grows. */
-export function useListOffset(
-  list: RefObject<HTMLElement | null>,
-  scroller: RefObject<HTMLElement | null>,
-  isOn: boolean,
-): number {
+export function useListOffset(list: RefObject<HTMLElement | null>, isOn: boolean): number {
   const [start, setStart] = useState(0);
   useLayoutEffect(() => {
-    const [rows, view] = [list.current, scroller.current];
+    const rows = list.current;
+    // When a page shows again, this runs before its own view knows what scrolls.
+    const view = rows?.closest('[data-scroller]');
     if (!isOn || !rows || !view) return;
     const measure = () => {
       if (view.clientHeight === 0) return;
@@ -27,7 +25,7 @@ export function useListOffset(
       cancelAnimationFrame(frame);
       observer.disconnect();
     };
-  }, [list, scroller, isOn]);
+  }, [list, isOn]);
   return start;
 }
 
