@@ -76,3 +76,31 @@ it('finds what was said without the server, and names who said it', async () => 
   await eventually(() => expect(page.chats?.results).toEqual([]));
   end();
 });
+
+it('whoever looks for the same word again, or comes back after hours, finds what is there by now', async () => {
+  const ben = world.person('本');
+  const answer = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
+  const { controller: page, end } = openController(() => new MessageSearch(app.services));
+  await search(page, '山');
+  expect(page.hasNothing).toBe(true);
+
+  world.say(ben, ann, '山路');
+  await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
+  answer.mockResolvedValue(peopleNamed('小山'));
+  await page.search();
+  const found = () => [page.chats?.results.length, page.people?.results.items.length];
+  expect(found()).toEqual([1, 1]);
+
+  // On a line that breaks meanwhile he keeps what he has.
+  answer.mockResolvedValue(undefined);
+  await page.search();
+  expect([...found(), page.hasFailed]).toEqual([1, 1, false]);
+
+  answer.mockResolvedValue(peopleNamed('小山', '山野来信'));
+  app.enterState('hidden');
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
+  app.enterState('resumed');
+  now.mockRestore();
+  await eventually(() => expect(found()).toEqual([1, 2]));
+  end();
+});

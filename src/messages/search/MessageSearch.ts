@@ -45,6 +45,7 @@ export class MessageSearch implements PageController {
       messageDeleted.add('search', lookAgain),
       channelCleared.add('search', lookAgain),
       messageRefreshed.add('search', ({ extra }) => extra.revoke && lookAgain()),
+      this.services.device.lifecycle.afterLongAway(this.search),
     ];
   }
 
@@ -58,15 +59,17 @@ export class MessageSearch implements PageController {
     if (text !== '') this.timer = setTimeout(this.search, DEBOUNCE);
   }
 
-  /** What the user has typed, without a wait. */
+  /** What the user has typed, without a wait. For the same word once more: it may have been said since. */
   async search(): Promise<void> {
     clearTimeout(this.timer);
     // Keyboards put a space behind a word that they complete.
     const keyword = this.text.trim();
-    if (keyword === '' || (keyword === this.keyword && !this.hasFailed)) return;
+    const known = this.people?.keyword === keyword ? this.people.results : undefined;
+    const isUnderWay = keyword === this.keyword && !known && !this.hasFailed;
+    if (keyword === '' || isUnderWay) return;
     this.keyword = keyword;
     this.hasFailed = false;
-    await Promise.all([this.searchChats(keyword), this.searchPeople(keyword)]);
+    await Promise.all([this.searchChats(keyword), known ? known.renew() : this.searchPeople(keyword)]);
   }
 
   /** Looked everywhere, and nobody and nothing is there. */
