@@ -73,6 +73,11 @@ test('the tick, the mark and the answer are one place', async () => {
 
   await drag(chooser, paris);
   expect(chooser.result).toMatchObject({ name: '地点', latitude: 48.85, longitude: 2.35 });
+  // Whoever has put the mark somewhere means that point, whatever stands beside it.
+  await vi.advanceTimersByTimeAsync(2000);
+  const location = { ...paris, latitude: 48.851 };
+  await questions.at(-1)!.answer({ places: [{ displayName: { text: 'Gare' }, location }] });
+  expect(chooser.result).toEqual({ name: 'Gare', address: '', ...paris });
 });
 
 test('whoever confirms while the map still glides means what is under the mark by then, or what he has chosen', async () => {

@@ -97,13 +97,14 @@ export class MapChooserController implements PageController {
     void this.lookAround();
   }
 
+  /** Whoever has put the mark somewhere means that point; the place beside it only names it. */
   get result(): ChosenPlace {
-    const { chosen, point } = this;
+    const { chosen, point, start } = this;
     return {
       name: chosen ? (chosen.name ?? t('unknownLocation')) : t('places'),
       address: chosen ? (chosen.address ?? '') : t('unknownLocation'),
       ...toMetre(point),
-      ...(chosen?.position && { namesake: toMetre(chosen.position) }),
+      ...(point === start && chosen?.position && { namesake: toMetre(chosen.position) }),
     };
   }
 
