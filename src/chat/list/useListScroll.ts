@@ -45,9 +45,10 @@ export function useListScroll(
         if (!block) return;
         flushSync(() => drawn.show(block));
         const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
-        if (!row) return;
-        scrollSmoothly(list, () => middle(row) - middle(list));
-        row.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, FLASH);
+        if (row) scrollSmoothly(list, () => middle(row) - middle(list));
+        // What is near may need no scrolling.
+        chat.reads.onScrolled(isAtNewest(list));
+        row?.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, FLASH);
       },
     };
     return () => {

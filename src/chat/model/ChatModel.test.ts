@@ -42,11 +42,16 @@ afterEach(async () => {
 });
 
 /** The chat as its page opens it. */
-function openChat({ services }: TestApp, channelId = ben.uid, kind: ChatKind = personChat) {
-  const leave = vi.fn();
-  const { controller: chat, end } = openController(() => new ChatModel(services, kind, { channelId, leave }));
+function openChat(
+  { services }: TestApp,
+  channelId = ben.uid,
+  kind: ChatKind = personChat,
+  clientMsgNo?: string,
+) {
+  const options = { channelId, clientMsgNo, leave: vi.fn() };
+  const { controller: chat, end } = openController(() => new ChatModel(services, kind, options));
   chat.onPageShown(true);
-  return Object.assign(chat, { leave, end });
+  return Object.assign(chat, { leave: options.leave, end });
 }
 
 const say = ({ composer }: ChatModel, text: string) => {
@@ -168,6 +173,26 @@ describe('two people', () => {
     expect(chat.reads.missed).toBe(2);
     chat.reads.onScrolled(true);
     expect(chat.reads.missed).toBe(0);
+  });
+
+  it('whoever is led to an older message has yet to read what came since', async () => {
+    const app = await world.startApp(ann);
+    const before = openChat(app);
+    world.say(ben, ann, 'long ago');
+    await eventually(() => expect(before.messages.newest?.extra.readed).toBe(true));
+    const { clientMsgNo } = before.messages.newest!;
+    before.end();
+    world.say(ben, ann, 'one');
+    const { id } = world.say(ben, ann, 'two').message!;
+    await eventually(() => expect(app.im.totalUnread).toBe(2));
+    const isRead = () => world.backend.messenger.chats.log.marksOf(id)?.read ?? false;
+
+    const chat = openChat(app, ben.uid, personChat, clientMsgNo);
+    await eventually(() => expect(chat.reads.missed).toBe(2));
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(isRead()).toBe(false);
+    chat.reads.onScrolled(true);
+    await eventually(() => expect(isRead()).toBe(true));
   });
 
   it('nobody answers what was recalled meanwhile', async () => {

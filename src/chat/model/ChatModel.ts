@@ -136,6 +136,8 @@ export class ChatModel implements OpenChat, PageController {
     // A phone may end an app that was left, without a word.
     const meetMembers =
       kind.channelType === ChannelType.group ? [autorun(() => void im.users.loadSoon(this.senders))] : [];
+    // The list begins at its newest end, which its user has yet to see then.
+    if (this.options.clientMsgNo) this.reads.onScrolled(false);
     const { lifecycle } = services.device;
     return [
       lifecycle.listen(() => void this.saveDraft()),
@@ -282,7 +284,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   /** Leads to a message that another one answers. */
-  showQuoted(messageId: string): Promise<void> {
+  showQuoted(messageId: string): Promise<boolean> {
     return this.lead(() => this.messages.byId(messageId));
   }
 
@@ -353,7 +355,7 @@ export class ChatModel implements OpenChat, PageController {
 
   private async start(): Promise<void> {
     try {
-      await Promise.all([this.reads.clearUnread(), this.meeting.run()]);
+      await Promise.all([this.reads.open(), this.meeting.run()]);
     } catch (error) {
       showToast(`聊天数据出错:${error}`);
       this.options.leave();
@@ -384,17 +386,19 @@ export class ChatModel implements OpenChat, PageController {
     }
   }
 
-  private showMessage(clientMsgNo: string): Promise<void> {
-    return this.lead(() => this.messages.get(clientMsgNo));
+  /** One that is there no more leaves the user where he is. */
+  private async showMessage(clientMsgNo: string): Promise<void> {
+    if (!(await this.lead(() => this.messages.get(clientMsgNo)))) this.reads.onScrolled(true);
   }
 
   /** However far back it is. */
-  private async lead(find: () => MessageRecord | undefined): Promise<void> {
+  private async lead(find: () => MessageRecord | undefined): Promise<boolean> {
     for (let pages = 0; !find() && !this.history.noMore && !this.isClosed && pages < MAX_PAGES; pages++) {
       await this.history.loadMore(FAR_PAGE);
     }
     const found = find();
     if (found && !this.isClosed) this.scroller?.showMessage(found.clientMsgNo);
+    return found !== undefined;
   }
 
   /** Nobody hears on what was said in a chat that he has left, or what is there no more. */

@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { choicesOf } from '@/app/choices/Choices';
 import type { Ending } from '@/app/navigation/Layer';
 import type { AppState } from '@/device/lifecycle';
@@ -70,7 +70,17 @@ export class ReadReports {
     if (this.isOpened && !isUnseen && this.unread) void this.clearUnread();
   }
 
-  clearUnread(): Promise<void> {
+  /** Whoever is led to an older message is told how many unread ones lie below it. */
+  async open(): Promise<void> {
+    if (!this.isAtNewest) {
+      const { im, channel } = this.context;
+      const { unreadCount = 0 } = (await im.conversations.getConversation(channel)) ?? {};
+      if (!this.isAtNewest) runInAction(() => (this.missed += unreadCount));
+    }
+    await this.clearUnread();
+  }
+
+  private clearUnread(): Promise<void> {
     return this.context.im.markRead(this.context.channel, this.messages.newestSeq);
   }
 
