@@ -40,7 +40,7 @@ export const ImMessage = {
   /** Hides a channel's messages up to this one. */
   offset: (channelId: string, messageSeq: number) =>
     callApi(message.offset, { channelId, channelType, messageSeq: BigInt(messageSeq) }, { insist: true }),
-  syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }),
+  syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }, { insist: true }),
   syncExtra: (channelId: string, channelType: schema.ChannelType, version: number) =>
     callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }, { insist: true }),
 };

@@ -47,7 +47,7 @@ export class CommandReceiver {
     const isNewHere = known === 0;
     do {
       known = store.getInt(key);
-      const reply = await ImMessage.syncCmd(Math.max(known, 0));
+      const reply = await this.untilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
       for (const { cmd, param, version } of reply?.list ?? []) {
         if (currentUser.token !== token) return;
         if (!isNewHere) await this.obey(CmdType[cmd], param ?? {});
@@ -58,16 +58,27 @@ export class CommandReceiver {
     if (isNewHere) await currentUser.refreshCurrentUserIfSet();
   }
 
-  /** One that fails holds up no other. Without an answer it is tried again: what was taken back has to go. */
-  private async obey(cmd: string, param: JsonMap, backoff = new Backoff()): Promise<void> {
-    const { currentUser, reportError } = this.context.services;
+  /** One that fails holds up no other. */
+  private async obey(cmd: string, param: JsonMap): Promise<void> {
+    if (!Object.hasOwn(commands, cmd)) return;
+    const { context } = this;
+    const effect = async () => commands[cmd as keyof typeof commands](context, param);
+    await this.untilAnswered(effect).catch(context.services.reportError);
+  }
+
+  /** Without an answer it is tried again, as long as the account is here: what was taken back has to go. */
+  private async untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
+    const { currentUser } = this.context.services;
     const { token } = currentUser;
-    try {
-      if (Object.hasOwn(commands, cmd)) await commands[cmd as keyof typeof commands](this.context, param);
-    } catch (error) {
-      if (!(error instanceof ConnectError)) return reportError(error);
-      await backoff.wait();
-      if (currentUser.token === token) await this.obey(cmd, param, backoff);
+    const backoff = new Backoff();
+    while (currentUser.token === token) {
+      try {
+        return await ask();
+      } catch (error) {
+        if (!(error instanceof ConnectError)) throw error;
+        await backoff.wait();
+      }
     }
+    return undefined;
   }
 }

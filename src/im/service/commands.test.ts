@@ -126,11 +126,10 @@ it('the own account changes, also for a next start without a network', async () 
 });
 
 describe('commands for an absent phone', () => {
-  it('wait for a line that breaks while they are obeyed', async () => {
-    let isBroken = true;
+  it('wait for a line that breaks while they are fetched or obeyed', async () => {
+    const toBreak = new Set(['SyncCmd', 'SyncExtra']);
     const breaking: Interceptor = (next) => async (call) => {
-      if (call.method.name !== 'SyncExtra' || !isBroken) return next(call);
-      isBroken = false;
+      if (!toBreak.delete(call.method.name)) return next(call);
       throw new ConnectError('no network', Code.Unavailable);
     };
     const { im } = await world.startApp(ann, { interceptors: [breaking] });
