@@ -6,22 +6,24 @@ import { dateText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
+import { endFollowing } from './follow';
 import { personCard } from './personCard';
 
 /** Members may block more people. */
 const mostBlocked = { member: 200, other: 50 };
 
 /** Takes two people apart for good: neither follows the other any more, nor opens his album. */
-export function block({ users, relations, memberships }: Backend, userId: number, other: number): void {
-  const { blocks, follows, albumGrants } = relations;
+export function block(backend: Backend, userId: number, other: number): void {
+  const { users, relations, memberships } = backend;
+  const { blocks, albumGrants } = relations;
   const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
   if (!blocks.has(userId, other) && blocks.countFrom(userId) >= limit) {
     throw resourceExhausted(`最多拉黑${limit}人`, `You can block ${limit} people at most`);
   }
   if (userId === other || !users.get(other)) return;
   blocks.add(userId, other);
-  follows.remove(userId, other);
-  follows.remove(other, userId);
+  endFollowing(backend, userId, other);
+  endFollowing(backend, other, userId);
   albumGrants.remove(userId, other);
   albumGrants.remove(other, userId);
 }

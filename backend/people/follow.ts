@@ -21,3 +21,10 @@ export function follow(backend: Backend, userId: number, other: number): void {
   });
   messenger.command(other, CmdType.SyncFollow, { imUid: imUidOf(userId) });
 }
+
+/** Takes a fan away, and gives whether there was one. Phones that were told of him would go on counting him. */
+export function endFollowing({ relations, messenger }: Backend, fan: number, followed: number): boolean {
+  if (!relations.follows.remove(fan, followed)) return false;
+  messenger.command(followed, CmdType.SyncUnFollow, { imUid: imUidOf(fan) });
+  return true;
+}

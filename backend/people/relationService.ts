@@ -1,19 +1,17 @@
 import type { ServiceImpl } from '@connectrpc/connect';
-import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { second } from '../clock';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { announceUnfollowing } from '../notices/announcements';
-import { follow } from './follow';
+import { endFollowing, follow } from './follow';
 import { isCalled, isReachable, personCard } from './personCard';
 
 const mentionsPerPage = 20;
 
 export function relationService(backend: Backend): Partial<ServiceImpl<typeof Relation>> {
-  const { users, relations, notices, messenger } = backend;
+  const { users, relations, notices } = backend;
   const { follows } = relations;
 
   /** A page of people at the other end of some links, deleted accounts included: clients tidy them up. */
@@ -39,14 +37,12 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
 
     unfollow({ sourceId }, context) {
       const { userId } = callerOf(context);
-      if (!follows.remove(userId, sourceId)) return {};
-      announceUnfollowing(backend, users.get(userId)!, sourceId);
-      messenger.command(sourceId, CmdType.SyncUnFollow, { imUid: imUidOf(userId) });
+      if (endFollowing(backend, userId, sourceId)) announceUnfollowing(backend, users.get(userId)!, sourceId);
       return {};
     },
 
     unfollowReverse({ sourceId }, context) {
-      follows.remove(sourceId, callerOf(context).userId);
+      endFollowing(backend, sourceId, callerOf(context).userId);
       return {};
     },
 

@@ -1,7 +1,7 @@
 import { Code } from '@connectrpc/connect';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { Conversation } from '@/api/schema/gen/im/v1/im_pb';
+import { CmdType, Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { AlbumPermission, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
@@ -365,6 +365,23 @@ test('whoever is named in a post is told, and finds it among his replies for as 
   expect(await replies()).toEqual([]);
   const { list } = await world.call(Conversation, friend.token).sync({ lastMsgSeqs: '' });
   expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)?.unread).toBe(0);
+});
+
+test('a phone that catches up on its fans doesn’t take a former one for one of them, however that ended', async () => {
+  const host = world.person();
+  const endings: ((fan: Person) => Promise<unknown>)[] = [
+    (fan) => world.call(Relation, fan.token).unfollow({ sourceId: host.id }),
+    (fan) => world.call(Relation, host.token).unfollowReverse({ sourceId: fan.id }),
+    (fan) => world.call(Blacklist, host.token).add({ sourceId: fan.id }),
+    (fan) => world.call(Blacklist, fan.token).add({ sourceId: host.id }),
+  ];
+  for (const end of endings) {
+    const fan = world.person();
+    await world.call(Relation, fan.token).follow({ sourceId: host.id });
+    await end(fan);
+    const { list } = await world.call(Message, host.token).syncCmd({ version: 0 });
+    expect(list.at(-1)).toMatchObject({ cmd: CmdType.SyncUnFollow, param: { imUid: imUidOf(fan.id) } });
+  }
 });
 
 test('a member can read the name of everybody who has ceased to follow him, also while he hears of no new fans', async () => {
