@@ -183,4 +183,8 @@ test('a refused change leaves a place as it was, with its pictures', async () =>
   // It is everybody's by then.
   await world.call(User, token).deregister({});
   expect(await guest.getClubDetail({ clubId })).toMatchObject(seen);
+
+  await world.control('offline', { place: clubId });
+  await expect(guest.getClubDetail({ clubId })).rejects.toThrow();
+  expect(toldBy(id).at(-1)).toContain('你创建的地点“Harbour”未通过审核');
 });

@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
-import { isSystemAccount } from '@/im/client/systemAccounts';
+import { isSystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { minute, second } from '../clock';
 import { type BanKind, banTypes } from '../moderation/bans';
-import { reviewKinds } from '../moderation/reviews';
+import { placeVerdict, reviewKinds } from '../moderation/reviews';
 import { follow } from '../people/follow';
 import { likePost } from '../posts/likePost';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
@@ -116,10 +116,11 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
     likePost(backend, person(backend, body, 'from'), number(body, 'post'));
   },
 
-  offline({ clubs }, body) {
+  offline({ clubs, messenger }, body) {
     const id = number(body, 'place');
     if (!clubs.get(id)) throw new HttpError(404, `There is no place ${id}`);
-    clubs.all.patch(id, { status: ClubStatus.OFFLINE });
+    const club = clubs.all.patch(id, { status: ClubStatus.OFFLINE });
+    messenger.write(systemAccounts.reviews, club.owner, placeVerdict(club, false));
   },
 
   sparks({ balances, messenger }, body) {
