@@ -28,6 +28,8 @@ export class MapChooserController implements PageController {
   private start: Position;
   /** What the page answers with: where the mark stands, or will once the map has arrived. */
   private point: Position;
+  /** The user has put the mark there himself, and means that point: a place beside it only names it. */
+  private isPlaced = false;
 
   /** Without a place to begin with, the map begins where the user is. */
   constructor(
@@ -97,14 +99,13 @@ export class MapChooserController implements PageController {
     void this.lookAround();
   }
 
-  /** Whoever has put the mark somewhere means that point; the place beside it only names it. */
   get result(): ChosenPlace {
-    const { chosen, point, start } = this;
+    const { chosen, point, isPlaced } = this;
     return {
       name: chosen ? (chosen.name ?? t('unknownLocation')) : t('places'),
       address: chosen ? (chosen.address ?? '') : t('unknownLocation'),
       ...toMetre(point),
-      ...(point === start && chosen?.position && { namesake: toMetre(chosen.position) }),
+      ...(!isPlaced && chosen?.position && { namesake: toMetre(chosen.position) }),
     };
   }
 
@@ -112,6 +113,7 @@ export class MapChooserController implements PageController {
   private onMoved(): void {
     this.search.stop();
     this.point = this.camera.position;
+    this.isPlaced = true;
     this.chosen = undefined;
   }
 
@@ -141,6 +143,7 @@ export class MapChooserController implements PageController {
 
   private show(position: Position): void {
     this.point = position;
+    this.isPlaced = false;
     void this.camera.flyTo({ centre: toWorld(position), zoom: ZOOM });
   }
 }
