@@ -7,8 +7,8 @@ import { isBlocked, toggled } from '@/media/album/selection';
 import { captureWithCamera } from '@/media/captureWithCamera';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
+import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { MAX_PHOTOS, type PostDraft } from './PostDraft';
 
 /** With the camera's cell they fill five rows. */
@@ -85,14 +85,10 @@ export class MediaChoice {
     const cut = await cropImageForUpload({ picture: photo });
     if (!cut) return;
     const { device, reportError } = this.services;
-    try {
-      const cropped = await device.gallery.add(cut.file);
-      this.draft.setMedia(this.draft.media.map((one) => (one === photo ? cropped : one)));
-    } catch (error) {
-      tellFailure(error, reportError);
-    } finally {
-      await device.files.remove(cut.path);
-    }
+    // Whoever publishes at once means what is left of it.
+    const cropped = await new ButtonWork(reportError).run(() => device.gallery.add(cut.file));
+    if (cropped) this.draft.setMedia(this.draft.media.map((one) => (one === photo ? cropped : one)));
+    await device.files.remove(cut.path);
   }
 
   remove(asset: GalleryAsset): void {

@@ -200,6 +200,23 @@ it('whoever has gone on reads that his words are a draft, not only that the serv
   expect((await open()).draft.input.text).toBe('hello');
 });
 
+it('nothing can be sent between the cropping of a photo and its place in the post', async () => {
+  const { services, photo, open } = await startPhone();
+  const { page, draft } = await open();
+  const [whole, part] = [await photo('whole'), await photo('part')];
+  draft.setMedia([whole]);
+  let arrive = (_: typeof part) => {};
+  const adding = vi.spyOn(services.device.gallery, 'add');
+  adding.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)));
+  const cropping = page.media.crop(whole);
+  navigator.close(navigator.top, await services.device.files.add(part.file));
+  await vi.waitFor(() => expect(adding).toHaveBeenCalled());
+  expect(overlay.isBlocking).toBe(true);
+  arrive(part);
+  await cropping;
+  expect(draft.media).toEqual([part]);
+});
+
 it('a post that is left unsent is kept or thrown away as the user says', async () => {
   const { photo, open } = await startPhone();
   const first = await open();
