@@ -37,7 +37,7 @@ const poi = (name: string, latitude = shanghai.latitude, longitude = shanghai.lo
 });
 
 async function openChooser(start = shanghai) {
-  const chooser = new MapChooserController(start, { locate: () => {} });
+  const chooser = new MapChooserController(start, { locate: async () => {} });
   chooser.ready();
   await vi.advanceTimersByTimeAsync(0);
   return chooser;
@@ -90,18 +90,28 @@ test('whoever confirms while the map still glides means what is under the mark b
   expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
 });
 
+test('whoever moves the map needn’t wait until the phone has found him', async () => {
+  const chooser = new MapChooserController(undefined, { locate: () => new Promise(() => {}) });
+  chooser.ready();
+  expect(chooser.isWaiting).toBe(true);
+  move(chooser, paris);
+  expect(chooser.isWaiting).toBe(false);
+});
+
 test('the map begins where the user is, also when the phone finds that out late', async () => {
   const known = observable<{ position?: typeof shanghai }>({ position: undefined });
   const find = (position: typeof shanghai) => runInAction(() => Object.assign(known, { position }));
   const locate = vi.fn();
   const chooser = new MapChooserController(undefined, Object.assign(known, { locate }));
   locate.mockImplementationOnce(async () => {
-    await undefined;
+    await new Promise((resolve) => setTimeout(resolve, 5000));
     find(paris);
   });
   chooser.ready();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(chooser.result).toMatchObject(paris);
+  // Until then nobody tells of the place where the map has begun.
+  expect(chooser.isWaiting).toBe(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, paris]);
   // Whoever reads what is around isn't disturbed by a better guess.
   find({ ...paris, latitude: paris.latitude + 0.0002 });
   expect(questions).toHaveLength(2);

@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { ChosenPlace } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
@@ -26,6 +26,7 @@ export class MapChooserController implements PageController {
   readonly search = new PlaceSearch();
   readonly camera: MapCamera;
   private start: Position;
+  private isLocating = false;
   /** What the page answers with: where the mark stands, or will once the map has arrived. */
   private point: Position;
   /** The user has put the mark there himself, and means that point: a place beside it only names it. */
@@ -34,7 +35,7 @@ export class MapChooserController implements PageController {
   /** Without a place to begin with, the map begins where the user is. */
   constructor(
     private readonly given: Position | undefined,
-    private readonly location: { readonly position?: Position; locate(): unknown },
+    private readonly location: { readonly position?: Position; locate(): Promise<unknown> },
   ) {
     this.start = orShanghai(given ?? location.position);
     this.point = this.start;
@@ -46,7 +47,7 @@ export class MapChooserController implements PageController {
     void this.lookAround();
     const follow = this.camera.follow((by) => by === 'gesture' && this.onMoved());
     if (this.given) return [follow];
-    void this.location.locate();
+    void this.locate();
     return [
       follow,
       reaction(
@@ -58,6 +59,11 @@ export class MapChooserController implements PageController {
 
   close(): void {
     this.search.stop();
+  }
+
+  /** The phone still looks for its user, who may have gone far since the last time, and has chosen nothing else. */
+  get isWaiting(): boolean {
+    return this.isLocating && this.isUntouched;
   }
 
   type(text: string): void {
@@ -119,9 +125,21 @@ export class MapChooserController implements PageController {
 
   /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
   private learnStart(position: Position): void {
-    const isThere = this.point === this.start && !this.text;
+    const { isUntouched } = this;
     this.start = position;
-    if (isThere) this.goBackToStart();
+    if (isUntouched) this.goBackToStart();
+  }
+
+  private get isUntouched(): boolean {
+    return this.point === this.start && !this.text;
+  }
+
+  private async locate(): Promise<void> {
+    this.isLocating = true;
+    await this.location.locate();
+    runInAction(() => {
+      this.isLocating = false;
+    });
   }
 
   private async lookAround(): Promise<void> {

@@ -50,7 +50,14 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
         <Pressable className={styles.cancel} onClick={() => close()}>
           {t('cancel')}
         </Pressable>
-        <AppButton width={52} height={26} radius={13} labelSize={12} onClick={() => close(chooser.result)}>
+        <AppButton
+          width={52}
+          height={26}
+          radius={13}
+          labelSize={12}
+          busy={chooser.isWaiting}
+          onClick={() => close(chooser.result)}
+        >
           {t('ok')}
         </AppButton>
       </header>
