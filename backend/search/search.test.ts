@@ -252,3 +252,13 @@ test('somebody is found by the name that the caller has given him, as he is list
   for (const name of ['buddy', '顾夏']) expect(await find(me, name)).toEqual([[friend.id], [friend.id]]);
   expect(await find(stranger, 'buddy')).toEqual([[], []]);
 });
+
+test('a topic leads to whoever writes about it, however his keyboard has begun the word', async () => {
+  const me = neighbour(0);
+  const fans = ['#Kayaking', 'sea, #kayaking'].map((intro, km) => neighbour(km, { intro }));
+  neighbour(3, { intro: '#kayak' });
+  const { list } = await world
+    .call(Search, me.token)
+    .queryUsersByTags({ tag: 'kayaking', page: 1, pageSize: 20 });
+  expect(list.map(({ userId }) => userId)).toEqual(fans.map(({ id }) => id));
+});

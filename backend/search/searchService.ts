@@ -127,7 +127,12 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     queryUsersByTags(request, context) {
       const caller = callerOf(context);
-      const names = (text: string) => text.split(/\s/).some((word) => word.endsWith(`#${request.tag}`));
+      const topic = `#${request.tag.toLowerCase()}`;
+      const names = (text: string) =>
+        text
+          .toLowerCase()
+          .split(/\s/)
+          .some((word) => word.endsWith(topic));
       const writes = (user: User) =>
         names(user.profile.intro) ||
         posts.of(user.id).some((post) => names(post.content) && maySee(backend, caller.userId, post));
