@@ -273,7 +273,10 @@ it('a request for the private album is granted before it is answered, and on eve
     to: ann.userId,
     content: { type: 18, albumApply: { status: 0 } },
   });
+  await control('fault', { path: '/user.v1.AlbumPermission/AddAllowedUser', delay: 1500, count: 1 });
   await annsList.getByText('同意').tap();
+  // Whoever could leave and come back meanwhile would agree once more, and say it twice.
+  await anns.page.goBack();
   await annsList.getByText('已同意').waitFor();
   await bensList.getByText('立即查看').tap();
   await bens.page.getByTestId('user_home').waitFor();

@@ -47,8 +47,9 @@ export class MessageActions {
     if (body.type !== AlbumApplyContent.type || !partner?.isKnown()) return;
     const { userId } = partner;
     const isAnswered = await this.answerOnce(async () => {
-      const choices = choicesOf(this.context.services);
-      if (isAgreed && !(await choices.choose('albumAccess', userId, true, false))) return false;
+      const { services } = this.context;
+      const open = () => choicesOf(services).choose('albumAccess', userId, true, false);
+      if (isAgreed && !(await new ButtonWork(services.reportError).run(open))) return false;
       const status = isAgreed ? AlbumAnswer.agreed : AlbumAnswer.ignored;
       await this.context.im.messages.updateContent(clientMsgNo, { ...body, status }, true);
       return true;
