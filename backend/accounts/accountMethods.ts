@@ -10,7 +10,7 @@ import { banTypes } from '../moderation/bans';
 import { faceStatusOf } from '../people/personCard';
 import { badPhone, isPhone, statusOf, wrongCode } from './loginService';
 import { hashPassword, isPassword } from './passwords';
-import { tellOfKey } from './userConnectService';
+import { makeRoom, tellOfKey } from './userConnectService';
 
 const badPassword = () => invalidArgument('密码格式不正确，请重试', 'This password can’t be used, try again');
 
@@ -40,7 +40,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     const { userId } = callerOf(context);
     if (!isPhone(newPhone)) throw badPhone();
     if (!smsCodes.accept(newPhone, code, context.values.get(addressKey))) throw wrongCode();
-    if ((users.withPhone(newPhone)?.id ?? userId) !== userId)
+    if (!makeRoom(backend, users.withPhone(newPhone), userId))
       throw failedPrecondition('该手机号已被使用', 'This number is already in use');
     const user = users.get(userId)!;
     const hidden = newPhone.replace(/(\d{3})\d{4}/, '$1****');

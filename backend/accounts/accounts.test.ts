@@ -112,6 +112,30 @@ test('WeChat and QQ accounts link a phone once and then let in by themselves', a
   await expect(world.call(Login).loginByQQ({ openId })).rejects.toEqual(refused(Code.InvalidArgument));
 });
 
+test('whoever has begun a second account by mistake can take its number and WeChat for his own one', async () => {
+  const owner = world.person();
+  const phone = '13912340015';
+  const smsCode = async () => {
+    await sdk('sms', { phone });
+    return codeFor(phone);
+  };
+  const { openId } = await world.call(Login).loginByWechat(await sdk('wechat', { account: 'again' }));
+  const account = { phone, openId, channel: ConnectChannel.WECHAT };
+  const { token } = await world.call(Login).loginAndBind({ ...account, code: await smsCode() });
+
+  const takeBoth = async (person: typeof owner) => {
+    await world.call(UserConnect, person.token).bindWechat(await sdk('wechat', { account: 'again' }));
+    await world.call(User, person.token).updatePhone({ newPhone: phone, code: await smsCode() });
+  };
+  await takeBoth(owner);
+  expect(await world.call(Login).loginBySms({ phone, code: await smsCode() })).toMatchObject({
+    userId: owner.id,
+  });
+  await expect(world.call(User, token).getProfile({})).rejects.toEqual(refused(Code.Unauthenticated));
+  // One that is in use keeps them.
+  await expect(takeBoth(world.person())).rejects.toEqual(refused(Code.FailedPrecondition));
+});
+
 test('what opens once opens again for a minute, for whoever missed the answer', async () => {
   const { id, token } = world.person();
   const phone = '13912340005';

@@ -25,6 +25,22 @@ export function tellOfKey({ messenger }: Backend, user: User, key: Record<Langua
   });
 }
 
+/**
+ * Frees a number, or an account elsewhere, for the user who wants it and has proved that it is his. Whoever logs in with it
+ * by mistake begins a second account: left at its first step, that one gives way. Gives false when it is in use.
+ */
+export function makeRoom(
+  { users, sessions, now }: Backend,
+  holder: User | undefined,
+  userId: number,
+): boolean {
+  if (!holder || holder.id === userId) return true;
+  if (holder.password || holder.profileComplete) return false;
+  users.leave(holder.id, now());
+  sessions.endAll(holder.id);
+  return true;
+}
+
 /** Lets an account elsewhere open this one. */
 export function link(backend: Backend, user: User, channel: 'wechat' | 'qq', openId: string): User {
   if (user[channel] === openId) return user;
@@ -44,7 +60,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
     bindQQ({ openId }, context) {
       const { userId } = callerOf(context);
       if (!identityProviders.confirms(ConnectChannel.QQ, openId)) throw notAuthorised();
-      if ((users.withQq(openId)?.id ?? userId) !== userId) throw takenAlready();
+      if (!makeRoom(backend, users.withQq(openId), userId)) throw takenAlready();
       link(backend, users.get(userId)!, 'qq', openId);
       return {};
     },
@@ -53,7 +69,7 @@ export function userConnectService(backend: Backend): Partial<ServiceImpl<typeof
       const { userId } = callerOf(context);
       const openId = identityProviders.wechatIdentity(code);
       if (!openId) throw notAuthorised();
-      if ((users.withWechat(openId)?.id ?? userId) !== userId) throw takenAlready();
+      if (!makeRoom(backend, users.withWechat(openId), userId)) throw takenAlready();
       link(backend, users.get(userId)!, 'wechat', openId);
       return {};
     },
