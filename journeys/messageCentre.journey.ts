@@ -27,7 +27,13 @@ it('a search leads to what was said long ago', async () => {
   await found.getByText('湖的').waitFor();
   expect(await found.innerText()).toContain('阿泽');
   await screenshot('search');
-  await found.tap();
+  // What lies just below the end of the screen isn't read, either.
+  await field.fill('第59句');
+  await found.getByText('第59句').tap();
+  await page.getByTestId('missed_messages').waitFor();
+  await page.goBack();
+  await field.fill('湖的');
+  await found.getByText('湖的').tap();
   await expectSeen(page.getByRole('log').getByText('山路在湖的北边'));
 });
 

@@ -6,9 +6,9 @@ const easeOut = (share: number) => 1 - (1 - share) ** 3;
 /**
  * Scrolls a list to where `distance`, in pixels, is 0. It is asked again for each frame: rows that come or grow
  * meanwhile lead nowhere else. What is more than a screen away comes in from the edge, where it stays
- * drawn. A finger or a wheel stops it.
+ * drawn. A finger or a wheel stops it. Done when nothing moves any more.
  */
-export function scrollSmoothly(list: HTMLElement, distance: () => number): void {
+export async function scrollSmoothly(list: HTMLElement, distance: () => number): Promise<void> {
   const far = distance();
   const near = Math.abs(far) > list.clientHeight ? (Math.sign(far) * list.clientHeight) / 2 : far;
   list.scrollTop += display.prefersLessMotion ? far : far - near;
@@ -29,4 +29,5 @@ export function scrollSmoothly(list: HTMLElement, distance: () => number): void 
     list.addEventListener(event, () => listening.abort(), { passive: true, signal });
   }
   requestAnimationFrame(step);
+  await new Promise((resolve) => signal.addEventListener('abort', resolve));
 }

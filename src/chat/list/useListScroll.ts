@@ -37,7 +37,7 @@ export function useListScroll(
       async showNewest() {
         await undefined;
         flushSync(() => drawn.showNewest());
-        scrollSmoothly(list, () => -list.scrollTop);
+        void scrollSmoothly(list, () => -list.scrollTop);
       },
       async showMessage(clientMsgNo) {
         await undefined;
@@ -45,10 +45,10 @@ export function useListScroll(
         if (!block) return;
         flushSync(() => drawn.show(block));
         const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
-        if (row) scrollSmoothly(list, () => middle(row) - middle(list));
-        // What is near may need no scrolling.
-        chat.reads.onScrolled(isAtNewest(list));
         row?.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, FLASH);
+        if (row) await scrollSmoothly(list, () => middle(row) - middle(list));
+        // What is near may have needed no scrolling.
+        chat.reads.onScrolled(isAtNewest(list));
       },
     };
     return () => {
