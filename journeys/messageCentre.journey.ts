@@ -35,6 +35,10 @@ it('a search leads to what was said long ago', async () => {
   await field.fill('湖的');
   await found.getByText('湖的').tap();
   await expectSeen(page.getByRole('log').getByText('山路在湖的北边'));
+  // All the rest is still to be read.
+  await page.getByTestId('missed_messages').tap();
+  await expectSeen(page.getByRole('log').getByText('第70句'));
+  await page.getByTestId('missed_messages').waitFor({ state: 'detached' });
 });
 
 it('a fan is followed back, and is no news any more', async () => {
