@@ -20,6 +20,7 @@ it('sells a membership for its price only, which others see, and gives its switc
     await home.waitFor({ state: 'detached' });
     return badges > 0;
   };
+  await control('fault', { path: '/product.v1.Product/GetActivityList', code: 14, count: 1 });
   await openLink(page, '/me_vip_pop');
   const alipay = page.getByTestId('vip_pop').getByRole('button', { name: 'Alipay' });
   await alipay.click();
@@ -29,6 +30,8 @@ it('sells a membership for its price only, which others see, and gives its switc
   await vendor(page).getByText('Cancel').click();
   await expect.poll(() => page.getByTestId('vip_pop').isVisible()).toBe(true);
 
+  // What newcomers get comes as soon as the server can say so: nobody pays more for want of a line.
+  await page.getByRole('button', { name: 'Newbie Deal', pressed: true }).waitFor({ timeout: 20_000 });
   await alipay.click();
   await vendor(page).getByText('Pay now').click();
   await page.getByText('Payment Completed').waitFor();

@@ -45,7 +45,9 @@ export class LocationPickerController implements PageController {
   }
 
   submit(): void {
-    if (this.position) void this.search.search(this.text, this.position);
+    if (!this.position) return;
+    void this.search.search(this.text, this.position);
+    void this.findCity(this.position);
   }
 
   pick(address: string): void {
@@ -68,7 +70,10 @@ export class LocationPickerController implements PageController {
       this.position = position;
     });
     this.submit();
-    const reply = await TrackOnline.getCityByGeo(position.latitude, position.longitude);
+  }
+
+  private async findCity({ latitude, longitude }: Position): Promise<void> {
+    const reply = await TrackOnline.getCityByGeo(latitude, longitude);
     runInAction(() => {
       this.city = reply?.cityName || this.services.store.getString('location_city');
     });

@@ -14,6 +14,8 @@ const SECONDS_A_DAY = 86_400;
 export class VipPurchaseController implements PageController {
   readonly checkout: Checkout;
   selectedPerkGroup = 0;
+  /** What newcomers get isn't known. */
+  hasFailed = false;
   private newcomerOffer?: ActivityItem;
   private chosenPlan?: VipPlan;
 
@@ -74,10 +76,15 @@ export class VipPurchaseController implements PageController {
     await this.checkout.pay(way, this.selectedPlan.product);
   }
 
-  private async load(): Promise<void> {
+  async load(): Promise<void> {
+    this.hasFailed = false;
     const asked = Product.getActivityList();
     this.show(await keptReply(Product.getActivityList));
-    this.show(await asked);
+    const reply = await asked;
+    this.show(reply);
+    runInAction(() => {
+      this.hasFailed = !reply;
+    });
   }
 
   private show(reply: GetActivityListReply | undefined): void {

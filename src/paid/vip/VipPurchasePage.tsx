@@ -4,6 +4,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
+import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { PayWays } from '../PayButtons';
@@ -16,7 +17,8 @@ import styles from './VipPurchasePage.module.css';
 export default observer(function VipPurchasePage() {
   const close = useClose();
   const purchase = usePageController((services) => new VipPurchaseController(services, close));
-  const { checkout } = purchase;
+  const { checkout, hasFailed, load } = purchase;
+  useRetry(hasFailed, load);
   const bottom = (
     <footer className={styles.pay}>
       <PayWays checkout={checkout} onPay={purchase.buyVipPlan} />
