@@ -141,9 +141,12 @@ export class Choices {
   }
 
   /** Runs whenever the server has taken or refused such a choice: only then it tells what follows from it. */
-  afterAnswer<Name extends ChoiceName>(name: Name, act: (subject: Subject<Name>) => unknown): () => void {
-    return this.follow(name, (subject) => {
-      if (!this.open.has(keyOf(name, subject))) act(subject);
+  afterAnswer<Name extends ChoiceName>(
+    name: Name,
+    act: (subject: Subject<Name>, value: Value<Name>) => unknown,
+  ): () => void {
+    return this.follow(name, (subject, value) => {
+      if (!this.open.has(keyOf(name, subject))) act(subject, value);
     });
   }
 

@@ -51,11 +51,8 @@ export function makePostList(
 
 /** What somebody writes for his fans comes into the list of his posts once the user is one of them. */
 export const updateForFans = (choices: Choices, authorId: number, posts: PagedList<number>): Ending =>
-  choices.follow('follow', async (userId, { isFollowing }) => {
-    if (userId !== authorId || !isFollowing) return;
-    // The server must have heard of it.
-    await choices.flush('follow');
-    await posts.update();
+  choices.afterAnswer('follow', (userId, { isFollowing }) => {
+    if (userId === authorId && isFollowing) void posts.update();
   });
 
 async function findPage(

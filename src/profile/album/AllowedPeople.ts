@@ -34,11 +34,7 @@ export class AllowedPeople {
     void this.list.start();
     return [
       // Somebody may ask for the album while this page is open, and be let in from his chat.
-      this.choices.follow('albumAccess', async (_, isAllowed) => {
-        if (!isAllowed) return;
-        await this.choices.flush('albumAccess');
-        await this.list.update();
-      }),
+      this.choices.afterAnswer('albumAccess', (_, isAllowed) => isAllowed && this.list.update()),
       this.services.device.lifecycle.afterLongAway(this.list.renew),
     ];
   }

@@ -305,7 +305,9 @@ it('what he writes for his fans comes once the server knows of a new one', async
   await expect.poll(() => posts.posts.loaded).toBe(true);
   server.heard.length = 0;
   await people.follow(3);
-  await expect.poll(() => server.heard).toEqual(['follow', 'posts', 'posts']);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  // Each of the two pages asks once.
+  expect(server.heard).toEqual(['follow', 'posts', 'posts']);
 });
 
 it('photos leave his page once they are known to be deleted, or for his fans only', async () => {
