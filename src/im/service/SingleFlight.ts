@@ -4,6 +4,10 @@ export class SingleFlight<Result> {
 
   constructor(private readonly work: () => Promise<Result>) {}
 
+  get isRunning(): boolean {
+    return this.running !== undefined;
+  }
+
   run(): Promise<Result> {
     if (this.running) return this.running;
     const running = this.work().finally(() => {

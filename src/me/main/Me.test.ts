@@ -1,3 +1,4 @@
+import { when } from 'mobx';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -7,6 +8,7 @@ import { openController } from '@/app/navigation/testPage';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { removeBackground } from '@/profile/home/ownBackground';
+import { startTestApp } from '@/start/testApp';
 import { Me } from './Me';
 
 let world: AppWorld;
@@ -65,4 +67,17 @@ it('counts at once whom the user follows on the pages above it, and who begins o
   await eventually(() => expect(counts()).toEqual([1, 1]));
   await world.call(Relation, ben).unfollow({ sourceId: ann.id });
   await eventually(() => expect(counts()).toEqual([1, 0]));
+});
+
+it('asks once for what it shows when it opens, though what the last visit left is there before', async () => {
+  const { services, told } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' }, userhome_7: { userId: 7 } },
+  });
+  const { controller: me, end } = openController(() => new Me(services));
+  await when(() => me.home.homepage !== undefined);
+  await me.arrive();
+  const calls = ['GetHomepage', 'GetStatistics', 'GetListBySelf'];
+  expect(told.filter((call) => calls.includes(call)).sort()).toEqual(calls.sort());
+  end();
 });

@@ -25,6 +25,7 @@ import type { MessageRecord } from '@/im/client/store/records';
 import { AlbumApplyContent, AlbumUnlockedContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { imOf } from '@/im/service/imOf';
+import { SingleFlight } from '@/im/service/SingleFlight';
 import { sendOrTell } from '@/im/service/sendOrTell';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -58,6 +59,7 @@ export class UserHomeController {
   readonly posts: PostStore;
   private readonly people: People;
   private readonly choices: Choices;
+  private readonly loading = new SingleFlight(() => this.loadAll());
 
   constructor(
     private readonly services: Services,
@@ -175,7 +177,13 @@ export class UserHomeController {
     if (this.homepage?.privateAlbum.length && !this.isAlbumOpen) void this.askHomepage();
   }
 
-  async load(): Promise<void> {
+  /** What was asked for before may be in another language, or from before a block ended. */
+  load(): Promise<void> {
+    this.loading.forget();
+    return this.loading.run();
+  }
+
+  private async loadAll(): Promise<void> {
     this.hasFailed = false;
     const homepage = await this.askHomepage();
     runInAction(() => {
@@ -191,9 +199,9 @@ export class UserHomeController {
     });
   }
 
-  /** What others have done meanwhile, and another phone of his. */
+  /** What others have done meanwhile, and another phone of his. A page that still loads brings that by itself. */
   async update(): Promise<void> {
-    if (this.hasFailed) return this.load();
+    if (this.hasFailed || this.loading.isRunning) return this.loading.run();
     await Promise.all([this.askHomepage(), this.countFollows(), this.postList.update()]);
   }
 
