@@ -1,6 +1,8 @@
+import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { choicesOf } from '@/app/choices/Choices';
 import { AppWorld, eventually, KeptOnPhone } from '@/im/service/testWorld';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { runStartTasks } from './startTasks';
 
 let world: AppWorld;
@@ -27,4 +29,17 @@ it('a name that was saved without a network is still there at the next start', a
   const next = await world.openApp(ann, { kept, offline: true });
   void runStartTasks(next.services);
   await eventually(() => expect(next.services.currentUser.profile.nickname).toBe('安安'));
+});
+
+it('a start asks once for the account’s switches', async () => {
+  const told: string[] = [];
+  const note: Interceptor = (next) => (call) => {
+    told.push(call.method.name);
+    return next(call);
+  };
+  const { services, im } = await world.openApp(world.person('安'), { interceptors: [note] });
+  await runStartTasks(services);
+  await eventually(() => expect(im.syncs).toBe(1));
+  await eventually(() => expect(switchesOf(services).isOn('hiddenMap')).toBe(false));
+  expect(told.filter((name) => name === 'GetUserSetting')).toHaveLength(1);
 });

@@ -25,7 +25,8 @@ const tasks: StartTask[] = [
   { run: () => TrackOnline.saveDataWithProvinceCode() },
   { run: locateUser },
   { run: checkAppVersionAtStart },
-  { run: (services) => switchesOf(services).refresh() },
+  // They are asked for with every sync, and the first one is still to come.
+  { run: async (services) => switchesOf(services) },
   { run: findPaidOrder },
   { run: ({ push }) => push.initPushService() },
   { run: ({ bans }) => bans.refresh() },
