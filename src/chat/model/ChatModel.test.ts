@@ -636,11 +636,15 @@ it('an answer that was read in a tunnel shows what it answers once the line is b
   vi.unstubAllGlobals();
 });
 
-it('a shared post is asked for once, however often its card is drawn, and shows no more where it is gone', async () => {
-  const chat = openChat(await world.startApp(ann));
-  const ask = vi.spyOn(FeedPost, 'getDetail');
+it('a shared post is asked for until an answer comes, and then no more: one that is gone shows no longer', async () => {
+  const app = await world.startApp(ann);
+  const chat = openChat(app);
   const nobodysPost = 404;
+  app.line.trouble = 'offline';
+  await chat.fetchSharedPost(nobodysPost);
   expect(chat.isPostShown(nobodysPost)).toBe(true);
+  app.line.mend();
+  const ask = vi.spyOn(FeedPost, 'getDetail');
   await Promise.all([chat.fetchSharedPost(nobodysPost), chat.fetchSharedPost(nobodysPost)]);
   await chat.fetchSharedPost(nobodysPost);
   expect([chat.isPostShown(nobodysPost), ask.mock.calls.length]).toEqual([false, 1]);

@@ -276,7 +276,10 @@ export class ChatModel implements OpenChat, PageController {
     if (postId === 0 || this.sharedPosts.has(postId)) return;
     this.sharedPosts.set(postId, true);
     const onMissing = () => runInAction(() => this.sharedPosts.set(postId, false));
-    await postStoreOf(this.context.services).loadDetail(FeedPost.getDetail(postId, onMissing, true));
+    const posts = postStoreOf(this.context.services);
+    const detail = await posts.loadDetail(FeedPost.getDetail(postId, onMissing, true));
+    // Without an answer, the card asks again when it is next drawn.
+    if (!detail && this.sharedPosts.get(postId)) runInAction(() => this.sharedPosts.delete(postId));
   }
 
   isPostShown(postId: number): boolean {
