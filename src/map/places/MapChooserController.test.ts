@@ -90,12 +90,16 @@ test('whoever confirms while the map still glides means what is under the mark b
   expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
 });
 
-test('whoever moves the map needn’t wait until the phone has found him', async () => {
+test('whoever moves the map waits neither for his own place nor for what he has typed', async () => {
   const chooser = new MapChooserController(undefined, { locate: () => new Promise(() => {}) });
   chooser.ready();
   expect(chooser.isWaiting).toBe(true);
-  move(chooser, paris);
+  await drag(chooser, paris);
   expect(chooser.isWaiting).toBe(false);
+  chooser.type('公园');
+  expect(chooser.isWaiting).toBe(true);
+  await drag(chooser, shanghai);
+  expect([chooser.search.isSearching, chooser.isWaiting]).toEqual([true, false]);
 });
 
 test('the map begins where the user is, also when the phone finds that out late', async () => {
@@ -148,8 +152,10 @@ test('a search leads to what it finds; one that fails offers to try again', asyn
     keyWord: 'a&b#"{%',
     pointLonlat: '121.4737,31.2304164',
   });
+  // Until then the mark stands where its user is, which he doesn't want to tell.
+  expect(chooser.isWaiting).toBe(true);
   await asked.answer({ pois: [poi('远方', 39.9, 116.4)] });
-  expect(chooser.result).toMatchObject({ name: '远方', latitude: 39.9 });
+  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, { name: '远方', latitude: 39.9 }]);
 
   void chooser.submit();
   await questions.at(-1)!.answer({}, 500);

@@ -27,6 +27,8 @@ export class MapChooserController implements PageController {
   readonly camera: MapCamera;
   private start: Position;
   private isLocating = false;
+  /** Where the mark stood as its user looked for something else by its name. */
+  private soughtFrom?: Position;
   /** What the page answers with: where the mark stands, or will once the map has arrived. */
   private point: Position;
   /** The user has put the mark there himself, and means that point: a place beside it only names it. */
@@ -61,13 +63,18 @@ export class MapChooserController implements PageController {
     this.search.stop();
   }
 
-  /** The phone still looks for its user, who may have gone far since the last time, and has chosen nothing else. */
+  /**
+   * The mark doesn't stand yet where its user means: he may have gone far since the phone knew his place, or has asked
+   * for another one. Nobody waits who has moved the map.
+   */
   get isWaiting(): boolean {
-    return this.isLocating && this.isUntouched;
+    const isSeeking = this.search.isSearching && this.point === this.soughtFrom;
+    return isSeeking || (this.isLocating && this.isUntouched);
   }
 
   type(text: string): void {
     this.text = text;
+    this.soughtFrom = text.trim() ? this.point : undefined;
     void this.lookAroundSoon();
   }
 
@@ -78,6 +85,7 @@ export class MapChooserController implements PageController {
   /** Whoever searches for something wants to see it. */
   async submit(): Promise<void> {
     if (!this.text.trim()) return this.lookAround();
+    this.soughtFrom = this.point;
     if (!(await this.search.search(this.text, this.point))) return;
     const [first] = this.search.places;
     if (first) this.choose(first);
