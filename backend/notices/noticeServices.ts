@@ -29,8 +29,7 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
         .filter(isFromOthers(backend, caller))
         .sort((a, b) => b.at - a.at);
       const page = pageOf(likes, ({ at }) => at, last, size);
-      const readAt = notices.readAt(caller.userId, 'like');
-      if (last <= 0) notices.markRead(caller.userId, 'like');
+      const readAt = notices.unreadSince(caller.userId, 'like', last);
       return {
         last: page.last,
         list: page.list.map((activity) => noticeCard(backend, caller, activity, readAt)),
@@ -62,8 +61,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
         .filter(isFromOthers(backend, caller))
         .sort((a, b) => b.at - a.at);
       const page = pageOf(shown, ({ at }) => at, last, size);
-      const readAt = notices.readAt(caller.userId, 'reply');
-      if (last <= 0) notices.markRead(caller.userId, 'reply');
+      const readAt = notices.unreadSince(caller.userId, 'reply', last);
       const list = page.list.map((activity) => ({
         ...noticeCard(backend, caller, activity, readAt),
         isLiking: activity.comment

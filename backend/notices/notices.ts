@@ -19,11 +19,14 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; wantedIf: keyof UserSe
 /** Tells people what others did with them and their posts. The lists behind it are made from the likes and comments themselves. */
 export class Notices {
   private readonly told: Collection<{ messageId?: number }>;
+  /** When somebody last looked at each kind, and up to when he had seen it before. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
+  private readonly listTimes: Collection<Partial<Record<NoticeKind, number>>>;
 
   constructor(private readonly backend: WithMessenger) {
     this.told = backend.store.collection('told');
     this.readTimes = backend.store.collection('noticesRead');
+    this.listTimes = backend.store.collection('noticesReadBefore');
   }
 
   /**
@@ -59,9 +62,17 @@ export class Notices {
     }
   }
 
-  /** When the user last looked at this kind of notice: later ones are unread. */
-  readAt(userId: number, kind: NoticeKind): number {
-    return this.readTimes.get(userId)?.[kind] ?? 0;
+  /**
+   * Since when notices are unread in the list that the user reads. With its first page he has seen them all; those on the
+   * next ones are as new as they were then.
+   */
+  unreadSince(userId: number, kind: NoticeKind, last: number): number {
+    const since = (last > 0 ? this.listTimes : this.readTimes).get(userId)?.[kind] ?? 0;
+    if (last <= 0) {
+      this.listTimes.put(userId, { ...this.listTimes.get(userId), [kind]: since });
+      this.markRead(userId, kind);
+    }
+    return since;
   }
 
   markRead(userId: number, kind: NoticeKind, at = this.backend.now()): void {

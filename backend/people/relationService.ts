@@ -62,8 +62,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       const caller = callerOf(context);
       const links = follows.to(caller.userId).map(({ from, at }) => ({ other: from, at }));
       const page = people(caller, links, request);
-      const readAt = notices.readAt(caller.userId, 'follow');
-      if (request.last <= 0) notices.markRead(caller.userId, 'follow');
+      const readAt = notices.unreadSince(caller.userId, 'follow', request.last);
       const list = page.list.map(({ at, ...card }) => ({
         ...card,
         followTime: Math.floor(at / second),

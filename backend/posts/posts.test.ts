@@ -343,6 +343,15 @@ test('likes and replies stand in the author’s notices, unread once', async () 
     ]);
     expect((await list()).list).toEqual([expect.objectContaining({ isUnread: false })]);
   }
+  // News that fill more than a page are news on all of them.
+  for (let n = 0; n < 3; n++) {
+    world.ahead += minute;
+    await postsOf(world.person()).likePost({ postId });
+  }
+  const likes = world.call(Like, author.token);
+  const first = await likes.getLikedList({ size: 2 });
+  const second = await likes.getLikedList({ size: 2, last: first.last });
+  expect([...first.list, ...second.list].map(({ isUnread }) => isUnread)).toEqual([true, true, true, false]);
 });
 
 test('whoever is named in a post is told, and finds it among his replies for as long as he may see it', async () => {
