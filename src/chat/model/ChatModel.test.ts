@@ -466,6 +466,23 @@ describe('what is written', () => {
     });
   });
 
+  it('still answers what its writer has quoted when he comes back to it', async () => {
+    const app = await world.startApp(ann);
+    world.say(ben, ann, 'question');
+    const first = openChat(app);
+    await eventually(() => expect(first.messages.newest).toBeDefined());
+    first.composer.draft.reset('half a sent');
+    first.composer.quoteMessage(first.messages.newest!);
+    first.end();
+    const chat = openChat(app);
+    await eventually(() => expect(chat.composer.quote?.line).toBe('question'));
+    chat.composer.clearQuote();
+    chat.end();
+    const later = openChat(app);
+    await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
+    expect(later.composer.quote).toBeUndefined();
+  });
+
   it('stays as a draft, and comes back when it may not be sent', async () => {
     const app = await world.startApp(ann);
     const first = openChat(app);

@@ -27,6 +27,7 @@ export class Composer implements ChatInputTarget {
   /** The message that the next text answers. */
   private quotedNumber?: string = undefined;
   private savedDraft = '';
+  private savedQuote?: string = undefined;
   /** Not in the field yet. */
   private olderDraft = '';
   /** No longer in the field, and not stored yet. */
@@ -130,10 +131,14 @@ export class Composer implements ChatInputTarget {
 
   /** It goes before what was typed while the phone looked for it. */
   async restoreDraft(channel: ChannelRecord | undefined): Promise<void> {
-    const text = channel?.extra?.draftText;
+    const { draftText: text, draftQuote: quote } = channel?.extra ?? {};
     if (typeof text === 'string' && this.savedDraft === '') {
       this.savedDraft = text;
       this.olderDraft = text;
+      if (typeof quote === 'string') {
+        this.savedQuote = quote;
+        this.quotedNumber ??= quote;
+      }
       // An input method would lose the word on which it works.
       await when(() => !this.draft.composing);
       this.olderDraft = '';
@@ -145,11 +150,13 @@ export class Composer implements ChatInputTarget {
   async saveDraft(): Promise<void> {
     const { im, channel } = this.context;
     const text = this.olderDraft + this.leaving + this.draft.text;
-    if (!im.isStoreOpen() || text === this.savedDraft) return;
+    const quote = text === '' ? undefined : this.quotedNumber;
+    if (!im.isStoreOpen() || (text === this.savedDraft && quote === this.savedQuote)) return;
     this.savedDraft = text;
+    this.savedQuote = quote;
     // Only a known channel keeps it. Both are asked at once: a chat that opens now reads what comes of them.
     const known = im.channels.saveChannel(channel);
-    await im.channels.updateChannelExtra(channel, { draftText: text || null });
+    await im.channels.updateChannelExtra(channel, { draftText: text || null, draftQuote: quote ?? null });
     await known;
   }
 
