@@ -57,6 +57,7 @@ export class PublishController implements PageController {
   ready(): Ending[] {
     void this.stopBanned();
     void this.restoreDraft().then(this.media.loadAlbumStrip);
+    void this.locate();
     const { draft } = this;
     return [
       followAtSigns(draft.input),
@@ -143,6 +144,12 @@ export class PublishController implements PageController {
       this.page.close();
     }
     return ban.isBan;
+  }
+
+  /** Others see the post where its author is, who may have gone far with the app open. */
+  private async locate(): Promise<void> {
+    const { location } = this.services;
+    if (await location.check({ mayAsk: false })) await location.locate();
   }
 
   private async restoreDraft(): Promise<void> {

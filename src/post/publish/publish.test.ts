@@ -134,6 +134,17 @@ it('a post that failed on a journey is published where its author sends it at la
   expect(await post('Pier')).toBe(22.3);
 });
 
+it('a post stands where its author has gone with the app open', async () => {
+  const { services, published, open } = await startPhone();
+  const here = { latitude: 39.9, longitude: 116.4 };
+  Object.assign(services.device.positioning, { isAllowed: async () => true, locate: async () => here });
+  await services.store.setBool('permission_location', true);
+  const { page, draft } = await open();
+  draft.input.reset('到了');
+  await page.submit();
+  await vi.waitFor(() => expect(published).toMatchObject([{ lat: 39.9, lng: 116.4 }]));
+});
+
 it('on a full phone nobody reads that his post was saved', async () => {
   const { services, photo, open, refuse } = await startPhone();
   const { page, draft } = await open();
