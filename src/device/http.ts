@@ -138,7 +138,10 @@ export function upload(
     };
     put.onerror = breakOff;
     put.onabort = () => reject(signal?.reason);
-    signal?.addEventListener('abort', () => put.abort());
+    // The signal may be there for the whole session: whatever listens to it keeps the file in memory as long.
+    const abort = () => put.abort();
+    signal?.addEventListener('abort', abort);
+    put.onloadend = () => signal?.removeEventListener('abort', abort);
     put.send(file);
   });
 }
