@@ -118,6 +118,17 @@ it('shows where the user is when he comes back to the app after a journey, and e
   await expect.poll(() => city.content?.region.name).toBe('北京');
 });
 
+it('asks once for the region of somebody who stays where he is, though the phone finds him some metres away', async () => {
+  const { city, services, told } = await startCity({ preferences: located });
+  for (const latitude of [30.2001, 30.2002, 30.2003]) {
+    const locate = async () => ({ latitude, longitude: 120.1 });
+    Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
+    await services.store.setInt('location_time', 0);
+    await city.arrive();
+  }
+  expect(told.filter((call) => call === 'GetAdminCodeByGeo')).toHaveLength(1);
+});
+
 it('asks whoever doesn’t want to be found on this tab, not whenever he comes back to the app', async () => {
   const { city, services, enterState } = await startCity();
   const root = { shownTab: 'chat', showGuide() {} };

@@ -7,6 +7,7 @@ import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { openAppSettings } from '@/device/appSettings';
 import type { Position } from '@/device/positioning';
+import { isSamePlace } from '@/map/distances';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
 import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
@@ -83,8 +84,16 @@ export class CityTabController implements PageController {
 
   /** The user may have changed his mind in the phone's settings, or be somewhere else by now. Nobody is asked here. */
   private async comeBack(): Promise<void> {
+    // Whoever comes to this tab later arrives then.
+    if (this.isLeft) return;
     if (await this.services.location.check({ mayAsk: false })) await this.arrive();
     else await this.open();
+  }
+
+  /** Another tab is shown: on a slow line the user may have gone on to it before this one came. */
+  private get isLeft(): boolean {
+    const { root } = this.services;
+    return root !== undefined && root.shownTab !== 'near';
   }
 
   private async readKept(): Promise<void> {
@@ -113,10 +122,8 @@ export class CityTabController implements PageController {
     runInAction(() => {
       this.isLocating = false;
     });
-    // On a slow line the user may have gone on to another tab before this one came.
-    const isLeft = this.services.root && this.services.root.shownTab !== 'near';
     // Whoever doesn't want to be found is asked again only where nothing can be shown otherwise.
-    if (this.content || isLeft) return;
+    if (this.content || this.isLeft) return;
     if (await explainPermission(this.services, 'nearbyUsers')) await this.locate();
   }
 
@@ -142,7 +149,7 @@ export class CityTabController implements PageController {
   }
 
   private async findRegion(position?: Position): Promise<void> {
-    if (!position || position === this.foundAt) return;
+    if (!position || isSamePlace(position, this.foundAt)) return;
     const ask = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
     let region = await ask();
     if (!region?.adminCode) {
