@@ -1,4 +1,4 @@
-import { observable, onBecomeObserved, reaction, runInAction, when } from 'mobx';
+import { compareStructural, observable, onBecomeObserved, reaction, runInAction, when } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { SnsSetting } from '@/api/client/sns';
 import { Backoff } from '@/api/client/untilReachable';
@@ -94,8 +94,10 @@ export class AccountSwitches {
         onBecomeObserved(this.states, name, () => void this.refresh()),
       ),
       reaction(
-        () => [services.im.syncs, services.currentUser.isVip],
+        // The app asks as it starts: its first sync is no return.
+        () => [Math.max(services.im.syncs, 1), services.currentUser.isVip],
         () => void this.refresh(),
+        { equals: compareStructural },
       ),
     ];
     void this.restore();
