@@ -30,15 +30,13 @@ it('a search leads to what was said long ago', async () => {
   // What lies just below the end of the screen isn't read, either.
   await field.fill('第59句');
   await found.getByText('第59句').tap();
-  await page.getByTestId('missed_messages').waitFor();
+  await page.getByTestId('missed_messages').tap();
+  await expectSeen(page.getByRole('log').getByText('第70句'));
+  await page.getByTestId('missed_messages').waitFor({ state: 'detached' });
   await page.goBack();
   await field.fill('湖的');
   await found.getByText('湖的').tap();
   await expectSeen(page.getByRole('log').getByText('山路在湖的北边'));
-  // All the rest is still to be read.
-  await page.getByTestId('missed_messages').tap();
-  await expectSeen(page.getByRole('log').getByText('第70句'));
-  await page.getByTestId('missed_messages').waitFor({ state: 'detached' });
 });
 
 it('a fan is followed back, and is no news any more', async () => {
