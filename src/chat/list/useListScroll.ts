@@ -39,11 +39,10 @@ export function useListScroll(
         flushSync(() => drawn.showNewest());
         void scrollSmoothly(list, () => -list.scrollTop);
       },
-      async showMessage(clientMsgNo) {
+      async showMessage(clientMsgNo = '') {
         await undefined;
         const block = chat.messages.blocks.findLast(({ numbers }) => numbers.includes(clientMsgNo));
-        if (!block) return;
-        flushSync(() => drawn.show(block));
+        if (block) flushSync(() => drawn.show(block));
         const row = list.querySelector(`[data-testid="message_bubble_${clientMsgNo}"]`);
         row?.animate({ backgroundColor: ['var(--flash)', 'var(--flash)', 'transparent'] }, FLASH);
         if (row) await scrollSmoothly(list, () => middle(row) - middle(list));

@@ -64,7 +64,7 @@ const FAR_PAGE = 200;
 /** The list that shows the messages. */
 interface MessageScroller {
   showNewest(): void;
-  showMessage(clientMsgNo: string): void;
+  showMessage(clientMsgNo?: string): void;
 }
 
 /** One open chat, with a person, a group or the support: its messages, and what the user does there. */
@@ -287,7 +287,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   /** Leads to a message that another one answers. */
-  showQuoted(messageId: string): Promise<boolean> {
+  showQuoted(messageId: string): Promise<void> {
     return this.lead(() => this.messages.byId(messageId));
   }
 
@@ -389,19 +389,16 @@ export class ChatModel implements OpenChat, PageController {
     }
   }
 
-  /** One that is there no more leaves the user where he is. */
-  private async showMessage(clientMsgNo: string): Promise<void> {
-    if (!(await this.lead(() => this.messages.get(clientMsgNo)))) this.reads.onScrolled(true);
+  private showMessage(clientMsgNo: string): Promise<void> {
+    return this.lead(() => this.messages.get(clientMsgNo));
   }
 
-  /** However far back it is. */
-  private async lead(find: () => MessageRecord | undefined): Promise<boolean> {
+  /** However far back it is. One that is there no more leaves the user where he is. */
+  private async lead(find: () => MessageRecord | undefined): Promise<void> {
     for (let pages = 0; !find() && !this.history.noMore && !this.isClosed && pages < MAX_PAGES; pages++) {
       await this.history.loadMore(FAR_PAGE);
     }
-    const found = find();
-    if (found && !this.isClosed) this.scroller?.showMessage(found.clientMsgNo);
-    return found !== undefined;
+    if (!this.isClosed) this.scroller?.showMessage(find()?.clientMsgNo);
   }
 
   /** Nobody hears on what was said in a chat that he has left, or what is there no more. */
