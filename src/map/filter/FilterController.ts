@@ -63,9 +63,13 @@ export class FilterController {
     this.change(name, { [name]: next.filter((other) => other !== 0) }, isChosen);
   }
 
+  get hasChanges(): boolean {
+    return !isSameFilter(this.edited, this.start);
+  }
+
   /** Nothing when all is as it was. */
   save(): UserFilter | undefined {
-    if (isSameFilter(this.edited, this.start)) return undefined;
+    if (!this.hasChanges) return undefined;
     const saved = filterFromJson(filterToJson(this.edited))!;
     nearbyFilterOf(this.services).change(saved);
     return saved;
