@@ -1,4 +1,4 @@
-import { compareStructural, observable, onBecomeObserved, reaction, runInAction, when } from 'mobx';
+import { observable, onBecomeObserved, reaction, runInAction, when } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { SnsSetting } from '@/api/client/sns';
 import { Backoff } from '@/api/client/untilReachable';
@@ -94,10 +94,8 @@ export class AccountSwitches {
         onBecomeObserved(this.states, name, () => void this.refresh()),
       ),
       reaction(
-        // The app asks as it starts: its first sync is no return.
-        () => [Math.max(services.im.syncs, 1), services.currentUser.isVip],
+        () => [services.im.syncs, services.currentUser.isVip],
         () => void this.refresh(),
-        { equals: compareStructural },
       ),
     ];
     void this.restore();
