@@ -50,8 +50,9 @@ export class Me implements PageController {
 
   /** The user comes back to this tab: what he and others have done elsewhere changes his figures and posts. */
   async arrive(): Promise<void> {
+    const { homepage, hasFailed } = this.home;
     // The first time it loads anyway.
-    if (this.home.hasOpened) await this.home.update();
+    if (homepage || hasFailed) await this.home.update();
   }
 
   private async askPartner(): Promise<boolean> {

@@ -54,8 +54,6 @@ export class UserHomeController {
   isCoverOpen = false;
   /** Something of the page couldn't be had: it is tried again. */
   hasFailed = false;
-  /** What the page asks for as it opens has come, or has failed. */
-  hasOpened = false;
   private hidesDistance = false;
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
@@ -120,7 +118,7 @@ export class UserHomeController {
 
   ready(): Ending[] {
     void this.restore();
-    void this.load().finally(() => runInAction(() => (this.hasOpened = true)));
+    void this.load();
     return [
       this.choices.follow('albumAccess', (userId, allowedAlbumPermission) =>
         this.patch(userId, { allowedAlbumPermission }),
