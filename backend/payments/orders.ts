@@ -65,10 +65,11 @@ export class Orders {
     return this.orders.put(num, { num, userId, product, at: now() });
   }
 
-  /** How long the offer for newcomers still holds for this person: no member, and never bought anything. */
+  /** How long the offer for newcomers still holds for this person: no member, and never bought a membership. */
   newcomerTimeLeft(userId: number): number {
     const { memberships, users, now } = this.backend;
-    if (memberships.of(userId) || this.byUser.of(userId).some(({ paidAt }) => paidAt)) return 0;
+    const wasBought = ({ paidAt, product }: Order) => paidAt && findProduct(product)?.membership;
+    if (memberships.of(userId) || this.byUser.of(userId).some(wasBought)) return 0;
     return Math.max(users.get(userId)!.registeredAt + newcomerFor - now(), 0);
   }
 

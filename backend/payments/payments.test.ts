@@ -54,6 +54,8 @@ test('the offer for newcomers can be bought once, in their first week', async ()
   expect((await world.call(Product, old.token).getActivityList({})).list).toEqual([]);
   await expect(buy(old.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
   const { token } = world.person();
+  // Sparks are no membership.
+  await buy(token, 'quon_coin_1');
   const [offer] = (await world.call(Product, token).getActivityList({})).list;
   expect(offer).toMatchObject({ productIdentity: 'Quon_vip_disc_1', hasPurchased: false });
   await buy(token, 'Quon_vip_disc_1');
