@@ -34,11 +34,12 @@ export class Memberships {
     if (this.of(userId)) this.memberships.patch(userId, { until: this.now() });
   }
 
-  /** Adds months to what is left; the higher level holds. */
+  /** Adds months to what is left; the higher level holds. The last day, which members are told, is theirs to its end. */
   extend(userId: number, months: number, level: number, product: string): Membership {
     const current = this.of(userId);
     const until = new Date(current?.until ?? this.now());
     until.setMonth(until.getMonth() + months);
+    until.setHours(23, 59, 59, 999);
     return this.memberships.put(userId, {
       level: Math.max(level, current?.level ?? 0),
       until: until.getTime(),

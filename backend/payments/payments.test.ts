@@ -5,7 +5,8 @@ import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Call, CallDuration, Setting, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
-import { hour } from '../clock';
+import { hour, minute } from '../clock';
+import { dateText } from '../formatting';
 import { TestBackend } from '../testBackend';
 
 let world: TestBackend;
@@ -42,6 +43,21 @@ test('what is paid for arrives once', async () => {
   const { orderNum } = await world.call(Ali, token).appPay({ productIdentity: 'quon_coin_1' });
   expect((await world.call(Ali, other.token).query({ orderNum })).isPaid).toBe(false);
   await expect(world.call(Ali, token).appPay({ productIdentity: 'quon_coin_free' })).rejects.toThrow();
+});
+
+test('the last day that a member is told is his to its end', async () => {
+  const { token } = world.person();
+  const goTo = (time: string) => {
+    world.ahead += Date.parse(time) - world.backend.now();
+  };
+  const isMember = async () => (await world.call(Product, token).getMemberInfo({})).valid;
+  goTo(`${dateText(world.backend.now() + 24 * hour)}T00:01`);
+  await buy(token, 'Quon_vip_auto_1');
+  const { expireTime } = await world.call(Product, token).getMemberInfo({});
+  goTo(`${expireTime}T23:58`);
+  expect(await isMember()).toBe(true);
+  world.ahead += 2 * minute;
+  expect(await isMember()).toBe(false);
 });
 
 test('only what the app lists is sold', async () => {
