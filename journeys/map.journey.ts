@@ -110,9 +110,7 @@ it('a filter holds on the map and in the list of people nearby, also after a new
   expect(await low!.getAttribute('aria-valuenow')).toBe(chosen);
   // Browsers take a tap right after a drag as its end.
   await page.waitForTimeout(300);
-  await page.goBack();
-  await page.getByTestId('confirm_dialog').getByText('取消').tap();
-  await page.getByRole('button', { name: '保存' }).tap();
+  await page.getByText('保存').tap();
   await markerOf(page, small).waitFor({ state: 'detached' });
   await markerOf(page, tall).getByRole('button').tap({ trial: true });
 

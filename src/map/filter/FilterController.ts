@@ -63,13 +63,9 @@ export class FilterController {
     this.change(name, { [name]: next.filter((other) => other !== 0) }, isChosen);
   }
 
-  get hasChanges(): boolean {
-    return !isSameFilter(this.edited, this.start);
-  }
-
   /** Nothing when all is as it was. */
   save(): UserFilter | undefined {
-    if (!this.hasChanges) return undefined;
+    if (isSameFilter(this.edited, this.start)) return undefined;
     const saved = filterFromJson(filterToJson(this.edited))!;
     nearbyFilterOf(this.services).change(saved);
     return saved;

@@ -4,7 +4,6 @@ import type { PageProps } from '@/app/navigation/routeTable';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { useLeaveQuestion } from '@/ui_kit/dialogs/mayLeave';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -26,8 +25,7 @@ export default observer(function FilterPage({ selectedFilter }: PageProps<'/map_
     (services) => new FilterController(services, selectedFilter ?? makeFilter()),
   );
   const close = useClose();
-  const { edited, isMember, hasChanges } = filter;
-  useLeaveQuestion(hasChanges);
+  const { edited, isMember } = filter;
   const save = (
     <Pressable className={styles.save} onClick={() => close(filter.save())}>
       {t('save')}
