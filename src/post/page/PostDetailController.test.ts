@@ -464,6 +464,20 @@ describe('a new comment', () => {
     expect(await goOn(given)).toMatchObject({ content: '的', replyId: 0 });
   });
 
+  it('is for whom it was begun also after a tap on another comment by mistake', async () => {
+    const publish = vi.fn(commentService.publish!);
+    const { panel, list } = await visit({ service: { publish } });
+    await panel.open();
+    panel.draft.input.append('好');
+    panel.hide();
+    await panel.open(list.items[1]!.comment);
+    panel.hide();
+    await panel.open();
+    panel.draft.input.append('看');
+    await panel.send();
+    expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
+  });
+
   it.each([
     ['the server refuses it', '早上好', () => overlay.toast?.text === '现在不行'],
     ['it holds a blocked word', '加我 QQ', () => navigator.top?.kind === 'dialog'],

@@ -29,6 +29,8 @@ export class CommentPanelController {
   isOpen = false;
   /** The user has just said what he answers. Else half an answer goes on, until nothing is left of it. */
   private isTapped = false;
+  /** The draft as it was when the panel opened. */
+  private found?: Pick<CommentDraft, 'answered' | 'image'> & { text: string } = undefined;
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
   private readonly work: ButtonWork;
@@ -83,17 +85,23 @@ export class CommentPanelController {
   async open(answered?: Comment): Promise<void> {
     if (this.isOpen) return this.hide();
     if ((await this.isBanned()) || this.permission !== 'ok') return;
+    const { draft } = this;
     runInAction(() => {
       this.isTapped = answered !== undefined;
-      if (answered || this.draft.isEmpty) this.draft.answer(answered);
+      this.found = { answered: draft.answered, image: draft.image, text: draft.input.text };
+      if (answered || draft.isEmpty) draft.answer(answered);
       this.isOpen = true;
     });
-    this.draft.input.focus();
+    draft.input.focus();
   }
 
   hide(): void {
-    if (this.isOpen) this.draft.keep();
+    if (!this.isOpen) return;
     this.isOpen = false;
+    const { draft, found } = this;
+    // Whoever wrote nothing here may have tapped a comment by mistake: his text is still for whom it was begun.
+    if (draft.input.text === found?.text && draft.image === found.image) draft.answer(found.answered);
+    draft.keep();
   }
 
   pickMention(): Promise<void> {
