@@ -465,17 +465,27 @@ describe('a new comment', () => {
   });
 
   it('is for whom it was begun also after a tap on another comment by mistake', async () => {
-    const publish = vi.fn(commentService.publish!);
+    const publish = vi.fn((_: { content: string }) => refuse());
     const { panel, list } = await visit({ service: { publish } });
+    const send = async () => {
+      await panel.send();
+      return publish.mock.lastCall![0];
+    };
     await panel.open();
-    panel.draft.input.append('好');
+    panel.draft.input.append('好看');
     panel.hide();
     await panel.open(list.items[1]!.comment);
     panel.hide();
     await panel.open();
-    panel.draft.input.append('看');
-    await panel.send();
-    expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
+    expect(await send()).toMatchObject({ content: '好看', replyId: 0 });
+    panel.hide();
+
+    // Sent to somebody, it was no mistake.
+    await panel.open(list.items[1]!.comment);
+    await send();
+    panel.hide();
+    await panel.open();
+    expect(await send()).toMatchObject({ content: '好看', replyId: 144 });
   });
 
   it.each([

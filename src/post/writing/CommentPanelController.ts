@@ -118,6 +118,8 @@ export class CommentPanelController {
   }
 
   async send(): Promise<void> {
+    // Whoever sends it means the one whom it answers now, also where that fails.
+    this.found = undefined;
     if (this.draft.isEmpty || (await this.isBanned())) return;
     const word = findBlockedWord(this.draft.input.text);
     if (word) {
