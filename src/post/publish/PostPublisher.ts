@@ -14,7 +14,7 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
-import { type MediaPiece, PreparedMedia, piecesOf } from './PreparedMedia';
+import { type MediaPiece, missingOf, PreparedMedia, piecesOf } from './PreparedMedia';
 import { type JobProgress, publishProgress } from './publishProgress';
 
 export interface PublishJob {
@@ -52,7 +52,7 @@ export class PostPublisher {
   async send(id: number): Promise<PostPublicInfo | undefined> {
     const job = this.jobs.get(id) ?? (await this.restore(id));
     if (!job) return undefined;
-    const pieces = piecesOf(job.post);
+    const pieces = missingOf(job.post);
     const progress = publishProgress.begin(job.prepared.shareOf(pieces) === 1 ? 'upload' : 'prepare');
     try {
       const files = await this.prepare(pieces, job.prepared, progress);
@@ -137,7 +137,7 @@ export class PostPublisher {
       const { path } = piece;
       const onProgress = (sent: number, all: number) =>
         progress.show('upload', (before + (file.size * sent) / all) / total);
-      arrived[path] ??= await send(piece, file, onProgress, this.session.signal);
+      arrived[path] = await send(piece, file, onProgress, this.session.signal);
       before += file.size;
       progress.show('upload', before / total);
       job.post = { ...job.post, arrived };

@@ -88,3 +88,7 @@ export function piecesOf({ media, video }: Pick<KeptPost, 'media' | 'video'>): M
     { path: video.videoUrl, kind: 'video' },
   ] as MediaPiece[];
 }
+
+/** What of it the server doesn't have yet: no other piece is made smaller or sent. */
+export const missingOf = (post: KeptPost): MediaPiece[] =>
+  piecesOf(post).filter(({ path }) => !post.arrived?.[path]);

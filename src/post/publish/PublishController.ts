@@ -15,7 +15,7 @@ import { MediaChoice } from './MediaChoice';
 import { PostDraft } from './PostDraft';
 import { type KeptPost, type PostDrafts, postDraftsOf } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
-import { PreparedMedia } from './PreparedMedia';
+import { missingOf, PreparedMedia } from './PreparedMedia';
 
 /** In ms: an app that is ended while somebody writes loses no more than that. */
 const KEEP_DELAY = 1000;
@@ -67,7 +67,7 @@ export class PublishController implements PageController {
       reaction(
         () => draft.pieces,
         (pieces) => {
-          this.prepared.follow(pieces);
+          this.prepared.follow(missingOf(draft.kept));
           for (const { path } of pieces) this.made.add(path);
         },
       ),

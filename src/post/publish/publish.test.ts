@@ -73,6 +73,13 @@ async function startPhone({ bans = [] as object[] } = {}) {
   return { services, published, photo, open, refuse };
 }
 
+/** Its code can't be had. */
+class LostWorker {
+  onerror = (_: Partial<ErrorEvent>) => {};
+  postMessage = () => queueMicrotask(() => this.onerror({}));
+  terminate() {}
+}
+
 const idle = () => vi.waitFor(() => expect(publishProgress.uploading).toBe(false));
 
 beforeEach(() => {
@@ -300,15 +307,8 @@ it('a video that was chosen when the login expired is still there once its user 
 });
 
 it('a video that can’t be made smaller because the line lost the code for that isn’t called unreadable', async () => {
-  vi.stubGlobal(
-    'Worker',
-    class {
-      onerror = (_: Partial<ErrorEvent>) => {};
-      postMessage = () => queueMicrotask(() => this.onerror({}));
-      terminate() {}
-    },
-  );
-  const { services, open } = await startPhone();
+  vi.stubGlobal('Worker', LostWorker);
+  const { services, published, open } = await startPhone();
   const { files, gallery } = services.device;
   const add = async (name: string) => (await files.add(new Blob([name]))).path;
   const { page, draft } = await open();
@@ -320,7 +320,15 @@ it('a video that can’t be made smaller because the line lost the code for that
   await page.submit();
   await vi.waitFor(() => expect(overlay.toast?.text).toContain('请检查网络'));
   await idle();
-  expect(postDraftsOf(services).latest?.media).toEqual([video.path]);
+  const drafts = postDraftsOf(services);
+  expect(drafts.latest?.media).toEqual([video.path]);
+
+  // Nor is it needed once the server has the video, as after it has refused the words.
+  const { videoUrl, coverUrl } = draft.video!;
+  await drafts.keep({ ...drafts.latest!, arrived: { [videoUrl]: 'pv/1.mp4', [coverUrl]: 'pi/1.jpg' } });
+  await (await open()).page.submit();
+  await vi.waitFor(() => expect(published).toMatchObject([{ video: { videoUrl: 'pv/1.mp4' } }]));
+  await idle();
 });
 
 it('a post that is open already goes to the place whose visitor comes back to it', async () => {
