@@ -107,7 +107,9 @@ export class ProfileEditController {
       // Somebody has looked at the new face: it is shown to all, or gone.
       reaction(
         () => currentUser.profile.avatar,
-        (avatar) => this.takeSaved({ avatar }),
+        (avatar) => {
+          if (this.saved) this.saved = create(GetInfoReplySchema, { ...this.saved, avatar });
+        },
       ),
     ];
   }
@@ -139,11 +141,6 @@ export class ProfileEditController {
   setAvatar({ path, file }: LocalFile): void {
     this.change({ avatar: path });
     this.face = checkAvatarFace(file);
-  }
-
-  /** What the back end has by now, without a save of this page. */
-  takeSaved(changes: ProfileChanges): void {
-    if (this.saved) this.saved = create(GetInfoReplySchema, { ...this.saved, ...changes });
   }
 
   /** Says so when the account may not edit what others read and see. A second tap while the server is asked gets a no. */
