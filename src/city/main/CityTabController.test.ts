@@ -188,5 +188,5 @@ it('asks twice where the user is, then offers to choose', async () => {
   await vi.waitFor(() => expect(told.length).toBeGreaterThan(1));
   await vi.advanceTimersByTimeAsync(3000);
   await arrived;
-  expect([city.content, city.isLocating]).toEqual([undefined, false]);
+  expect([told.length, city.content, city.isLocating]).toEqual([2, undefined, false]);
 });

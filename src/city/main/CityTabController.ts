@@ -139,8 +139,10 @@ export class CityTabController implements PageController {
     this.isLocating = true;
     try {
       // A new position takes the phone a while: meanwhile the last one does.
-      if (!this.here) await this.findRegion(location.position);
-      await this.findRegion(await location.locate());
+      const last = this.here ? this.foundAt : location.position;
+      if (!this.here) await this.findRegion(last);
+      const position = await location.locate();
+      if (!isSamePlace(position, last)) await this.findRegion(position);
     } finally {
       runInAction(() => {
         this.isLocating = false;
@@ -149,7 +151,7 @@ export class CityTabController implements PageController {
   }
 
   private async findRegion(position?: Position): Promise<void> {
-    if (!position || isSamePlace(position, this.foundAt)) return;
+    if (!position) return;
     const ask = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
     let region = await ask();
     if (!region?.adminCode) {
