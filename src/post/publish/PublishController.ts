@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { compareStructural, makeAutoObservable, reaction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
@@ -70,6 +70,7 @@ export class PublishController implements PageController {
           this.prepared.follow(missingOf(draft.kept));
           for (const { path } of pieces) this.made.add(path);
         },
+        { equals: compareStructural },
       ),
     ];
   }

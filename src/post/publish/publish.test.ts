@@ -331,6 +331,19 @@ it('a video that can’t be made smaller because the line lost the code for that
   await idle();
 });
 
+it('a photo that can’t be made smaller is tried again with the post, not with each letter that is written', async () => {
+  const { services, photo, open } = await startPhone();
+  const { draft } = await open();
+  const chosen = await photo('a');
+  const find = vi.spyOn(services.device.files, 'find').mockResolvedValue(undefined);
+  draft.setMedia([chosen]);
+  for (const text of ['h', 'he', 'hey']) {
+    draft.input.reset(text);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect(find).toHaveBeenCalledOnce();
+});
+
 it('a post that is open already goes to the place whose visitor comes back to it', async () => {
   const { published, open } = await startPhone();
   const { page, draft } = await open();
