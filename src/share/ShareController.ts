@@ -24,8 +24,8 @@ export interface SharedLink {
 }
 
 export interface Shared {
-  /** What a chat shows of it. */
-  card: MessageContent;
+  /** What a chat shows of it, as it is when it is sent: the phone may hear more of it while the sheet is open. */
+  card: () => MessageContent;
   askLink: () => Promise<SharedLink | undefined>;
   /** False while nobody outside of the app may see it. */
   mayLeave?: (link: SharedLink) => boolean;
@@ -78,7 +78,7 @@ export class ShareController implements PageController {
     const content = user.alias || user.nickname;
     if (!(await showConfirmDialog({ title: t('shareTo'), content }))) return;
     await this.work.run(async () => {
-      const isSent = await this.chats.send(user, this.shared.card);
+      const isSent = await this.chats.send(user, this.shared.card());
       runInAction(() => isSent && this.sentTo.add(user.userId));
     });
   }

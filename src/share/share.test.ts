@@ -57,7 +57,12 @@ it('lets nothing out that isn’t approved, and copies a link as a sentence', as
   let isApproved = false;
   let isReachable = false;
   const askLink = async () => (isReachable ? link : undefined);
-  const share = new ShareController(services, { card, askLink, mayLeave: () => isApproved, explain });
+  const share = new ShareController(services, {
+    card: () => card,
+    askLink,
+    mayLeave: () => isApproved,
+    explain,
+  });
   const writeText = vi.fn(async (_text: string) => {});
   vi.stubGlobal('navigator', { clipboard: { writeText } });
   expect(await share.copyLink()).toBe(false);
@@ -82,7 +87,10 @@ it('a link leaves for WeChat without a picture that doesn’t come', async () =>
   Object.assign(services.device.weChat, { isWeChatInstalled: async () => true, shareWebPage });
   const openMedia = () => new Promise<never>(() => {});
   const link = { subject: '早', content: '', image: 'https://cdn.test/1.jpg', url: 'https://quon.test/p/1' };
-  const share = new ShareController({ ...services, openMedia }, { card, askLink: async () => link });
+  const share = new ShareController(
+    { ...services, openMedia },
+    { card: () => card, askLink: async () => link },
+  );
   await share.untilLinked();
   void share.toWeChat('chat');
   await eventually(() => expect(overlay.isWorking).toBe(true));

@@ -28,7 +28,7 @@ export class PostShare implements PageController {
   ) {
     this.posts = postStoreOf(services);
     this.share = new ShareController(services, {
-      card: cardOf(this.post, this.posts),
+      card: () => cardOf(this.post, this.posts),
       askLink: async () => (this.isPublic ? FeedPost.sharePost(postId) : undefined),
       mayLeave: ({ image }) => this.isForAll && !isUnderReview(image),
       explain: (link) => this.explain(link),

@@ -28,10 +28,7 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
   const share = usePageController(
     (services) =>
       new ShareController(services, {
-        // On a new phone his own page may still be on its way when he opens this.
-        get card() {
-          return cardOf(peopleOf(services).of(userId));
-        },
+        card: () => cardOf(peopleOf(services).of(userId)),
         askLink: () => User.shareUser(userId),
         mayLeave: ({ image }) => !isUnderReview(image),
         explain: (link) => link && showToast(t('avatarReviewWait')),

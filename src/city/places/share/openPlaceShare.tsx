@@ -26,7 +26,7 @@ const PlaceShareSheet = observer(function PlaceShareSheet({ clubId, place }: Pla
   const share = usePageController(
     (services) =>
       new ShareController(services, {
-        card: cardOf(clubId, place),
+        card: () => cardOf(clubId, place),
         askLink: () => ClubClub.shareClub(clubId),
         mayLeave: ({ image }) => !isUnderReview(image),
       }),

@@ -1,0 +1,33 @@
+import { expect, it, vi } from 'vitest';
+import { FeedPost } from '@/api/client/feed';
+import { navigator } from '@/app/navigation/Navigator';
+import type { SharePostContent } from '@/im/contents';
+import { AppWorld, eventually } from '@/im/service/testWorld';
+import { peopleOf } from '@/people/People';
+import { isUnderReview } from '../cards/postCover';
+import { postStoreOf } from '../store/postStoreOf';
+import { PostShare } from './PostShare';
+
+it('sends a post that was approved since the phone heard of it with a picture that opens for everybody', async () => {
+  const world = await AppWorld.start();
+  const [ann, ben] = [world.person('安'), world.person('本')];
+  const { services } = await world.startApp(ann);
+  const { media, reviews } = world.backend;
+  const url = 'quon-audit-test/ui/pear.jpg';
+  media.objects.put(url, { owner: ann.id, contentType: 'image/jpeg', size: 1, review: 'waiting' });
+  const { postId } = (await FeedPost.publish({ images: [{ url, width: 9, height: 9 }] }))!;
+  await postStoreOf(services).loadDetail(FeedPost.getDetail(postId));
+  reviews.decide('post', String(postId), true);
+
+  const post = new PostShare(services, postId);
+  post.ready();
+  await eventually(() => expect(post.isForAll).toBe(true));
+  const send = vi.spyOn(post.share.chats, 'send').mockResolvedValue(true);
+  const sent = post.share.sendTo(peopleOf(services).of(ben.id));
+  navigator.close(undefined, true);
+  await sent;
+  const { image } = send.mock.lastCall![1] as SharePostContent;
+  expect(image).toContain('pear.jpg');
+  expect(isUnderReview(image)).toBe(false);
+  await world.end();
+});
