@@ -2,6 +2,7 @@ import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { startTestApp } from '@/start/testApp';
@@ -16,6 +17,7 @@ afterEach(() => void vi.useRealTimers());
 async function shop(answer: () => Promise<{ errCode: number }>) {
   const paid = new Set<string>();
   const expired = new Set<string>();
+  const line = { isDown: false };
   let orders = 0;
   const backEnd = (router: ConnectRouter) => {
     router.service(Wechat, {
@@ -23,6 +25,12 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
       query({ orderNum }) {
         if (expired.has(orderNum)) throw new ConnectError('订单不存在', Code.NotFound);
         return { isPaid: paid.has(orderNum) };
+      },
+    });
+    router.service(User, {
+      getProfile() {
+        if (line.isDown) throw new ConnectError('', Code.Unavailable);
+        return { userId: 7, imUid: 'quon-7', shadowCount: 1 + paid.size };
       },
     });
     router.service(Product, {
@@ -39,7 +47,13 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
   });
   Object.assign(services.device.weChat, { pay: answer, isWeChatInstalled: async () => true });
   const buy = (product = 'quon_coin_6') => payOrder(services, 'wechat', product);
-  return { services, paid, expired, buy, orders: () => orders };
+  return { services, paid, expired, line, buy, orders: () => orders };
+}
+
+/** The user has read that his payment is completed. */
+async function closeDialog() {
+  await vi.waitFor(() => expect(navigator.open).toHaveLength(1));
+  navigator.close(navigator.top);
 }
 
 it('believes the payment service, not the phone', async () => {
@@ -56,7 +70,21 @@ it('makes a member of whoever has paid for it, though the back end’s message d
   expect(await buy('Quon_vip_auto_1')).toBe(true);
   await vi.advanceTimersByTimeAsync(2000);
   await vi.waitFor(() => expect(services.currentUser.isVip).toBe(true));
-  navigator.close(navigator.top);
+  await closeDialog();
+});
+
+it('shows another pin that was paid for as soon as the server can tell of it', async () => {
+  const { services, paid, line, buy } = await shop(async () => ({ errCode: 0 }));
+  services.currentUser.profile.shadowCount = 1;
+  paid.add('no-1');
+  line.isDown = true;
+  expect(await buy('quon_shadow')).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  await closeDialog();
+  await vi.advanceTimersByTimeAsync(5000);
+  line.isDown = false;
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(services.currentUser.profile.shadowCount).toBe(2);
 });
 
 it('offers nobody again what newcomers get once, also before the server has said that he has had it', async () => {

@@ -1,6 +1,7 @@
 import { observable, runInAction } from 'mobx';
 import { PayAli, PayWechat } from '@/api/client/pay';
 import { Product } from '@/api/client/product';
+import { Backoff } from '@/api/client/untilReachable';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
@@ -140,8 +141,10 @@ function tellPaid(services: Services, order: KeptOrder): void {
     shownNumber = '';
     isTelling = false;
     await forget(services, order);
-    // Perhaps it has come meanwhile.
-    if (!goods) await services.currentUser.refreshMemberInfo();
+    // Perhaps it has come meanwhile. On a dead line it shows once the server answers again.
+    if (goods || (await goodsOf(services, order))) return;
+    await new Backoff().wait();
+    await goodsOf(services, order);
   }, TOLD_AFTER);
 }
 
@@ -152,7 +155,7 @@ async function goodsOf({ currentUser }: Services, { product }: KeptOrder): Promi
     return reply && `${t('balance')} ${Math.floor(reply.coin)} ${t('sparks')}`;
   }
   if (product === 'quon_shadow') {
-    await currentUser.refreshCurrentUserIfSet();
+    if (!(await currentUser.refreshCurrentUserIfSet())) return undefined;
     const { shadowCount } = currentUser.profile;
     return shadowCount > 0 ? t('pinsOwned', { x: shadowCount }) : undefined;
   }

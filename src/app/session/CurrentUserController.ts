@@ -104,11 +104,13 @@ export class CurrentUserController implements ApiSession {
     });
   }
 
-  async refreshCurrentUserIfSet(): Promise<void> {
+  /** False when the server hasn't told. */
+  async refreshCurrentUserIfSet(): Promise<boolean> {
     const fresh = await this.refreshPart('profile', User.getProfile);
     runInAction(() => {
       this.loggedIn ||= fresh;
     });
+    return fresh;
   }
 
   /** False when the server hasn't told. */
