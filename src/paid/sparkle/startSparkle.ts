@@ -1,3 +1,4 @@
+import { Product } from '@/api/client/product';
 import { SnsCall } from '@/api/client/sns';
 import type { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -30,6 +31,8 @@ export async function startSparkle(services: Services, duration: CallDuration): 
     return isPaid;
   });
   if (hasTooFewSparks) void offerSparks();
+  // The phone shows what it knew last until the server has told his balance anew.
+  if (isStarted) void Product.getCoin();
   return isStarted ?? false;
 }
 
