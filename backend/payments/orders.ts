@@ -28,7 +28,7 @@ const newcomerFor = 7 * day;
 const coinPacks = [1, 6, 49, 74, 130, 222];
 
 const member = (months: number, level: number, coins: number): Product => ({
-  titles: { zh: `开通会员${months}个月`, en: `${months} months of VIP` },
+  titles: { zh: `开通会员${months}个月`, en: months === 1 ? 'One month of VIP' : `${months} months of VIP` },
   membership: { months, level },
   coins,
 });
