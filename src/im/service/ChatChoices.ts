@@ -1,7 +1,8 @@
 import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
 import type { Choices } from '@/app/choices/Choices';
+import { KEPT } from '@/app/choices/logicalClock';
 import type { ImClient } from '@/im/client/ImClient';
-import { ChannelType, type MessageRecord } from '@/im/client/store/records';
+import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
 
 /**
  * Whether a chat stands above the others, whether it is silent, and what the user has deleted or taken back: the phone's database
@@ -53,6 +54,13 @@ export class ChatChoices {
       { ...message, isDeleted: true },
       { ...message, isDeleted: false },
     );
+  }
+
+  /** Up to this message. Where nothing has been written yet, or nothing since he read it last, there is nothing to tell. */
+  async read({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
+    const told = this.choices.latest('read', channelId, undefined, KEPT);
+    if (newestSeq > (told?.newestSeq ?? 0))
+      await this.choices.choose('read', channelId, { channelType, newestSeq, reader }, undefined);
   }
 
   /** How much the server says is unread, unless the user has read it since it was asked. */

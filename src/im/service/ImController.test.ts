@@ -1,6 +1,6 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ImChannel, ImUser } from '@/api/client/im';
+import { ImChannel, ImConversation, ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
@@ -171,6 +171,19 @@ it('what was read without a network is read on the server too, unless somebody h
   await readOffline(1, () => world.say(ben, ann, 'are you there?'));
   // The server can only be told of all or nothing. Here, what was read stays read.
   expect([unread(), app.im.totalUnread]).toEqual([2, 1]);
+});
+
+it('the server hears once how far a chat was read, however often it is opened', async () => {
+  const app = await world.startApp(ann);
+  const tell = vi.spyOn(ImConversation, 'clearUnread');
+  for (const times of [1, 2]) {
+    world.say(ben, ann, 'hello');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    const chat = { channelId: ben.uid, channelType: 1 };
+    await Promise.all([app.im.markRead(chat), app.im.markRead(chat)]);
+    await app.im.markRead(chat);
+    expect(tell).toHaveBeenCalledTimes(times);
+  }
 });
 
 it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>([

@@ -197,25 +197,21 @@ export class ImController implements ImSession {
    * phone, and soon on his others.
    */
   async markRead(channel: ChannelKey, newestSeq = 0): Promise<void> {
-    const { channelId, channelType } = channel;
     this.notifier.onRead(channel).catch(this.services.reportError);
-    const { imUid: reader } = this.services.currentUser.profile;
+    const { imUid } = this.services.currentUser.profile;
     const stored = await this.conversations.getConversation(channel);
-    const reading = { channelType, newestSeq: newestSeq || (stored?.lastMsgSeq ?? 0), reader };
     await Promise.all([
       this.conversations.updateRedDot(channel),
-      // Where nothing has been written yet, all that the server has is news.
-      reading.newestSeq > 0 && choicesOf(this.services).choose('read', channelId, reading, undefined),
+      this.choices.read(channel, newestSeq || (stored?.lastMsgSeq ?? 0), imUid),
     ]);
   }
 
   /** The same for a thousand conversations, which one by one would keep a phone busy for half a minute. */
   async markAllRead(conversations: readonly ConversationItem[]): Promise<void> {
     this.notifier.onAllRead().catch(this.services.reportError);
-    const { imUid: reader } = this.services.currentUser.profile;
-    for (const { channelId, channelType, lastMsgSeq: newestSeq } of conversations) {
-      const reading = { channelType, newestSeq, reader };
-      if (newestSeq > 0) void choicesOf(this.services).choose('read', channelId, reading, undefined);
+    const { imUid } = this.services.currentUser.profile;
+    for (const conversation of conversations) {
+      void this.choices.read(conversation, conversation.lastMsgSeq, imUid);
     }
     await this.conversations.clearAllUnread();
   }
