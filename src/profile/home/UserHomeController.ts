@@ -193,7 +193,7 @@ export class UserHomeController {
     if (person.isInvalid) removeFootprint(services, 'user', userId).catch(services.reportError);
     if (this.isGone) return;
     if (homepage) this.recordVisit(homepage).catch(this.services.reportError);
-    await Promise.all([this.countFollows(), this.postList.start()]);
+    await Promise.all([this.countFollows(), this.postList.refresh()]);
     runInAction(() => {
       this.hasFailed ||= this.postList.failed;
     });
