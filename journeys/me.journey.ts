@@ -135,7 +135,10 @@ it('whoever reads what was kept of a list keeps his place when the new one comes
   });
   await expect.poll(top).toBeLessThan(readTo);
   const left = await top();
-  await rows.nth(8).getByRole('button').first().tap();
+  const person = rows.nth(8).getByRole('button').first();
+  // A list that has just moved takes no taps for a moment, and whoever insists scrolls it.
+  await expectSeen(person);
+  await person.tap();
   const home = page.getByTestId('user_home');
   await home.getByTestId('follow').waitFor();
   await page.goBack();
