@@ -7,14 +7,27 @@ import { DropPanel, DropPanelRow } from '@/ui_kit/panels/DropPanel';
 import type { MessagesController } from './MessagesController';
 import styles from './SettingsPanel.module.css';
 
+interface SettingsProps {
+  messages: MessagesController;
+}
+
 /** What holds for all conversations. */
-export const SettingsPanel = observer(function SettingsPanel({ messages }: { messages: MessagesController }) {
-  const { isPanelOpen, togglePanel, acceptsOnlyVerified, readsSecretly } = messages;
+export const SettingsPanel = observer(function SettingsPanel({ messages }: SettingsProps) {
+  const { isPanelOpen, togglePanel } = messages;
+  return (
+    <DropPanel isOpen={isPanelOpen} onClose={togglePanel} height={135} testId="setting">
+      <Settings messages={messages} />
+    </DropPanel>
+  );
+});
+
+const Settings = observer(function Settings({ messages }: SettingsProps) {
+  const { acceptsOnlyVerified, readsSecretly } = messages;
   const membersMark = (
     <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} alt="VIP" />
   );
   return (
-    <DropPanel isOpen={isPanelOpen} onClose={togglePanel} height={135} testId="setting">
+    <>
       <DropPanelRow
         icon="message_clean_40"
         text={t('ignoreAllUnread')}
@@ -36,6 +49,6 @@ export const SettingsPanel = observer(function SettingsPanel({ messages }: { mes
           onChange={(isOn) => messages.turnSecretReading(isOn)}
         />
       </DropPanelRow>
-    </DropPanel>
+    </>
   );
 });

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { Pressable } from '../buttons/Pressable';
 import { AppImage } from '../images/AppImage';
@@ -14,15 +14,20 @@ interface DropPanelProps {
   testId: string;
 }
 
-/** A few settings of a page: they drop down from its title bar over the content, which waits behind a veil. */
+/**
+ * A few settings of a page: they drop down from its title bar over the content, which waits behind a veil. They are
+ * drawn from the first time on: until then nobody needs to know how they stand.
+ */
 export const DropPanel = observer(function DropPanel(props: DropPanelProps) {
   const { isOpen, onClose, height, children, testId } = props;
+  const wasOpened = useRef(false);
+  wasOpened.current ||= isOpen;
   useBackHandler(isOpen ? onClose : undefined);
   return (
     <div className={styles.over} data-open={isOpen} inert={!isOpen}>
       <div className={styles.veil} onClick={onClose} aria-hidden data-testid="panel_veil" />
       <section className={styles.panel} style={{ height: w(height) }} data-testid={testId}>
-        {children}
+        {wasOpened.current && children}
       </section>
     </div>
   );
