@@ -102,7 +102,7 @@ export class PostDraft {
     this.media = found;
     Object.assign(this, settings);
     if (!this.isVideo) this.video = undefined;
-    // By now he may be elsewhere.
-    if (this.place?.isHere) this.place = undefined;
+    // What has no name is where he was: by now he may be elsewhere.
+    if (!this.place?.address) this.place = undefined;
   }
 }

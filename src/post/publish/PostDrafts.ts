@@ -3,6 +3,7 @@ import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import type { LocalPath } from '@/device/files';
+import type { PickedLocation } from '@/map/places/LocationPickerController';
 import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
@@ -15,13 +16,8 @@ export interface KeptPost {
   /** Photos in their order, or one video, as the phone's library has them. */
   media: LocalPath[];
   video?: KeptVideo;
-  place?: {
-    address: string;
-    latitude: number;
-    longitude: number;
-    /** Nobody chose it: its author was there when he sent the post. */
-    isHere?: true;
-  };
+  /** Without an address nobody is told: its author was there. */
+  place?: PickedLocation;
   visible: PostVisible;
   replyPerm: PostReplyPerm;
   freeDownload: boolean;

@@ -119,7 +119,7 @@ export class PublishController implements PageController {
     if (word) return showTipDialog(t('sensitiveWord', { x: word }));
     if (this.settled) return;
     const { latitude = 0, longitude = 0 } = services.location.position ?? {};
-    const post = { ...draft.kept, place: draft.place ?? { address: '', latitude, longitude, isHere: true } };
+    const post = { ...draft.kept, place: draft.place ?? { address: '', latitude, longitude } };
     this.settled = true;
     void postPublisherOf(services).publish({ post, media: draft.media, prepared: this.prepared });
     this.page.close();

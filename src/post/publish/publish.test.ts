@@ -128,7 +128,7 @@ it('a post that failed on a journey is published where its author sends it at la
     refuse(true);
     const { page, draft } = await open();
     draft.input.reset('hello');
-    if (place) draft.setPlace({ address: place, latitude: 22.3, longitude: 114.2 });
+    if (place !== undefined) draft.setPlace({ address: place, latitude: 22.3, longitude: 114.2 });
     await page.submit();
     await idle();
     refuse(false);
@@ -138,6 +138,8 @@ it('a post that failed on a journey is published where its author sends it at la
     return published.at(-1)!.lat;
   };
   expect(await post()).toBe(39.9);
+  // Chosen, and then kept from everybody: he doesn't see it any more, either.
+  expect(await post('')).toBe(39.9);
   expect(await post('Pier')).toBe(22.3);
 });
 
