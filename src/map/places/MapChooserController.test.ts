@@ -157,6 +157,7 @@ test('a search leads to what it finds; one that fails offers to try again', asyn
   await asked.answer({ pois: [poi('远方', 39.9, 116.4)] });
   expect([chooser.isWaiting, chooser.result]).toMatchObject([false, { name: '远方', latitude: 39.9 }]);
 
+  chooser.type('更远');
   void chooser.submit();
   await questions.at(-1)!.answer({}, 500);
   expect(chooser.search).toMatchObject({ failed: true, places: [], isSearching: false });
@@ -168,6 +169,36 @@ test('a search leads to what it finds; one that fails offers to try again', asyn
   await vi.advanceTimersByTimeAsync(2000);
   await questions.at(-1)!.answer({ pois: [poi('门口', 39.9, 116.4)] });
   expect(chooser.result.name).toBe('门口');
+});
+
+test('whoever only types a name means what is found first, until he gives it up or moves on', async () => {
+  const chooser = await openChooser();
+  const answerLast = (...pois: object[]) => questions.at(-1)!.answer({ pois });
+  chooser.setTyping(true);
+  chooser.type('湖');
+  await vi.advanceTimersByTimeAsync(2000);
+  await answerLast(poi('湖边', 31.3), poi('湖滨', 31.4));
+  expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
+  // He goes on typing: what lies around him still comes first.
+  chooser.type('湖滨');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(questions.at(-1)!.url.searchParams.get('postStr')).toContain('121.4737,31.2304164');
+  await answerLast(poi('湖滨', 31.4));
+  // The key that searches also ends the typing.
+  chooser.setTyping(false);
+  void chooser.submit();
+  expect(questions).toHaveLength(3);
+  expect(chooser.camera.position.latitude).toBeCloseTo(31.4);
+  expect(chooser.result).toMatchObject({ name: '湖滨', latitude: 31.4 });
+
+  chooser.goBackToStart();
+  await answerLast(poi('湖滨', 31.4));
+  expect(chooser.result).toMatchObject({ name: '地点', latitude: 31.23042 });
+  chooser.type('湖边');
+  chooser.type('');
+  await vi.advanceTimersByTimeAsync(2000);
+  await answerLast(poi('门口', 31.231));
+  expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.23042 });
 });
 
 test('the world has another search, and some of its places lie nowhere', async () => {

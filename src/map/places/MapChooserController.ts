@@ -68,8 +68,7 @@ export class MapChooserController implements PageController {
    * for another one. Nobody waits who has moved the map.
    */
   get isWaiting(): boolean {
-    const isSeeking = this.search.isSearching && this.point === this.soughtFrom;
-    return isSeeking || (this.isLocating && this.isUntouched);
+    return (this.search.isSearching && this.isSeeking) || (this.isLocating && this.isUntouched);
   }
 
   type(text: string): void {
@@ -80,15 +79,16 @@ export class MapChooserController implements PageController {
 
   setTyping(isTyping: boolean): void {
     this.isTyping = isTyping;
+    if (!isTyping) this.showFound();
   }
 
-  /** Whoever searches for something wants to see it. */
+  /** Whoever searches for something wants to see it. What he has typed may have been found before he says so. */
   async submit(): Promise<void> {
-    if (!this.text.trim()) return this.lookAround();
-    this.soughtFrom = this.point;
-    if (!(await this.search.search(this.text, this.point))) return;
-    const [first] = this.search.places;
-    if (first) this.choose(first);
+    if (this.text.trim()) {
+      if (this.chosen) return;
+      this.soughtFrom = this.point;
+    }
+    await this.lookAround();
   }
 
   choose(place: FoundPlace): void {
@@ -114,7 +114,8 @@ export class MapChooserController implements PageController {
   }
 
   get result(): ChosenPlace {
-    const { chosen, point, isPlaced } = this;
+    const { chosen, isPlaced } = this;
+    const point = (this.isSeeking && chosen?.position) || this.point;
     return {
       name: chosen ? (chosen.name ?? t('unknownLocation')) : t('places'),
       address: chosen ? (chosen.address ?? '') : t('unknownLocation'),
@@ -152,12 +153,29 @@ export class MapChooserController implements PageController {
 
   private async lookAround(): Promise<void> {
     this.chosen = undefined;
-    if (await this.search.search(this.text, this.point)) this.tickNeighbour();
+    if (await this.search.search(this.text, this.point)) this.tick();
   }
 
   private async lookAroundSoon(): Promise<void> {
     this.chosen = undefined;
-    if (await this.search.searchSoon(this.text, this.point)) this.tickNeighbour();
+    if (await this.search.searchSoon(this.text, this.point)) this.tick();
+  }
+
+  /** The mark still stands where its user began to look for something by its name. */
+  private get isSeeking(): boolean {
+    return this.point === this.soughtFrom;
+  }
+
+  /** Whoever has typed a name means what it finds first, and not where he is himself. */
+  private tick(): void {
+    if (this.isSeeking) this.chosen = this.search.places.find(({ position }) => position);
+    else this.tickNeighbour();
+    if (!this.isTyping) this.showFound();
+  }
+
+  /** The map waits for the end of the typing: until then all that is looked for lies around the same point. */
+  private showFound(): void {
+    if (this.isSeeking && this.chosen?.position) this.show(this.chosen.position);
   }
 
   private tickNeighbour(): void {
@@ -169,6 +187,7 @@ export class MapChooserController implements PageController {
 
   private show(position: Position): void {
     this.point = position;
+    this.soughtFrom = undefined;
     this.isPlaced = false;
     void this.camera.flyTo({ centre: toWorld(position), zoom: ZOOM });
   }
