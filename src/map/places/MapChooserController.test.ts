@@ -125,9 +125,15 @@ test('the map begins where the user is, also when the phone finds that out late'
   await drag(chooser, oslo);
   find(shanghai);
   expect(chooser.result).toMatchObject(oslo);
-  locate.mockImplementationOnce(() => find(paris));
+  // He may have gone on since the page opened, and is looked for again.
+  locate.mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5000));
+    find(paris);
+  });
   chooser.goBackToStart();
-  expect(chooser.result).toMatchObject(paris);
+  expect(chooser.isWaiting).toBe(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, paris]);
 });
 
 test('moving on asks once, and an answer that comes late changes nothing', async () => {

@@ -106,7 +106,7 @@ export class MapChooserController implements PageController {
   goBackToStart(): void {
     this.show(this.start);
     void this.lookAround();
-    if (!this.given) void this.location.locate();
+    if (!this.given) void this.locate();
   }
 
   retry(): void {
