@@ -2,7 +2,7 @@ import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
-import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { startTestApp } from '@/start/testApp';
@@ -18,18 +18,28 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
   const paid = new Set<string>();
   const expired = new Set<string>();
   const line = { isDown: false };
+  const reach = () => {
+    if (line.isDown) throw new ConnectError('', Code.Unavailable);
+  };
   let orders = 0;
   const backEnd = (router: ConnectRouter) => {
     router.service(Wechat, {
       appPay: () => ({ orderNum: `no-${++orders}`, orderInfo: { timestamp: '1700000000' } }),
       query({ orderNum }) {
+        reach();
         if (expired.has(orderNum)) throw new ConnectError('订单不存在', Code.NotFound);
         return { isPaid: paid.has(orderNum) };
       },
     });
+    router.service(Login, {
+      getPublicKey() {
+        reach();
+        return {};
+      },
+    });
     router.service(User, {
       getProfile() {
-        if (line.isDown) throw new ConnectError('', Code.Unavailable);
+        reach();
         return { userId: 7, imUid: 'quon-7', shadowCount: 1 + paid.size };
       },
     });
@@ -73,12 +83,24 @@ it('makes a member of whoever has paid for it, though the back end’s message d
   await closeDialog();
 });
 
+it('tells whoever comes back from a payment on a dead line that it has gone through', async () => {
+  const { services, paid, line, buy } = await shop(async () => ({ errCode: 0 }));
+  paid.add('no-1');
+  line.isDown = true;
+  expect(await buy('Quon_vip_auto_1')).toBe(false);
+  await vi.advanceTimersByTimeAsync(5000);
+  line.isDown = false;
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(services.currentUser.isVip).toBe(true);
+  await closeDialog();
+});
+
 it('shows another pin that was paid for as soon as the server can tell of it', async () => {
   const { services, paid, line, buy } = await shop(async () => ({ errCode: 0 }));
   services.currentUser.profile.shadowCount = 1;
   paid.add('no-1');
-  line.isDown = true;
   expect(await buy('quon_shadow')).toBe(true);
+  line.isDown = true;
   await vi.advanceTimersByTimeAsync(2000);
   await closeDialog();
   await vi.advanceTimersByTimeAsync(5000);

@@ -65,14 +65,26 @@ export async function payOrder(services: Services, way: PayWay, product: string)
   const work = workOf(services);
   const open = openOrderOf(services);
   if (open) {
-    const isPaid = await work.run(() => settle(services, open));
+    const isPaid = await settleAwaited(services, open);
     // Nobody pays twice because there was no word of the first time: he hears of it before he buys anything else.
     if (open.product === product && isPaid !== false) return isPaid ?? false;
     if (isPaid && open.number !== shownNumber) return false;
   }
   const order = await work.run(() => makeOrder(services, way, product));
   if (!order || !(await order.pay())) return false;
-  return (await work.run(() => settle(services, order))) ?? false;
+  return (await settleAwaited(services, order)) ?? false;
+}
+
+/** Whoever comes back from a payment on a dead line hears that it has gone through once the server answers. */
+async function settleAwaited(services: Services, order: KeptOrder): Promise<boolean | undefined> {
+  const isPaid = await workOf(services).run(() => settle(services, order));
+  if (isPaid === undefined) void settleLater(services, order).catch(services.reportError);
+  return isPaid;
+}
+
+async function settleLater(services: Services, order: KeptOrder): Promise<void> {
+  await new Backoff().wait();
+  if (openOrderOf(services)?.number === order.number) await settle(services, order);
 }
 
 /** Looks after an order whose payment nobody has heard of: the app was closed, or the payment service fell silent. */
