@@ -474,6 +474,9 @@ describe('what is written', () => {
     first.composer.draft.reset('half a sent');
     first.composer.quoteMessage(first.messages.newest!);
     first.end();
+    // Others go on meanwhile: it lies further back than what the chat shows at first.
+    for (let count = 1; count <= 30; count++) world.say(ben, ann, `more ${count}`);
+    await eventually(() => expect(app.im.totalUnread).toBeGreaterThanOrEqual(30));
     const chat = openChat(app);
     await eventually(() => expect(chat.composer.quote?.line).toBe('question'));
     chat.composer.clearQuote();

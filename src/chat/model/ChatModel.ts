@@ -109,10 +109,9 @@ export class ChatModel implements OpenChat, PageController {
     if (kind.hasPartner) this.partner = new ChatPartner(context);
     this.reads = new ReadReports(context, this.messages, this.partner);
     this.composer = new Composer(context, {
-      messageOf: (number) => this.messages.get(number),
       nameOf: (message) =>
         (!this.isMine(message) && this.partner?.person.alias) || this.senderOf(message).name,
-      showMessage: (number) => this.scroller?.showMessage(number),
+      showMessage: (number) => void this.showMessage(number),
     });
     if (this.partner && currentUser.profile.imUid === systemAccounts.support)
       this.takeOver = new TakeOver(channelId);
@@ -321,15 +320,18 @@ export class ChatModel implements OpenChat, PageController {
   onMessageRefreshed(message: MessageRecord): void {
     if (message.extra.revoke) this.stopVoice(message.clientMsgNo);
     this.messages.replace(message);
+    this.composer.onMessageChanged(message.clientMsgNo, message);
   }
 
   onMessageDeleted(clientMsgNo: string): void {
     this.stopVoice(clientMsgNo);
     this.messages.remove(clientMsgNo);
+    this.composer.onMessageChanged(clientMsgNo);
   }
 
   onHistoryCleared(): void {
     this.stopVoice();
+    this.composer.clearQuote();
     this.history.clear().catch(this.context.services.reportError);
   }
 

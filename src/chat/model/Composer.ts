@@ -24,8 +24,8 @@ export class Composer implements ChatInputTarget {
   readonly panels = new InputPanels(this.draft);
   readonly functions: readonly ChatFunction[];
   readonly voice?: VoiceInput;
-  /** The message that the next text answers. */
-  private quotedNumber?: string = undefined;
+  /** The message that the next text answers, as it is now. It may lie further back than what the chat shows. */
+  private quotedMessage?: MessageRecord = undefined;
   private savedDraft = '';
   private savedQuote?: string = undefined;
   /** Not in the field yet. */
@@ -37,8 +37,6 @@ export class Composer implements ChatInputTarget {
   constructor(
     private readonly context: ChatContext,
     private readonly options: {
-      /** The message as it is now. */
-      messageOf(clientMsgNo: string): MessageRecord | undefined;
       nameOf(message: MessageRecord): string;
       showMessage(clientMsgNo: string): void;
     },
@@ -50,8 +48,7 @@ export class Composer implements ChatInputTarget {
 
   /** Nobody answers what was taken back meanwhile. */
   get quoted(): MessageRecord | undefined {
-    const message = this.quotedNumber === undefined ? undefined : this.options.messageOf(this.quotedNumber);
-    return message?.extra.revoke ? undefined : message;
+    return this.quotedMessage?.extra.revoke ? undefined : this.quotedMessage;
   }
 
   get quote(): InputQuote | undefined {
@@ -67,12 +64,17 @@ export class Composer implements ChatInputTarget {
   }
 
   quoteMessage(message: MessageRecord): void {
-    this.quotedNumber = message.clientMsgNo;
+    this.quotedMessage = message;
     this.draft.focus();
   }
 
   clearQuote(): void {
-    this.quotedNumber = undefined;
+    this.quotedMessage = undefined;
+  }
+
+  /** A message has changed, or is gone. */
+  onMessageChanged(clientMsgNo: string, message?: MessageRecord): void {
+    if (this.quotedMessage?.clientMsgNo === clientMsgNo) this.quotedMessage = message;
   }
 
   showQuoted(): void {
@@ -132,12 +134,14 @@ export class Composer implements ChatInputTarget {
   /** It goes before what was typed while the phone looked for it. */
   async restoreDraft(channel: ChannelRecord | undefined): Promise<void> {
     const { draftText: text, draftQuote: quote } = channel?.extra ?? {};
+    const quoted =
+      typeof quote === 'string' ? await this.context.im.messages.getWithClientMsgNo(quote) : undefined;
     if (typeof text === 'string' && this.savedDraft === '') {
       this.savedDraft = text;
       this.olderDraft = text;
-      if (typeof quote === 'string') {
-        this.savedQuote = quote;
-        this.quotedNumber ??= quote;
+      if (quoted && !quoted.isDeleted) {
+        this.savedQuote = quoted.clientMsgNo;
+        this.quotedMessage ??= quoted;
       }
       // An input method would lose the word on which it works.
       await when(() => !this.draft.composing);
@@ -150,7 +154,7 @@ export class Composer implements ChatInputTarget {
   async saveDraft(): Promise<void> {
     const { im, channel } = this.context;
     const text = this.olderDraft + this.leaving + this.draft.text;
-    const quote = text === '' ? undefined : this.quotedNumber;
+    const quote = text === '' ? undefined : this.quotedMessage?.clientMsgNo;
     if (!im.isStoreOpen() || (text === this.savedDraft && quote === this.savedQuote)) return;
     this.savedDraft = text;
     this.savedQuote = quote;
@@ -169,7 +173,7 @@ export class Composer implements ChatInputTarget {
 
   private takeBack(text: string, quoted?: MessageRecord): void {
     this.draft.reset(text + this.draft.text);
-    this.quotedNumber ??= quoted?.clientMsgNo;
+    this.quotedMessage ??= quoted;
     if (this.isClosed) void this.saveDraft();
   }
 }
