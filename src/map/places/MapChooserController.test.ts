@@ -136,6 +136,24 @@ test('the map begins where the user is, also when the phone finds that out late'
   expect([chooser.isWaiting, chooser.result]).toMatchObject([false, paris]);
 });
 
+test('whoever types a name before his phone has found him gets what lies around him', async () => {
+  const known = observable<{ position?: typeof shanghai }>({ position: undefined });
+  const locate = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5000));
+    runInAction(() => Object.assign(known, { position: paris }));
+  };
+  const chooser = new MapChooserController(undefined, Object.assign(known, { locate }));
+  chooser.ready();
+  chooser.type('公园');
+  await vi.advanceTimersByTimeAsync(2000);
+  await questions.at(-1)!.answer({ pois: [poi('人民公园')] });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(JSON.parse(questions.at(-1)!.body)).toMatchObject({
+    textQuery: '公园',
+    locationBias: { circle: { center: paris } },
+  });
+});
+
 test('moving on asks once, and an answer that comes late changes nothing', async () => {
   const chooser = await openChooser();
   await drag(chooser, { ...shanghai, latitude: 31.3 });

@@ -15,6 +15,8 @@ const ZOOM = 15;
 const NEIGHBOUR = 200;
 /** In metres: phones place somebody who stands still now here, now there. */
 const DOUBT = 50;
+/** In metres: what was looked for around a point so far away is of no use. */
+const ELSEWHERE = 2000;
 
 /** A point that the user chooses on the map or by its name. List, tick and mark always mean the same point. */
 export class MapChooserController implements PageController {
@@ -27,7 +29,7 @@ export class MapChooserController implements PageController {
   readonly camera: MapCamera;
   private start: Position;
   private isLocating = false;
-  /** Where the mark stood as its user looked for something else by its name. */
+  /** Where the mark stood as its user looked for something else by its name; until he chooses himself. */
   private soughtFrom?: Position;
   /** What the page answers with: where the mark stands, or will once the map has arrived. */
   private point: Position;
@@ -129,14 +131,19 @@ export class MapChooserController implements PageController {
     this.search.stop();
     this.point = this.camera.position;
     this.isPlaced = true;
+    this.soughtFrom = undefined;
     this.chosen = undefined;
   }
 
   /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
   private learnStart(position: Position): void {
-    const { isUntouched } = this;
+    const { isUntouched, start, soughtFrom } = this;
     this.start = position;
     if (isUntouched) this.goBackToStart();
+    else if (soughtFrom === start && distanceBetween(position, start) > ELSEWHERE) {
+      this.show(position);
+      this.type(this.text);
+    }
   }
 
   private get isUntouched(): boolean {
@@ -175,7 +182,10 @@ export class MapChooserController implements PageController {
 
   /** The map waits for the end of the typing: until then all that is looked for lies around the same point. */
   private showFound(): void {
-    if (this.isSeeking && this.chosen?.position) this.show(this.chosen.position);
+    const { chosen, soughtFrom } = this;
+    if (!this.isSeeking || !chosen?.position) return;
+    this.show(chosen.position);
+    this.soughtFrom = soughtFrom;
   }
 
   private tickNeighbour(): void {
