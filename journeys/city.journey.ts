@@ -65,12 +65,16 @@ it('a place is told of in two goes, approved, and checked in at by a post', asyn
   await form.getByPlaceholder('向大家介绍一下这个地点吧').fill('一条河，六张桌子。');
   await form.getByRole('button', { name: '请选择位置' }).tap();
   const search = page.getByTestId('place_search');
+  const confirm = page.getByTestId('map_chooser').getByText('确定');
+  // So do browsers for their keyboard while the field still rises.
+  await search.evaluate((field) => field.scrollIntoView());
+  await expectSeen(confirm);
   await search.tap();
   // The keyboard takes the rest.
   await page.setViewportSize({ width: 375, height: 470 });
   await expectSeen(search);
   await page.setViewportSize({ width: 375, height: 812 });
-  await page.getByTestId('map_chooser').getByText('确定').tap();
+  await confirm.tap();
   const address = form.getByRole('textbox', { name: '位置' });
   await address.fill('上海市静安区南京西路街道愚园路 68 号，河边第一座桥下的 5 号院');
   await form.getByText('提交').tap();
