@@ -152,6 +152,11 @@ test('whoever types a name before his phone has found him gets what lies around 
     textQuery: '公园',
     locationBias: { circle: { center: paris } },
   });
+
+  // What he has typed still stands there when he wants to be where he is.
+  chooser.goBackToStart();
+  runInAction(() => Object.assign(known, { position: shanghai }));
+  expect(chooser.result).toMatchObject({ latitude: 31.23042 });
 });
 
 test('moving on asks once, and an answer that comes late changes nothing', async () => {

@@ -147,7 +147,7 @@ export class MapChooserController implements PageController {
   }
 
   private get isUntouched(): boolean {
-    return this.point === this.start && !this.text;
+    return this.point === this.start && !this.isSeeking;
   }
 
   private async locate(): Promise<void> {
