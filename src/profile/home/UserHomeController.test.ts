@@ -236,6 +236,16 @@ it('whoever comes back to somebody’s open pages after hours finds what he has 
   expect(home.person.onlineTime).toBe('');
 });
 
+it('whoever taps his name in a chat that was opened on his page sees what he has written and posted since', async () => {
+  const { home, server } = await openHome(3);
+  await home.load();
+  server.album = { intro: '刚写的' };
+  server.heard.length = 0;
+  home.reopened();
+  await expect.poll(() => home.homepage?.intro).toBe('刚写的');
+  expect(server.heard.toSorted()).toEqual(['homepage', 'posts']);
+});
+
 it.each([
   ['2025-05-14', '1个月内'],
   ['2025-04-01 20:26', '3个月内'],

@@ -164,6 +164,11 @@ export class UserHomeController {
     });
   }
 
+  /** Whoever taps his name in a chat that was opened here visits him again: he may have just told of a new photo. */
+  reopened(): void {
+    void this.update();
+  }
+
   /** Whether he is online only a visit would tell. */
   private lookAgain(): void {
     // The Me tab looks by itself.
