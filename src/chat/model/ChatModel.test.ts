@@ -195,13 +195,20 @@ describe('two people', () => {
     await eventually(() => expect(isRead()).toBe(true));
   });
 
-  it('nobody answers what was recalled meanwhile', async () => {
-    const chat = openChat(await world.startApp(ann));
+  it('nobody answers what was recalled or deleted meanwhile', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
     const { message } = world.say(ben, ann, 'sorry');
     await eventually(() => expect(texts(chat)).toEqual(['sorry']));
     chat.composer.quoteMessage(chat.messages.newest!);
     expect(chat.composer.quote?.line).toBe('sorry');
     world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    await eventually(() => expect(chat.composer.quote).toBeUndefined());
+
+    world.say(ben, ann, 'really');
+    await eventually(() => expect(texts(chat)).toContain('really'));
+    chat.composer.quoteMessage(chat.messages.newest!);
+    await app.im.messages.deleteWithClientMsgNo(chat.messages.newest!.clientMsgNo);
     await eventually(() => expect(chat.composer.quote).toBeUndefined());
   });
 
