@@ -63,7 +63,7 @@ export class UserHomeController {
 
   constructor(
     private readonly services: Services,
-    private readonly opened: PageProps<'/user_user_home'>,
+    private opened: PageProps<'/user_user_home'>,
   ) {
     this.people = peopleOf(services);
     this.choices = choicesOf(services);
@@ -165,7 +165,8 @@ export class UserHomeController {
   }
 
   /** Whoever taps his name in a chat that was opened here visits him again: he may have just told of a new photo. */
-  reopened(): void {
+  reopened(opened: PageProps<'/user_user_home'>): void {
+    this.opened = opened;
     void this.update();
   }
 
