@@ -72,6 +72,22 @@ it('a like on a card is there on the post’s page, and the other way round', as
   await expect.poll(() => like.getAttribute('aria-pressed')).toBe('false');
 });
 
+it('a finger on the lower edge of a short comment answers it, and likes nothing', async () => {
+  const { author, postId } = await newPost('今天的晚霞');
+  const headers = { Authorization: `Bearer ${author.token}` };
+  await createClient(Comment, gateway()).publish({ postId, content: '好看' }, { headers });
+  const { page } = await signedInPhone();
+  const { post, field } = await openPost(page, postId);
+  const comment = post.getByTestId(/^comment_\d/);
+  const like = comment.getByRole('button', { name: '点赞' });
+  await expectSeen(like);
+  const { x, y, height } = (await comment.getByText('好看').boundingBox())!;
+  await page.touchscreen.tap(x + 8, y + height - 1);
+  await expect
+    .poll(async () => [await field.count(), await like.getAttribute('aria-pressed')])
+    .toEqual([1, 'false']);
+});
+
 it('a refused comment stays with its writer, also when he leaves the page', async () => {
   const { postId, limitComments, comments } = await newPost('有人一起修旧相机吗？'.repeat(80));
   const { page } = await signedInPhone();
