@@ -11,6 +11,8 @@ it('regions are found by name, sound, initials and code', () => {
   expect(find('zj')).toContain('浙江');
   expect(find('392')).toEqual(['日本']);
   expect(find('qq')).toEqual([]);
+  const wholeNames = ['北京市', '广东省', '广西壮族自治区', '内蒙古自治区', '香港特别行政区'].map(find);
+  expect(wholeNames.flat()).toEqual(['北京', '广东', '广西', '内蒙古', '香港']);
 });
 
 it('an English reader finds them under their English names, each once', async () => {

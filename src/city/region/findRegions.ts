@@ -20,9 +20,12 @@ export function groupRegions(regions: readonly NamedRegion[]): Map<string, Named
   );
 }
 
+/** Many write it out; the names here go without it, as in 北京 and 广西. */
+const KIND = /(?<=..)(省|市|特别行政区|(壮族|回族|维吾尔)?自治区)$/;
+
 /** By a part of a name, of its sound in Latin letters ("bei jing", "beijing", "bj"), or of its code. */
 export function findRegions(text: string, regions: readonly NamedRegion[]): NamedRegion[] {
-  const wanted = asTyped(text);
+  const wanted = asTyped(text.replace(KIND, ''));
   return regions.filter(({ name, region }) => {
     const sound = sounds[region.name] ?? '';
     const initials = sound.replace(/(\w)\w* ?/g, '$1');
