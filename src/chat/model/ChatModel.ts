@@ -5,6 +5,7 @@ import { Backoff, onceReachable } from '@/api/client/untilReachable';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -17,7 +18,6 @@ import {
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
-import { SingleFlight } from '@/im/service/SingleFlight';
 import { peopleOf } from '@/people/People';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';

@@ -1,6 +1,7 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
 import { choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
 import { ofSession } from '@/app/session/Session';
@@ -21,7 +22,6 @@ import { ImLogin } from './ImLogin';
 import { ImUsers } from './ImUsers';
 import { MessageNotifier } from './MessageNotifier';
 import { OpenChats } from './OpenChats';
-import { SingleFlight } from './SingleFlight';
 import { Snaps } from './Snaps';
 import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';

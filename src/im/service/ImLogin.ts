@@ -2,11 +2,11 @@ import { makeObservable, observable, runInAction } from 'mobx';
 import { ImUser } from '@/api/client/im';
 import { Backoff } from '@/api/client/untilReachable';
 import type { GetConnInfoReply } from '@/api/schema/gen/im/v1/im_pb';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { validateImTcpAddress } from '@/im/client/connection/address';
 import type { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
-import { SingleFlight } from './SingleFlight';
 
 type LoginState =
   | 'idle'

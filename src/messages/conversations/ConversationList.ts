@@ -3,6 +3,7 @@ import { computedStruct, makeObservable, observable, reaction, runInAction } fro
 import { ImChannel } from '@/api/client/im';
 import { Backoff } from '@/api/client/untilReachable';
 import { choicesOf } from '@/app/choices/Choices';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { ofSession } from '@/app/session/Session';
 import {
@@ -14,7 +15,6 @@ import {
 } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
-import { SingleFlight } from '@/im/service/SingleFlight';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { whenElsewhere } from '@/map/distances';
 import { peopleOf } from '@/people/People';

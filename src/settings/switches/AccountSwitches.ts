@@ -8,10 +8,10 @@ import type { GetUserSettingResp, UpdateUserSettingReq } from '@/api/schema/gen/
 import { type Choices, COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import { nextTimestamp } from '@/app/choices/logicalClock';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { inSession, ofSession } from '@/app/session/Session';
 import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
-import { SingleFlight } from '@/im/service/SingleFlight';
 import { membersOnly } from './membersOnly';
 
 const userSwitches = [
