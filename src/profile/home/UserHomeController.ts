@@ -19,7 +19,6 @@ import { darkTint } from '@/device/pictures/darkTint';
 import { serverNow } from '@/device/serverClock';
 import { makePostList, updateForFans } from '@/feed/store/makePostList';
 import type { PostStore } from '@/feed/store/PostStore';
-import { checkPostVisibility } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { mediaOf, type PostMediaItem } from '@/feed/viewer/postMedia';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -108,11 +107,10 @@ export class UserHomeController {
 
   /** All photos and videos of his posts that are to be seen. What he only forwarded is somebody else's. */
   get media(): PostMediaItem[] {
-    const { postList, posts, userId, person } = this;
+    const { postList, posts, userId } = this;
     return postList.items.flatMap((id) => {
       const { post, forward } = posts.entry(id) ?? {};
-      const isHis = post && !forward && post.authorId === userId;
-      return isHis && checkPostVisibility(post, person) === 'ok' ? mediaOf(post) : [];
+      return post && !forward && post.authorId === userId && posts.isShown(id) ? mediaOf(post) : [];
     });
   }
 
