@@ -78,13 +78,12 @@ export async function payOrder(services: Services, way: PayWay, product: string)
 /** Whoever comes back from a payment on a dead line hears that it has gone through once the server answers. */
 async function settleAwaited(services: Services, order: KeptOrder): Promise<boolean | undefined> {
   const isPaid = await workOf(services).run(() => settle(services, order));
-  if (isPaid === undefined) void settleLater(services, order).catch(services.reportError);
+  if (isPaid === undefined)
+    void new Backoff()
+      .wait()
+      .then(() => findPaidOrder(services))
+      .catch(services.reportError);
   return isPaid;
-}
-
-async function settleLater(services: Services, order: KeptOrder): Promise<void> {
-  await new Backoff().wait();
-  if (openOrderOf(services)?.number === order.number) await settle(services, order);
 }
 
 /** Looks after an order whose payment nobody has heard of: the app was closed, or the payment service fell silent. */
