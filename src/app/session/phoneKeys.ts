@@ -45,16 +45,19 @@ export const phoneKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * What its user has begun also stays until he returns or another account has come and gone. So does where he was lately
- * and whom he looks for, but only if his session has ended by itself: whoever logs out leaves no trace of it.
+ * What somebody has begun waits here until he returns, whoever uses the phone meanwhile: couples and families share one.
+ */
+export const isBegun = (key: string) => begun.test(key);
+
+/**
+ * So does where this user was lately and whom he looks for, until another account has come and gone, but only if his
+ * session has ended by itself: whoever logs out leaves no trace of it.
  */
 export const waitsFor =
   (userId: number, hasEndedByItself = false) =>
-  (key: string) => {
-    const suffix = key.startsWith(`${userId}_`) ? key.slice(`${userId}`.length) : '';
-    return begun.test(suffix) || (hasEndedByItself && traces.test(suffix));
-  };
+  (key: string) =>
+    isBegun(key) || (hasEndedByItself && key.startsWith(`${userId}_`) && traces.test(key));
 
 const begun =
-  /^_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|(bio|reply|report)_text\w*)$/;
-const traces = /^_(history_(user|post|club)|filter_items|city_region)$/;
+  /^\d+_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|(bio|reply|report)_text\w*)$/;
+const traces = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;

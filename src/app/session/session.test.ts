@@ -184,24 +184,31 @@ describe('a logout', () => {
     expect((await bans.checkImBan()).isBan).toBe(false);
   });
 
-  it('leaves what the account has begun, with its files, until it returns or another one has come and gone', async () => {
+  it('leaves what the account has begun, with its files, until it returns, and its traces until another one has come and gone', async () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     const { currentUser, device, store, cache } = services;
     const [needed, other] = await Promise.all(['a', 'b'].map((text) => device.files.add(new Blob([text]))));
     await store.setString('7_comment_draft_10', JSON.stringify({ text: '还没说完', image: needed!.path }));
+    await cache.cacheReplyJson('7_profile_draft', { nickname: '浩' });
     await cache.cacheReplyJson('7_history_post', [{ post_id: 10 }]);
     await cache.cacheReplyJson('7_filter_items', { age_min: 30 });
     await currentUser.logout({ message: '登录已过期' });
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
-    expect((await tables.api_cache.keys()).sort()).toEqual(['7_filter_items', '7_history_post']);
+    expect((await tables.api_cache.keys()).sort()).toEqual([
+      '7_filter_items',
+      '7_history_post',
+      '7_profile_draft',
+    ]);
     const kept = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
     expect(kept.map(Boolean)).toEqual([true, false]);
 
     await currentUser.setToken('token-8');
     await currentUser.setUserId(8);
+    await cache.clearExceptKept(8);
     await currentUser.logout();
-    expect(await tables.preferences.keys()).not.toContain('7_comment_draft_10');
-    expect(await tables.api_cache.keys()).toEqual([]);
+    expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
+    expect(await device.files.find(needed!.path)).toBeDefined();
+    expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
   });
 
   it('that somebody wanted leaves no trace of where he was', async () => {

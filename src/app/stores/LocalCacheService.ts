@@ -3,7 +3,7 @@ import { create } from '@bufbuild/protobuf';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { Table } from '@/device/storage/Table';
-import { waitsFor } from '../session/phoneKeys';
+import { isBegun } from '../session/phoneKeys';
 
 /** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
 const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
@@ -97,7 +97,6 @@ export class LocalCacheService {
   }
 
   async clearExceptKept(userId: number): Promise<void> {
-    const isBegun = waitsFor(userId);
     this.written = undefined;
     const kept = new Set([...keptKeys, ...keptUserKeys.map((suffix) => `${userId}${suffix}`)]);
     await attempt(async () =>
