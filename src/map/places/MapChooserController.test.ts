@@ -159,6 +159,28 @@ test('whoever types a name before his phone has found him gets what lies around 
   expect(chooser.result).toMatchObject({ latitude: 31.23042 });
 });
 
+test('whoever looks for a name in vain, or gives that up, is where his phone finds him by then', async () => {
+  const known = observable<{ position?: typeof shanghai }>({ position: shanghai });
+  const around = { ...shanghai, latitude: 31.24 };
+  const locate = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5000));
+    runInAction(() => Object.assign(known, { position: around }));
+  };
+  const chooser = new MapChooserController(undefined, Object.assign(known, { locate }));
+  chooser.ready();
+  chooser.type('公园');
+  void chooser.submit();
+  await questions.at(-1)!.answer({});
+  expect(chooser.isWaiting).toBe(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, { latitude: 31.24 }]);
+  chooser.type('');
+  await vi.advanceTimersByTimeAsync(2000);
+  await questions.at(-1)!.answer({ pois: [poi('门口', 31.2401)] });
+  expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.24 });
+  expect(chooser.camera.position.latitude).toBeCloseTo(31.24);
+});
+
 test('moving on asks once, and an answer that comes late changes nothing', async () => {
   const chooser = await openChooser();
   await drag(chooser, { ...shanghai, latitude: 31.3 });

@@ -29,10 +29,10 @@ export class MapChooserController implements PageController {
   readonly camera: MapCamera;
   private start: Position;
   private isLocating = false;
-  /** Where the mark stood as its user looked for something else by its name; until he chooses himself. */
-  private soughtFrom?: Position;
-  /** What the page answers with: where the mark stands, or will once the map has arrived. */
+  /** Where the mark stands, or will once the map has arrived. */
   private point: Position;
+  /** Where it stood as its user typed a name. Until he chooses himself, he means what that finds first. */
+  private soughtFrom?: Position;
   /** The user has put the mark there himself, and means that point: a place beside it only names it. */
   private isPlaced = false;
 
@@ -70,7 +70,8 @@ export class MapChooserController implements PageController {
    * for another one. Nobody waits who has moved the map.
    */
   get isWaiting(): boolean {
-    return (this.search.isSearching && this.isSeeking) || (this.isLocating && this.isUntouched);
+    const { search, soughtFrom, isLocating, answer, start } = this;
+    return (search.isSearching && soughtFrom !== undefined) || (isLocating && answer === start);
   }
 
   type(text: string): void {
@@ -95,6 +96,7 @@ export class MapChooserController implements PageController {
 
   choose(place: FoundPlace): void {
     this.isTyping = false;
+    this.soughtFrom = undefined;
     this.chosen = place;
     if (place.position) this.show(place.position);
   }
@@ -106,6 +108,7 @@ export class MapChooserController implements PageController {
 
   /** The first place that a phone tells may be kilometres off: whoever wants to be there again is looked for anew. */
   goBackToStart(): void {
+    this.soughtFrom = undefined;
     this.show(this.start);
     void this.lookAround();
     if (!this.given) void this.locate();
@@ -117,11 +120,10 @@ export class MapChooserController implements PageController {
 
   get result(): ChosenPlace {
     const { chosen, isPlaced } = this;
-    const point = (this.isSeeking && chosen?.position) || this.point;
     return {
       name: chosen ? (chosen.name ?? t('unknownLocation')) : t('places'),
       address: chosen ? (chosen.address ?? '') : t('unknownLocation'),
-      ...toMetre(point),
+      ...toMetre(this.answer),
       ...(!isPlaced && chosen?.position && { namesake: toMetre(chosen.position) }),
     };
   }
@@ -135,19 +137,22 @@ export class MapChooserController implements PageController {
     this.chosen = undefined;
   }
 
-  /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
-  private learnStart(position: Position): void {
-    const { isUntouched, start, soughtFrom } = this;
-    this.start = position;
-    if (isUntouched) this.goBackToStart();
-    else if (soughtFrom === start && distanceBetween(position, start) > ELSEWHERE) {
-      this.show(position);
-      this.type(this.text);
-    }
+  /** While somebody types, the map doesn't show yet what that has found. */
+  private get answer(): Position {
+    return (this.soughtFrom && this.chosen?.position) || this.point;
   }
 
-  private get isUntouched(): boolean {
-    return this.point === this.start && !this.isSeeking;
+  /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
+  private learnStart(position: Position): void {
+    const { start, point, soughtFrom } = this;
+    this.start = position;
+    if ((soughtFrom ?? point) !== start) return;
+    const isOfUse = soughtFrom && distanceBetween(position, start) < ELSEWHERE;
+    // The map has gone on to what the name has found.
+    if (isOfUse && point !== start) return;
+    this.soughtFrom &&= position;
+    this.show(position);
+    if (!isOfUse) void this.lookAround();
   }
 
   private async locate(): Promise<void> {
@@ -168,24 +173,16 @@ export class MapChooserController implements PageController {
     if (await this.search.searchSoon(this.text, this.point)) this.tick();
   }
 
-  /** The mark still stands where its user began to look for something by its name. */
-  private get isSeeking(): boolean {
-    return this.point === this.soughtFrom;
-  }
-
   /** Whoever has typed a name means what it finds first, and not where he is himself. */
   private tick(): void {
-    if (this.isSeeking) this.chosen = this.search.places.find(({ position }) => position);
+    if (this.soughtFrom) this.chosen = this.search.places.find(({ position }) => position);
     else this.tickNeighbour();
     if (!this.isTyping) this.showFound();
   }
 
   /** The map waits for the end of the typing: until then all that is looked for lies around the same point. */
   private showFound(): void {
-    const { chosen, soughtFrom } = this;
-    if (!this.isSeeking || !chosen?.position) return;
-    this.show(chosen.position);
-    this.soughtFrom = soughtFrom;
+    if (this.soughtFrom && this.chosen?.position) this.show(this.chosen.position);
   }
 
   private tickNeighbour(): void {
@@ -197,7 +194,6 @@ export class MapChooserController implements PageController {
 
   private show(position: Position): void {
     this.point = position;
-    this.soughtFrom = undefined;
     this.isPlaced = false;
     void this.camera.flyTo({ centre: toWorld(position), zoom: ZOOM });
   }
