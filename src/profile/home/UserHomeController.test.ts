@@ -237,11 +237,14 @@ it('whoever comes back to somebody’s open pages after hours finds what he has 
 });
 
 it('whoever taps his name in a chat that was opened on his page sees him as he is now', async () => {
-  const { home, server } = await openHome(3, '1.2km');
+  const { home, server, cover, comeBack } = await openHome(3, '1.2km');
+  server.album = { privateAlbum: ['one.jpg'] };
   await home.load();
-  server.album = { intro: '刚写的' };
+  cover();
+  server.album = { privateAlbum: ['one.jpg'], intro: '刚写的' };
   server.heard.length = 0;
   home.reopened({ userId: 3, distance: '200m' });
+  comeBack();
   await expect.poll(() => home.homepage?.intro).toBe('刚写的');
   expect(home.distance).toBe('200m');
   expect(server.heard.toSorted()).toEqual(['homepage', 'posts']);

@@ -59,6 +59,7 @@ export class UserHomeController {
   private readonly people: People;
   private readonly choices: Choices;
   private readonly loading = new SingleFlight(() => this.loadAll());
+  private readonly visiting = new SingleFlight(() => this.askHomepage());
 
   constructor(
     private readonly services: Services,
@@ -152,7 +153,8 @@ export class UserHomeController {
    * question is a visit of which he hears: nobody pays one by a look at his phone, or as somebody else writes.
    */
   seen(): Ending {
-    this.lookForAlbum();
+    // Whoever was led back here visits him already.
+    if (!this.visiting.isRunning) this.lookForAlbum();
     const { newMessages } = imOf(this.services).events;
     return newMessages.add(`album of ${this.userId}`, (messages) => {
       const { imUid } = this.person;
@@ -206,7 +208,7 @@ export class UserHomeController {
   /** What others have done meanwhile, and another phone of his. A page that still loads brings that by itself. */
   async update(): Promise<void> {
     if (this.hasFailed || this.loading.isRunning) return this.loading.run();
-    await Promise.all([this.askHomepage(), this.countFollows(), this.postList.update()]);
+    await Promise.all([this.visiting.run(), this.countFollows(), this.postList.update()]);
   }
 
   /** To whom he blocks the server shows nothing: it must have heard first. */
