@@ -1,3 +1,4 @@
+import { serverNow } from './serverClock';
 import type { Table } from './storage/Table';
 
 /**
@@ -23,7 +24,7 @@ export class LocalFiles {
   constructor(private readonly files: Table<Blob>) {}
 
   async add(file: Blob): Promise<LocalFile> {
-    const path: LocalPath = `local:${Date.now()}-${crypto.randomUUID()}`;
+    const path: LocalPath = `local:${serverNow()}-${crypto.randomUUID()}`;
     await this.files.write(new Map([[path, file]]));
     return { path, file };
   }
@@ -42,7 +43,7 @@ export class LocalFiles {
   }
 
   async removeOld(needed: ReadonlySet<string>): Promise<void> {
-    const isOld = (path: string) => Date.now() - Number.parseInt(path.slice('local:'.length), 10) > KEPT_MS;
+    const isOld = (path: string) => serverNow() - Number.parseInt(path.slice('local:'.length), 10) > KEPT_MS;
     await this.files.remove((await this.files.keys()).filter((path) => isOld(path) && !needed.has(path)));
   }
 }

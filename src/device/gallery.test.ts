@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { LocalFiles } from './files';
 import { Gallery } from './gallery';
+import { learnTime } from './serverClock';
 import { MemoryTable } from './storage/MemoryTable';
 
 vi.mock('./pictures/pictures', () => ({
@@ -47,6 +48,19 @@ it('leaves old files only to the library and to drafts', async () => {
   expect(files.size).toBe(5);
   expect(await gallery.find(path)).toBeDefined();
   for (const kept of [draft, chosen]) expect(await localFiles.find(kept.path)).toBeDefined();
+  vi.useRealTimers();
+});
+
+it('takes no file for old because the phone’s clock is months fast', async () => {
+  vi.useFakeTimers();
+  const { localFiles, gallery } = openGallery();
+  const { path } = await localFiles.add(new Blob(['sent yesterday']));
+  const today = new Date().toUTCString();
+  vi.advanceTimersByTime(200 * 24 * 60 * 60 * 1000);
+  learnTime(today);
+  await gallery.tidy([]);
+  expect(await localFiles.find(path)).toBeDefined();
+  learnTime(new Date().toUTCString());
   vi.useRealTimers();
 });
 
