@@ -135,6 +135,21 @@ it('what the phone kept fills gaps only, and who hides his membership has none f
   });
 });
 
+it('nobody has the dot of who is here beside the time when he left', () => {
+  const { people } = start();
+  const presence = () => [people.of(3).isOnline, people.of(3).onlineTime];
+  people.learn({ userId: 3, isActive: true });
+  people.learn({ userId: 3, onlineTime: '在线' });
+  expect(presence()).toEqual([true, '在线']);
+  people.learn({ userId: 3, nickname: '南风' });
+  people.learn({ userId: 3, onlineTime: '在线' });
+  expect(presence()).toEqual([true, '在线']);
+  people.learn({ userId: 3, onlineTime: '12分钟前' });
+  expect(presence()).toEqual([false, '12分钟前']);
+  people.learn({ userId: 3, isActive: true });
+  expect(presence()).toEqual([true, '']);
+});
+
 it('a view is drawn anew for its own person only, and not by a reply that says nothing new', () => {
   const { people } = start();
   let drawn = 0;

@@ -5,7 +5,7 @@ import { Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Value } from '@/app/choices/mutations';
 import { inSession, ofSession } from '@/app/session/Session';
-import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
+import { factsOf, type Known, nobody, type Person, personOf, presenceAfter, type Told } from './Person';
 
 /** His user id, or his IM uid as long as no more is known. */
 type Key = number | string;
@@ -99,6 +99,7 @@ export class People {
     for (const field of Object.keys(facts) as (keyof Known)[]) {
       if (this.isNewer(key, field, asked)) delete (facts as Record<string, unknown>)[field];
     }
+    Object.assign(facts, presenceAfter(before, facts));
     this.put(key, asked === KEPT ? { ...facts, ...before } : { ...before, ...facts });
   }
 

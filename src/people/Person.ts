@@ -100,6 +100,18 @@ export function factsOf(told: Told): Known {
   return facts;
 }
 
+/**
+ * Some replies tell only whether somebody is here, others only when he was: what is new of one ends what an older reply
+ * said of the other.
+ */
+export function presenceAfter(before: Known, { isOnline, onlineTime }: Known): Known {
+  const isNews = (now: unknown, known: unknown) => now !== undefined && known !== undefined && now !== known;
+  if (onlineTime === undefined && isNews(isOnline, before.isOnline)) return { onlineTime: '' };
+  return isOnline === undefined && before.onlineTime && isNews(onlineTime, before.onlineTime)
+    ? { isOnline: false }
+    : {};
+}
+
 export function personOf({ showVip = true, ...known }: Known, ownId: number): Person {
   const level = known.vipLevel ?? 0;
   return {
