@@ -10,7 +10,7 @@ import { makePostList } from './makePostList';
 import { PostStore } from './PostStore';
 
 const author = { userId: 3, nickname: '南风' };
-const shown = { sourceId: 10, author, content: '早', likeCount: 4 };
+const shown = { sourceId: 10, author, content: '早', likeCount: 4, forwardCount: 3 };
 const original = makePostPublicInfo({ postId: 10, ...shown });
 const forward = makePostPublicInfo({ postId: 20, ...shown, forwardUser: { userId: 5 } });
 const other = makePostPublicInfo({ postId: 11, sourceId: 11, author, content: '晚' });
@@ -114,10 +114,12 @@ describe('a deleted post', () => {
     expect(posts.entry(20)!.post).toMatchObject({ status, authorId: author.userId });
   });
 
-  it('stays when only a forward of it was deleted', async () => {
+  it('stays when only a forward of it was deleted, and counts that no more', async () => {
     const { posts, list } = await filledStore();
     posts.removeDeletedPost(20);
+    posts.removeDeletedPost(20);
     expect(list.items).toEqual([10, 11]);
+    expect(posts.post(10)!.forwardCount).toBe(2);
   });
 });
 

@@ -138,6 +138,12 @@ export class PostStore implements PostStateBroadcaster {
     this.put(this.posts, postId, { ...post, ...changes });
   }
 
+  /** The user has written or deleted some. */
+  countComments(postId: number, step: number): void {
+    const { commentCount = 0 } = this.post(postId) ?? {};
+    this.change(postId, { commentCount: Math.max(commentCount + step, 0) });
+  }
+
   /** A tap: the like shows everywhere at once, the server hears of it when the user has made up his mind. */
   like(postId: number, like: boolean, delay = COMMIT_DELAY): void {
     void this.choices.choose('like', postId, like, !like, delay);
@@ -188,6 +194,11 @@ export class PostStore implements PostStateBroadcaster {
   }
 
   removeDeletedPost(postId: number): void {
+    const { sourceId = 0 } = this.forwards.get(postId) ?? {};
+    const source = this.post(sourceId);
+    if (source && !this.deleted.has(postId)) {
+      this.change(sourceId, { forwardCount: Math.max(source.forwardCount - 1, 0) });
+    }
     runInAction(() => this.deleted.add(postId));
     this.change(postId, { status: PostStatus.RECYCLED_BY_AUTHOR });
   }

@@ -6,6 +6,7 @@ import { useServices } from '@/app/services';
 import type { Footprint } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
+import { usePostStore } from '@/feed/store/postStoreOf';
 import { formatDistanceFromMe } from '@/map/distances';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
@@ -70,15 +71,17 @@ function OpenedPosts({ opened, scroller }: OpenedPostsProps) {
   const posts = new Map(opened.map((post) => [post.post_id, post]));
   return (
     <PostGrid postIds={[...posts.keys()]} scroller={scroller}>
-      {(postId) => {
-        const { type, image, content, like_count } = posts.get(postId)!;
-        return (
-          <PostTile key={postId} {...{ postId, type, content }} picture={image} likeCount={like_count} />
-        );
-      }}
+      {(postId) => <OpenedPost key={postId} opened={posts.get(postId)!} />}
     </PostGrid>
   );
 }
+
+/** Whoever has liked it since finds his like counted. */
+const OpenedPost = observer(function OpenedPost({ opened }: { opened: Footprint<'post'> }) {
+  const { post_id: postId, type, image, content, like_count } = opened;
+  const { likeCount } = usePostStore().post(postId) ?? { likeCount: like_count };
+  return <PostTile {...{ postId, type, content, likeCount }} picture={image} />;
+});
 
 const VisitedPlace = observer(function VisitedPlace({ place }: { place: Footprint<'club'> }) {
   const { store } = useServices();

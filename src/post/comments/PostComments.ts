@@ -95,7 +95,7 @@ export class PostComments {
   add(info: CommentInfo): void {
     this.writtenId = info.commentId;
     this.first.unshift(this.threadOf(info));
-    this.countComments(1);
+    this.posts.countComments(this.postId, 1);
   }
 
   /** The user's new reply to a comment or to one of its replies. */
@@ -105,7 +105,7 @@ export class PostComments {
     const [since, written] = [nextTimestamp(), serverNow()];
     if (thread) this.replied.push({ commentId: thread.comment.id, info, since, written });
     thread?.add(info);
-    this.countComments(1);
+    this.posts.countComments(this.postId, 1);
   }
 
   /** True once for what the user has just written: wherever he has scrolled, he sees it arrive. */
@@ -121,10 +121,10 @@ export class PostComments {
     if (!thread) return;
     this.removed.push(comment.id);
     if (thread.comment.id === comment.id) {
-      this.countComments(-1 - thread.replyCount);
+      this.posts.countComments(this.postId, -1 - thread.replyCount);
     } else {
       thread.remove(comment);
-      this.countComments(-1);
+      this.posts.countComments(this.postId, -1);
     }
   }
 
@@ -191,10 +191,5 @@ export class PostComments {
     const thread = this.threadWith(commentId);
     const comment = thread && [thread.comment, ...thread.replies].find(({ id }) => id === commentId);
     if (comment) showLike(comment, like);
-  }
-
-  private countComments(step: number): void {
-    const post = this.posts.post(this.postId);
-    if (post) this.posts.change(this.postId, { commentCount: Math.max(post.commentCount + step, 0) });
   }
 }

@@ -107,6 +107,14 @@ describe('comments', () => {
     await vi.waitFor(() => expect(list.items[0]!.replies).toMatchObject([{ content: '七点出发' }]));
   });
 
+  it('count on every card, also when one was answered in the list of news', async () => {
+    const { services, count } = await visit();
+    const reply = new FastReply(services, 10, 145, () => {});
+    reply.write('七点出发');
+    await reply.send();
+    expect(count()).toBe(59);
+  });
+
   it('arrive page by page without gaps or repeats, also after a page that failed', async () => {
     const getCommentList = vi.fn(commentService.getCommentList!);
     const { list, ids } = await visit({ service: { getCommentList } });

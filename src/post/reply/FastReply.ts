@@ -5,6 +5,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { keepText } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { commenting } from '../writing/commenting';
@@ -46,6 +47,7 @@ export class FastReply implements PageController {
       if (!(await submissionsOf(this.services).submit(commenting, reply))) return;
       this.finish();
       showToast(t('replySent'));
+      postStoreOf(this.services).countComments(postId, 1);
       // The post may lie open below: its reader comes back to it and looks for what he has just said.
       for (const page of navigator.open) if (page.props.postId === postId) page.reopen({ postId });
     });
