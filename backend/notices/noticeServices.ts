@@ -52,7 +52,8 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
       const caller = callerOf(context);
       const inComments = [...posts.comments.values()].filter(concerns(caller)).flatMap((comment) => {
         const post = posts.all.get(comment.postId);
-        return post ? [{ from: comment.author, at: comment.at, post, comment }] : [];
+        const stands = post && isInSight(backend, post.author, comment.author);
+        return stands ? [{ from: comment.author, at: comment.at, post, comment }] : [];
       });
       const inPosts = [...posts.all.values()]
         .filter((post) => isNamed(caller, post) && maySee(backend, caller.userId, post))

@@ -2,11 +2,11 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import type { Comment as CommentService } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Backend } from '../backend';
 import type { Language } from '../formatting';
-import { type Caller, callerOf } from '../gateway/authentication';
+import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import { presentFields } from '../gateway/presentFields';
-import { findPost, isInSight, mayComment, maySee, seenPost, shownComments } from './permissions';
+import { findPost, mayComment, maySee, seenPost, shownComments } from './permissions';
 import { commentCard } from './postCard';
 import type { Comment, Post } from './posts';
 
@@ -23,8 +23,6 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     if (!comment) throw deleted();
     return comment;
   };
-
-  const isShown = (caller: Caller) => (comment: Comment) => isInSight(backend, caller.userId, comment.author);
 
   /** Tells the post's author, or whoever was answered, and everybody who was mentioned: who may still see the post. */
   const spread = (comment: Comment, post: Post, receiver: number) => {
@@ -63,7 +61,8 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const comment = findComment(commentId);
       const post = findPost(backend, caller.userId, comment.postId);
       // Replies are read like a talk, oldest first, so their cursors fall with age: the oldest is highest.
-      const replies = posts.repliesTo(comment).filter(isShown(caller));
+      const comments = shownComments(backend, caller.userId, post.id);
+      const replies = comments.filter(({ threadId }) => threadId === commentId);
       const page = pageOf(replies, ({ id }) => oldestFirst - id, last, size);
       return { last: page.last, list: page.list.map((reply) => commentCard(backend, caller, reply, post)) };
     },

@@ -17,6 +17,8 @@ export function maySee(backend: Stores, viewer: number, post: Post): boolean {
   if (post.sourceId) {
     const source = sourceOf(backend, post);
     if (!source || !maySee(backend, viewer, source)) return false;
+    // Whom its author blocks no longer shows it around.
+    if (relations.eitherBlocks(post.author, source.author)) return false;
   }
   if (post.author === viewer) return true;
   if (post.status !== PostStatus.NORMAL || !isReachable(backend, author)) return false;
@@ -63,9 +65,15 @@ export function isInSight({ users, relations }: Stores, viewer: number, userId: 
   return user !== undefined && !hasEnded(user) && !relations.eitherBlocks(viewer, userId);
 }
 
-/** The comments that somebody finds under a post. Answers go with the comment under which they stand. */
+/**
+ * The comments that somebody finds under a post. Answers go with the comment under which they stand. Whom the post's
+ * author blocks is heard by nobody there: the author doesn't see what he said, and couldn't delete it.
+ */
 export function shownComments(backend: Stores, viewer: number, postId: number): Comment[] {
-  const shown = backend.posts.commentsOf(postId).filter(({ author }) => isInSight(backend, viewer, author));
+  const readers = [viewer, backend.posts.all.get(postId)!.author];
+  const shown = backend.posts
+    .commentsOf(postId)
+    .filter(({ author }) => readers.every((reader) => isInSight(backend, reader, author)));
   const ids = new Set(shown.map(({ id }) => id));
   return shown.filter(({ threadId }) => threadId === 0 || ids.has(threadId));
 }

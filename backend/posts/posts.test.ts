@@ -195,6 +195,31 @@ describe('who sees what', () => {
     await expect(world.call(Relation, pest.token).follow({ sourceId: anna.id })).rejects.toThrow();
   });
 
+  test('whom a post’s author blocks has no more say under it, and hands it on to nobody, until he is let back', async () => {
+    const [author, pest, friend] = [world.person(), world.person(), world.person()];
+    const postId = await publish(author, { content: 'Me at the lake' });
+    const { commentId } = await commentsOf(friend).publish({ postId, content: 'Lovely' });
+    await commentsOf(pest).publish({ postId, content: 'Ugly' });
+    await commentsOf(pest).publish({ postId, replyId: commentId, content: 'Are you blind?' });
+    await postsOf(pest).forward({ originalPostId: postId });
+    const friendSees = async () => {
+      const { list } = await commentsOf(friend).getCommentList({ postId, size: 20 });
+      const answers = await commentsOf(friend).getCommentSubList({ postId, commentId, size: 20 });
+      const notices = await world.call(Reply, friend.token).getReplyList({ size: 20 });
+      const handedOn = await postsOf(friend).getListByUser({ sourceId: pest.id, size: 20 });
+      const { commentCount } = await postsOf(friend).getDetail({ postId });
+      return [
+        commentCount,
+        ...[list, answers.list, notices.list, handedOn.list].map((found) => found.length),
+      ];
+    };
+    expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
+    await world.call(Blacklist, author.token).add({ sourceId: pest.id });
+    expect(await friendSees()).toEqual([1, 1, 0, 0, 0]);
+    await world.call(Blacklist, author.token).delete({ sourceId: pest.id });
+    expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
+  });
+
   test('who is blocked, or has left, is named neither in answers to him nor in notices', async () => {
     const [author, leaver] = [world.person(), world.person()];
     const postId = await publish(author);
