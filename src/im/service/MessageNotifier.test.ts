@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
+import { conversationsOf } from '@/messages/conversations/ConversationList';
+import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { AppWorld, eventually, type Person, type TestApp } from './testWorld';
 
@@ -115,6 +117,19 @@ it('what was read or taken back leaves the phone’s list, and nothing else does
   expect(app.notifications).toMatchObject([{ title: '卡尔' }, { title: '卡尔' }]);
   world.backend.messenger.actions.revoke(carl.uid, ann.uid, oops);
   await eventually(() => expect(app.notifications).toHaveLength(1));
+  await conversationsOf(app.services).delete({ channelId: carl.uid, channelType: 1 });
+  expect(app.notifications).toEqual([]);
+});
+
+it('whom the user blocks makes the phone ring no more, not by taking back what he wrote before', async () => {
+  const { message } = world.say(ben, ann, 'you will hear from me');
+  await eventually(() => expect(app.im.totalUnread).toBe(1));
+  const { userId } = await app.im.users.get(ben.uid);
+  await peopleOf(app.services).block(userId);
+  enter('hidden');
+  world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+  await settled(0);
+  expect(app.notifications).toEqual([]);
 });
 
 const openChat = () => {

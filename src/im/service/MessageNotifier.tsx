@@ -10,6 +10,7 @@ import {
   type MessageRecord,
 } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
 import { PreviewText } from '@/ui_kit/richtext/PreviewText';
@@ -35,10 +36,14 @@ export class MessageNotifier {
     });
   }
 
-  /** A notification of the message may still stand there: in the background, this one takes its place. */
+  /**
+   * A notification of the message may still stand there: in the background, this one takes its place. Of somebody whom he
+   * blocks the user hears nothing more.
+   */
   async notifyRecalledMessage(message: MessageRecord): Promise<void> {
     const { currentUser, push, notifications } = this.services;
-    if (!this.isAway) return notifications.clear(`"${message.messageId}"`);
+    const { isBlocking } = peopleOf(this.services).ofUid(message.fromUid);
+    if (!this.isAway || isBlocking) return notifications.clear(`"${message.messageId}"`);
     if (areChatsClosed() || !push.notifiesItself) return;
     if (message.fromUid === currentUser.profile.imUid) return;
     const conversation = await this.im.conversations.getConversation(message);

@@ -125,6 +125,7 @@ export class ConversationList {
     const { im, services } = this;
     const newestSeq = () => this.items.get(keyOf(channel))?.lastMsgSeq ?? 0;
     const newest = newestSeq();
+    im.notifier.onRead(channel).catch(services.reportError);
     const deletion = choicesOf(services).choose('deletion', channel.channelId, newest, undefined);
     await hasLeft;
     await Promise.all([
