@@ -289,6 +289,17 @@ it('what is kept of a page shows none of his private photos, and is forgotten wi
   expect(await services.cache.readMap('userhome_3')).toBeUndefined();
 });
 
+it('whoever is blocked reads nothing of his page at the next visit either while the server is silent', async () => {
+  const { home, services, server } = await openHome(3);
+  server.album = { isBlocked: true, intro: 'Moved to Hangzhou' };
+  await home.load();
+  await services.cache.cacheReplyJson('relation_count_3', { followerCount: 5 });
+  server.silence = new Promise(() => {});
+  const { controller: later } = openController(() => new UserHomeController(services, { userId: 3 }));
+  await expect.poll(() => later.follows?.followerCount).toBe(5);
+  expect(later.homepage).toBeUndefined();
+});
+
 it('nobody’s page is asked for as long as the server may not know that its visitor is incognito', async () => {
   const { home, services, server } = await openHome(3);
   await vi.waitFor(() => expect(server.heard).toContain('homepage'));

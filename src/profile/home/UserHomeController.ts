@@ -309,7 +309,7 @@ export class UserHomeController {
     if (userId === this.userId && this.homepage) this.homepage = { ...this.homepage, ...changes };
   }
 
-  /** What the last visit showed, until the server answers. */
+  /** What the last visit showed, until the server answers: nothing to whom he had blocked. */
   private async restore(): Promise<void> {
     const { userId } = this;
     void this.postList.restore();
@@ -318,7 +318,8 @@ export class UserHomeController {
       keptReply(() => SnsRelation.getStatistics(userId)),
     ]);
     runInAction(() => {
-      if (homepage && !this.homepage) this.show(this.isOwn ? homepage : withoutRights(homepage), KEPT);
+      if (homepage && !homepage.isBlocked && !this.homepage)
+        this.show(this.isOwn ? homepage : withoutRights(homepage), KEPT);
       this.follows ??= follows;
     });
   }
