@@ -1,6 +1,7 @@
 import { autorun, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
+import { Backoff } from '@/api/client/untilReachable';
 import { UserSetting } from '@/api/client/user';
 import { choicesOf } from '@/app/choices/Choices';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
@@ -61,6 +62,15 @@ it('say nothing until they are known, and follow another phone when a page shows
   world.backend.users.patch(ann.id, { settings: { ...settings, hiddenMap: true } });
   look();
   await eventually(() => expect(shown).toEqual([undefined, false, false, true]));
+});
+
+it('are asked for less and less often while one of their two services fails', async () => {
+  world.backend.faults.add({ path: '/user.v1.UserSetting/GetUserSetting', code: 13 });
+  const wait = vi.spyOn(Backoff.prototype, 'wait').mockImplementation(() => new Promise(() => {}));
+  const reset = vi.spyOn(Backoff.prototype, 'reset');
+  await switchesOf(app.services).refresh();
+  expect(wait).toHaveBeenCalled();
+  for (const waiting of wait.mock.contexts) expect(reset.mock.contexts).not.toContain(waiting);
 });
 
 it('show what a membership that begins or ends has changed', async () => {

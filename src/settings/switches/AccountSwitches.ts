@@ -77,7 +77,9 @@ export class AccountSwitches {
   private readonly choices: Choices;
   private readonly refreshing = new SingleFlight(async () => {
     const asked = nextTimestamp();
-    await Promise.all(groupNames.map((group) => this.ask(group, asked)));
+    const answered = await Promise.all(groupNames.map((group) => this.ask(group, asked)));
+    if (answered.every(Boolean)) this.backoff.reset();
+    else this.askAgain();
   });
   private readonly endings: (() => void)[];
   private readonly backoff = new Backoff();
@@ -139,13 +141,13 @@ export class AccountSwitches {
     return this.refreshing.run();
   }
 
-  private async ask(group: Group, asked: number): Promise<void> {
+  private async ask(group: Group, asked: number): Promise<boolean> {
     const { names, ask } = groups[group];
     const reply: States | undefined = await ask();
-    if (!reply) return this.askAgain();
-    this.backoff.reset();
+    if (!reply) return false;
     const latest = names.map((name) => [name, this.choices.latest(group, name, reply[name], asked)]);
     this.show(group, Object.fromEntries(latest));
+    return true;
   }
 
   /** Somebody may be looking at switches that nobody knows yet. */
