@@ -113,8 +113,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     if (error.code === Code.NotFound && options.onMissing) options.onMissing();
     else if (options.expected && Object.hasOwn(options.expected, error.rawMessage))
       options.expected[error.rawMessage]!();
-    else if (!options.silent)
-      reportRpcError(error, options.findOut !== undefined || options.wentThrough !== undefined);
+    else if (!options.silent) reportRpcError(error, isAwaited(options, answersNothing));
     if (isRefusal(error)) options.onRefused?.(error.code);
     return failed;
   }
@@ -122,6 +121,14 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   // A reply that outlived its session must leave nothing of the old account to the next one.
   if (session.token === token) keep(method.output, reply, options);
   return (answersNothing ? true : reply) as Answer<Output>;
+}
+
+/** The user has done something, perhaps a while ago, and counts on it. All else pages ask for, and ask again by themselves. */
+function isAwaited<Reply>(
+  { findOut, wentThrough, insist, once }: ApiCallOptions<Reply>,
+  answersNothing: boolean,
+): boolean {
+  return Boolean(findOut || wentThrough || (insist && (once || answersNothing)));
 }
 
 let asksCache = false;

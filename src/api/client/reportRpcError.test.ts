@@ -46,6 +46,21 @@ it('speaks of an outage once, to whoever uses the app', () => {
   expect(app.toasts).toHaveLength(2);
 });
 
+it('tells once what a page is refused that tries again by itself, and always what the user has done', () => {
+  const app = fakeApi(() => {});
+  const refuse = (isAwaited = false) =>
+    reportRpcError(new ConnectError('服务器开小差了', Code.Internal), isAwaited);
+  for (let retry = 0; retry < 3; retry++) {
+    refuse();
+    noteAnswer();
+  }
+  expect(app.toasts).toHaveLength(1);
+  refuse(true);
+  app.ui.isTouched = true;
+  refuse();
+  expect(app.toasts).toHaveLength(3);
+});
+
 it('ends an expired session once, and the next one too', () => {
   const app = fakeApi(() => {});
   app.session.token = 'first';

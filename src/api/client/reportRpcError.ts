@@ -18,9 +18,13 @@ export function noteAnswer(): void {
   isOutageTold = false;
 }
 
+/** The refusals that were told since the user last touched the phone. */
+const told = new Set<string>();
+
 /**
  * Tells the user about a call that failed for good, and ends the session when the server says it is over. That no
- * answer came is news only to somebody who waits: behind the loading sign, or for what he has just changed.
+ * answer came is news only to somebody who waits: behind the loading sign, or for what he has just changed. To all
+ * others a refusal is news once: pages try again by themselves.
  */
 export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const { session, ui } = apiEnvironment();
@@ -37,6 +41,9 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
   if (error.code === Code.Unauthenticated && !endSession(text)) return;
   if (isBan(error) && endSession(text)) return;
+  if (isAwaited || ui.isWaiting || ui.isTouched) told.clear();
+  else if (told.has(text)) return;
+  told.add(text);
   ui.toast(text, { duration: 2000, modal: !isUnreached });
 }
 
