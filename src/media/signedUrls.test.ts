@@ -57,4 +57,7 @@ it('remembers an answer for less than an hour, for one account, and 100 at most'
   expect(await sign('a')).toBe(102);
   expect(await sign('b')).toBe(103);
   expect(await sign('a')).toBe(104);
+  // A clock that is put right may go back by hours.
+  vi.setSystemTime(Date.now() - 8 * 60 * 60_000);
+  expect(await sign('a')).toBe(105);
 });

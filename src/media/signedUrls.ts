@@ -62,7 +62,7 @@ export const forgetSignedUrls = () => signed.clear();
 function dropOld(token: string): void {
   if (token !== owner) signed.clear();
   owner = token;
-  for (const [url, { time }] of signed) if (Date.now() - time >= KEPT_MS) signed.delete(url);
+  for (const [url, { time }] of signed) if (Math.abs(Date.now() - time) >= KEPT_MS) signed.delete(url);
 }
 
 async function requestSignedUrl(url: string): Promise<string | undefined> {

@@ -185,6 +185,19 @@ it('somebody is asked for his album once a day, and again when the request did n
   expect(overlay.toast).toBeUndefined();
 });
 
+it('whoever has followed somebody and then put his phone’s clock right can end it', async () => {
+  const { home } = await openHome(3);
+  await home.load();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 3_600_000);
+  await home.toggleFollow();
+  now.mockRestore();
+  const before = navigator.top;
+  const ending = home.toggleFollow();
+  expect(navigator.top).not.toBe(before);
+  navigator.close(navigator.top!, false);
+  await ending;
+});
+
 it('whoever waits for an album visits its owner only as he comes to his page, or hears there that it is open', async () => {
   const { home, server, receive, enterState, cover, comeBack } = await openHome(3);
   server.album = { privateAlbum: ['one.jpg'] };

@@ -14,7 +14,7 @@ export async function toggleFollow(people: People, userId: number): Promise<void
     await people.follow(userId);
     return;
   }
-  if (Date.now() - followedAt < DOUBLE_TAP_MS) return;
+  if (Math.abs(Date.now() - followedAt) < DOUBLE_TAP_MS) return;
   if (await showConfirmDialog({ title: t('unfollowQuestion'), content: nickname }))
     await people.unfollow(userId);
 }
