@@ -5,6 +5,7 @@ import { User } from '@/api/client/user';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { serverNow } from '@/device/serverClock';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { hashPin, isPin } from './pin';
@@ -75,7 +76,7 @@ export class TeenModeController {
 
   private async disable(): Promise<void> {
     const { store } = this.services;
-    const pause = store.getInt('teenage_pause_end') - Date.now();
+    const pause = store.getInt('teenage_pause_end') - serverNow();
     if (pause > 0) return showToast(t('teenModePause', { x: Math.ceil(pause / MINUTE) }));
     if (await isPin(this.pin, store.getString('go_teenage_pwd'))) return this.turn(false);
     showToast(t('teenModeWrongPassword'));
@@ -83,7 +84,7 @@ export class TeenModeController {
     await store.setInt('teenage_wrong_pins', wrong);
     if (wrong <= FREE_TRIES) return;
     const minutes = Math.min(2 ** (wrong - FREE_TRIES - 1), LONGEST_PAUSE);
-    await store.setInt('teenage_pause_end', Date.now() + minutes * MINUTE);
+    await store.setInt('teenage_pause_end', serverNow() + minutes * MINUTE);
   }
 
   /** What was open may be closed to teenagers, or was closed: everybody begins on the first tab. */

@@ -1,9 +1,10 @@
 import { generateKeyPairSync } from 'node:crypto';
 import { Code, ConnectError } from '@connectrpc/connect';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { startTestAccount } from '@/account/testAccount';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { learnTime } from '@/device/serverClock';
 import { TeenModeController } from './TeenModeController';
 
 const key = generateKeyPairSync('rsa', { modulusLength: 1024 })
@@ -85,6 +86,14 @@ it('a PIN cannot be guessed by trying, nor can another account turn the mode off
   for (let pin = 1000; pin < 1005; pin++) await enter(String(pin)).submit();
   await enter('7391').submit();
   expect([isOn(), toast()]).toEqual([true, '密码错误次数过多，请1分钟后再试']);
+  // Nor by turning the phone's clock on.
+  const today = new Date().toUTCString();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 3_600_000);
+  learnTime(today);
+  await enter('7391').submit();
+  now.mockRestore();
+  learnTime(new Date().toUTCString());
+  expect(isOn()).toBe(true);
 
   services.currentUser.profile.userId = 8;
   const teenMode = enter('');
@@ -102,7 +111,7 @@ it('a PIN cannot be guessed by trying, nor can another account turn the mode off
   }
 
   await enter('7391').submit();
-  await services.store.setInt('teenage_pause_end', Date.now());
+  await services.store.setInt('teenage_pause_end', Date.now() - 1000);
   await enter('7391').submit();
   expect(isOn()).toBe(false);
 });
