@@ -5,6 +5,7 @@
  *   QUON_IM       instant-messaging server                                       127.0.0.1:5100
  *   QUON_STORE    object store, web pages, map tiles, place search, /control     127.0.0.1:9000
  *   QUON_DATA     folder of everything that outlives a restart                   ./data
+ *   TZ            its users' time zone, in which texts tell days and hours       the machine's
  */
 export interface Settings {
   gateway: Address;
