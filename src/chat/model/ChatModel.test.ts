@@ -458,13 +458,25 @@ describe('what is written', () => {
     const kept = new KeptOnPhone();
     const before = await world.startApp(ann, { kept });
     const channel = { channelId: ben.uid, channelType: 1 };
-    await before.im.channels.saveChannel({ ...channel, extra: { draftText: 'half a sent' } });
+    await before.im.channels.saveChannel({
+      ...channel,
+      extra: { draftText: 'half a sent', draftQuote: '1' },
+    });
     const app = await world.openApp(ann, { kept });
+    let find = () => {};
+    vi.spyOn(app.im.messages, 'getWithClientMsgNo').mockReturnValue(
+      new Promise((resolve) => {
+        find = () => resolve(undefined);
+      }),
+    );
     const chat = openChat(app);
     chat.composer.draft.startComposing();
     chat.composer.draft.typed('ence', 4);
     await eventually(() => expect(chat.channel).toBeDefined());
     expect(chat.composer.draft.text).toBe('ence');
+    // The app is left before the phone has found the message that he answers.
+    await chat.saveDraft();
+    find();
     chat.composer.draft.endComposing('ence', 4);
     await eventually(() => expect(chat.composer.draft.text).toBe('half a sentence'));
     await eventually(async () => {

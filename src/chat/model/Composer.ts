@@ -1,4 +1,4 @@
-import { makeAutoObservable, when } from 'mobx';
+import { makeAutoObservable, runInAction, when } from 'mobx';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
@@ -134,15 +134,10 @@ export class Composer implements ChatInputTarget {
   /** It goes before what was typed while the phone looked for it. */
   async restoreDraft(channel: ChannelRecord | undefined): Promise<void> {
     const { draftText: text, draftQuote: quote } = channel?.extra ?? {};
-    const quoted =
-      typeof quote === 'string' ? await this.context.im.messages.getWithClientMsgNo(quote) : undefined;
     if (typeof text === 'string' && this.savedDraft === '') {
       this.savedDraft = text;
       this.olderDraft = text;
-      if (quoted && !quoted.isDeleted) {
-        this.savedQuote = quoted.clientMsgNo;
-        this.quotedMessage ??= quoted;
-      }
+      if (typeof quote === 'string') await this.restoreQuote(quote);
       // An input method would lose the word on which it works.
       await when(() => !this.draft.composing);
       this.olderDraft = '';
@@ -169,6 +164,14 @@ export class Composer implements ChatInputTarget {
     void this.voice?.interrupt();
     void this.saveDraft();
     this.panels.close();
+  }
+
+  private async restoreQuote(clientMsgNo: string): Promise<void> {
+    this.savedQuote = clientMsgNo;
+    const quoted = await this.context.im.messages.getWithClientMsgNo(clientMsgNo);
+    runInAction(() => {
+      if (!quoted?.isDeleted) this.quotedMessage ??= quoted;
+    });
   }
 
   private takeBack(text: string, quoted?: MessageRecord): void {
