@@ -8,26 +8,28 @@ import { personCard } from '../people/personCard';
 import { isInSight, maySee } from '../posts/permissions';
 import { type Comment, isThere, type Post, typeOf } from '../posts/posts';
 
+/** What others like of somebody's posts and comments. His page says how many there are. */
+export function likesReceived(backend: Backend, userId: number): Activity[] {
+  const { posts } = backend;
+  const onPosts = posts
+    .of(userId)
+    .flatMap((post) =>
+      posts.likes.to(post.id).map(({ from, at }) => ({ from, at, post, comment: undefined })),
+    );
+  const onComments = posts.commentsBy(userId).flatMap((comment) => {
+    const post = posts.all.get(comment.postId);
+    return post ? posts.commentLikes.to(comment.id).map(({ from, at }) => ({ from, at, post, comment })) : [];
+  });
+  return [...onPosts, ...onComments].filter(isFromOthers(backend, userId));
+}
+
 /** Who liked one's posts and comments. */
 export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>> {
-  const { posts, notices } = backend;
+  const { notices } = backend;
   return {
     getLikedList({ last, size }, context) {
       const caller = callerOf(context);
-      const onPosts = posts
-        .of(caller.userId)
-        .flatMap((post) =>
-          posts.likes.to(post.id).map(({ from, at }) => ({ from, at, post, comment: undefined })),
-        );
-      const onComments = posts.commentsBy(caller.userId).flatMap((comment) => {
-        const post = posts.all.get(comment.postId);
-        return post
-          ? posts.commentLikes.to(comment.id).map(({ from, at }) => ({ from, at, post, comment }))
-          : [];
-      });
-      const likes = [...onPosts, ...onComments]
-        .filter(isFromOthers(backend, caller))
-        .sort((a, b) => b.at - a.at);
+      const likes = likesReceived(backend, caller.userId).sort((a, b) => b.at - a.at);
       const page = pageOf(likes, ({ at }) => at, last, size);
       const readAt = notices.unreadSince(caller.userId, 'like', last);
       return {
@@ -59,7 +61,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
         .filter((post) => isNamed(caller, post) && maySee(backend, caller.userId, post))
         .map((post) => ({ from: post.author, at: post.at, post, comment: undefined }));
       const shown = [...inComments, ...inPosts]
-        .filter(isFromOthers(backend, caller))
+        .filter(isFromOthers(backend, caller.userId))
         .sort((a, b) => b.at - a.at);
       const page = pageOf(shown, ({ at }) => at, last, size);
       const readAt = notices.unreadSince(caller.userId, 'reply', last);
@@ -85,9 +87,9 @@ interface Activity {
   comment: Comment | undefined;
 }
 
-/** What others did, but for posts that the caller may not see by now. What was said under a deleted one stays. */
+/** What others did, but for posts that he may not see by now. What was said under a deleted one stays. */
 const isFromOthers =
-  (backend: Backend, { userId }: Caller) =>
+  (backend: Backend, userId: number) =>
   ({ from, post }: Activity) =>
     from !== userId && isInSight(backend, userId, from) && (maySee(backend, userId, post) || !isThere(post));
 

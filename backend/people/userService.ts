@@ -11,6 +11,7 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied, resourceExhausted } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
 import { systemNames } from '../im/systemNames';
+import { likesReceived } from '../notices/noticeServices';
 import { cityAt } from '../places/regions';
 import { sharedAddress } from '../web/sharedPages';
 import { mayOpenAlbum } from './albumPermissionService';
@@ -169,7 +170,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
         status: statusOf(backend, user),
         isBlocking: relations.blocks.has(caller.userId, user.id),
         isBlocked,
-        likedCount: backend.posts.likesReceived(user.id),
+        likedCount: likesReceived(backend, user.id).length,
         hiddenLikingList: settings.HiddenLikingList,
         preventSaveAvatarAlbum: isOn(backend, user, 'preventSaveAvatarAlbum'),
         ipRegion: (seen && cityAt(seen.lat, seen.lng)?.region) || '',

@@ -379,6 +379,20 @@ test('likes and replies stand in the author’s notices, unread once', async () 
   expect([...first.list, ...second.list].map(({ isUnread }) => isUnread)).toEqual([true, true, true, false]);
 });
 
+test('somebody’s page promises as many likes as his notices name', async () => {
+  const author = world.person();
+  const [postId, deleted] = [await publish(author), await publish(author, { content: 'Oops' })];
+  for (const fan of [author, ben, anna]) await postsOf(fan).likePost({ postId });
+  await postsOf(ben).likePost({ postId: deleted });
+  await postsOf(author).deletePost({ postId: deleted });
+  const { commentId } = await commentsOf(author).publish({ postId, content: 'First' });
+  await commentsOf(ben).likeComment({ commentId });
+  await world.call(Blacklist, author.token).add({ sourceId: anna.id });
+  const { likedCount } = await world.call(User, ben.token).getHomepage({ sourceId: author.id });
+  const { list } = await world.call(Like, author.token).getLikedList({ size: 20 });
+  expect([likedCount, list.length]).toEqual([3, 3]);
+});
+
 test('whoever is named in a post is told, and finds it among his replies for as long as he may see it', async () => {
   const [author, friend] = [world.person(), world.person()];
   const replies = async () => (await world.call(Reply, friend.token).getReplyList({ size: 20 })).list;

@@ -121,11 +121,6 @@ export class Posts {
     for (const reply of this.repliesTo(comment)) this.comments.delete(reply.id);
     this.comments.delete(comment.id);
   }
-
-  /** How many likes somebody's posts have together. */
-  likesReceived(author: number): number {
-    return this.byAuthor.of(author).reduce((sum, post) => sum + this.likes.countTo(post.id), 0);
-  }
 }
 
 /** The paths of its pictures and its video. */
