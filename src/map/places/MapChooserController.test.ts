@@ -152,6 +152,11 @@ test('whoever types a name before his phone has found him gets what lies around 
     textQuery: '公园',
     locationBias: { circle: { center: paris } },
   });
+  // On a train he looks into another app before he sends what he has found.
+  await questions.at(-1)!.answer({ places: [{ displayName: { text: 'Parc' }, location: paris }] });
+  const lyon = { latitude: 45.76, longitude: 4.84 };
+  runInAction(() => Object.assign(known, { position: lyon }));
+  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, { name: 'Parc', ...paris }]);
 
   // What he has typed still stands there when he wants to be where he is.
   chooser.goBackToStart();

@@ -147,7 +147,7 @@ export class MapChooserController implements PageController {
     const { start, point, soughtFrom } = this;
     this.start = position;
     if ((soughtFrom ?? point) !== start) return;
-    const isOfUse = soughtFrom && distanceBetween(position, start) < ELSEWHERE;
+    const isOfUse = soughtFrom && (!this.isLocating || distanceBetween(position, start) < ELSEWHERE);
     // The map has gone on to what the name has found.
     if (isOfUse && point !== start) return;
     this.soughtFrom &&= position;
