@@ -10,7 +10,7 @@ import { type GetProfileReply, GetProfileReplySchema } from '@/api/schema/gen/us
 import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
-import { phoneKeys, waitsFor } from './phoneKeys';
+import { othersBegan, phoneKeys, waitsFor } from './phoneKeys';
 import { SessionParts } from './SessionParts';
 
 const accountParts = {
@@ -153,7 +153,8 @@ export class CurrentUserController implements ApiSession {
       () => this.store.setString('user_avatar', skipServer ? '' : avatar),
       () => this.store.setString('user_nickname', skipServer ? '' : nickname),
     ]);
-    await this.clearPhone(skipServer ? undefined : userId, message !== undefined);
+    const isKept = skipServer ? othersBegan(userId) : waitsFor(userId, message !== undefined);
+    await this.clearPhone(userId, isKept);
     setTimeout(() => this.endLogout(message), LOGOUT_TIMEOUT);
   }
 
@@ -164,13 +165,12 @@ export class CurrentUserController implements ApiSession {
   }
 
   /** Nothing of the account stays readable but what waits for its user. */
-  private async clearPhone(userId: number | undefined, hasEndedByItself = false): Promise<void> {
-    const isBegun = userId ? waitsFor(userId, hasEndedByItself) : () => false;
+  private async clearPhone(userId: number, isKept = waitsFor(userId)): Promise<void> {
     await this.runAll([
       // The next start goes on with it if this run ends before.
-      () => this.store.setInt('leaving_user', userId ?? 0),
-      () => this.store.keepOnly((key) => phoneKeys.has(key) || isBegun(key)),
-      () => this.cache.forgetAccount(isBegun),
+      () => this.store.setInt('leaving_user', userId),
+      () => this.store.keepOnly((key) => phoneKeys.has(key) || isKept(key)),
+      () => this.cache.forgetAccount(isKept),
       this.removeFiles,
       () => this.store.remove('leaving_user'),
     ]);

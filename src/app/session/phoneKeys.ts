@@ -58,6 +58,9 @@ export const waitsFor =
   (key: string) =>
     isBegun(key) || (hasEndedByItself && key.startsWith(`${userId}_`) && traces.test(key));
 
+/** What stays when this user has no account any more. */
+export const othersBegan = (userId: number) => (key: string) => isBegun(key) && !key.startsWith(`${userId}_`);
+
 const begun =
   /^\d+_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|(bio|reply|report)_text\w*)$/;
 const traces = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;

@@ -202,10 +202,16 @@ describe('a logout', () => {
     const kept = await Promise.all([needed, other].map((file) => device.files.find(file!.path)));
     expect(kept.map(Boolean)).toEqual([true, false]);
 
-    await currentUser.setToken('token-8');
-    await currentUser.setUserId(8);
-    await cache.clearExceptKept(8);
-    await currentUser.logout();
+    // The second one has his account deleted.
+    for (const [userId, skipServer] of [
+      [8, false],
+      [9, true],
+    ] as const) {
+      await currentUser.setToken(`token-${userId}`);
+      await currentUser.setUserId(userId);
+      await cache.clearExceptKept(userId);
+      await currentUser.logout({ skipServer });
+    }
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
     expect(await device.files.find(needed!.path)).toBeDefined();
     expect(await tables.api_cache.keys()).toEqual(['7_profile_draft']);
