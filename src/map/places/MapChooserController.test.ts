@@ -1,6 +1,7 @@
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { texts } from '@/app/texts/texts';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { MapChooserController } from './MapChooserController';
 
@@ -134,6 +135,30 @@ test('the map begins where the user is, also when the phone finds that out late'
   expect(chooser.isWaiting).toBe(true);
   await vi.advanceTimersByTimeAsync(5000);
   expect([chooser.isWaiting, chooser.result]).toMatchObject([false, paris]);
+});
+
+test('nobody tells of the place where the map begins when his phone may not find him, or can’t', async () => {
+  const location = { isAllowed: false, locate: async () => {} };
+  const chooser = new MapChooserController(undefined, location);
+  chooser.ready();
+  await questions[0]!.answer({ pois: [poi('门口', 31.231)] });
+  const close = vi.fn();
+  chooser.confirm(close);
+  expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '请开启定位权限']);
+  location.isAllowed = true;
+  chooser.type('公园');
+  void chooser.submit();
+  await questions.at(-1)!.answer({ pois: [] });
+  chooser.confirm(close);
+  expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '暂时无法确定你的位置']);
+
+  void chooser.submit();
+  await questions.at(-1)!.answer({ pois: [poi('公园', 39.9, 116.4)] });
+  chooser.confirm(close);
+  chooser.goBackToStart();
+  await drag(chooser, paris);
+  chooser.confirm(close);
+  expect(close.mock.calls).toMatchObject([[{ name: '公园', latitude: 39.9 }], [paris]]);
 });
 
 test('whoever types a name before his phone has found him gets what lies around him', async () => {

@@ -3,6 +3,7 @@ import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { ChosenPlace } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { distanceBetween, toMetre } from '../distances';
@@ -39,7 +40,11 @@ export class MapChooserController implements PageController {
   /** Without a place to begin with, the map begins where the user is. */
   constructor(
     private readonly given: Position | undefined,
-    private readonly location: { readonly position?: Position; locate(): Promise<unknown> },
+    private readonly location: {
+      readonly position?: Position;
+      readonly isAllowed?: boolean;
+      locate(): Promise<unknown>;
+    },
   ) {
     this.start = orShanghai(given ?? location.position);
     this.point = this.start;
@@ -116,6 +121,13 @@ export class MapChooserController implements PageController {
 
   retry(): void {
     void this.lookAround();
+  }
+
+  /** Closes the page with its answer, but not with the place where a map begins that nobody has been found on. */
+  confirm(close: (place: ChosenPlace) => void): void {
+    const { given, location, answer, start, result } = this;
+    if (given || location.position || answer !== start) close(result);
+    else showToast(t(location.isAllowed ? 'locationNotFound' : 'placeEnableLocation'));
   }
 
   get result(): ChosenPlace {

@@ -56,7 +56,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           radius={13}
           labelSize={12}
           busy={chooser.isWaiting}
-          onClick={() => close(chooser.result)}
+          onClick={() => chooser.confirm(close)}
         >
           {t('ok')}
         </AppButton>
