@@ -54,10 +54,11 @@ export class Notices {
     this.told.put(key, { messageId: messenger.write(channel, to, texts) });
   }
 
-  /** What somebody has deleted isn't to be read in the notice of it either. */
-  withdraw(kind: NoticeKind, from: number, about: string | number): void {
+  /** What somebody has deleted, or all of it, isn't to be read in the notice of it either. */
+  withdraw(kind: NoticeKind, from: number, about?: string | number): void {
+    const end = about === undefined ? '' : ` ${about}`;
     for (const [key, { messageId }] of this.told.entries()) {
-      const isAboutIt = key.startsWith(`${kind} ${from}>`) && key.endsWith(` ${about}`);
+      const isAboutIt = key.startsWith(`${kind} ${from}>`) && key.endsWith(end);
       if (isAboutIt && messageId) this.backend.messenger.withdraw(messageId);
     }
   }

@@ -251,6 +251,11 @@ describe('who sees what', () => {
     await allow();
     await world.call(User, leaver.token).deregister({});
     expect(await told()).toEqual([[undefined], [], []]);
+    // Nor do his words stay in the notice of them.
+    const { chats } = world.backend.messenger;
+    const notices = chats.log.in(chats.roomOf(imUidOf(anna.id), systemAccounts.forwards));
+    const notice = notices.find(({ content }) => content.includes('Me too'))!;
+    expect(chats.log.marksOf(notice.id)?.revokedBy).toBe(systemAccounts.forwards);
   });
 
   test('a forward shows the source under its own id, and goes with the source', async () => {
