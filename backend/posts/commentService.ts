@@ -24,6 +24,13 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     return comment;
   };
 
+  /** One that this reader finds under the post: nobody answers or likes another, though a page left open shows it. */
+  const findShown = (reader: number, post: Post, commentId: number) => {
+    const comment = shownComments(backend, reader, post.id).find(({ id }) => id === commentId);
+    if (!comment) throw deleted();
+    return comment;
+  };
+
   /** Tells the post's author, or whoever was answered, and everybody who was mentioned: who may still see the post. */
   const spread = (comment: Comment, post: Post, receiver: number) => {
     const tell = (userId: number, texts: Record<Language, string>) => {
@@ -77,8 +84,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         throw permissionDenied('作者设置了评论权限', 'The author limits who may comment');
       }
       if (!content.trim() && !image) throw invalidArgument('评论不能为空', 'There is nothing to send');
-      const answered = replyId ? findComment(replyId) : undefined;
-      if (answered && answered.postId !== post.id) throw deleted();
+      const answered = replyId ? findShown(caller.userId, post, replyId) : undefined;
       const picture = media.claim(image, caller.userId);
       // It opens where the comment is seen, and as long as that is there.
       media.restrict([picture]);
@@ -95,8 +101,8 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
 
     likeComment({ commentId }, context) {
       const { userId } = callerOf(context);
-      const comment = findComment(commentId);
-      findPost(backend, userId, comment.postId);
+      const post = findPost(backend, userId, findComment(commentId).postId);
+      const comment = findShown(userId, post, commentId);
       posts.commentLikes.add(userId, commentId);
       const name = users.get(userId)!.profile.nickname;
       const texts = { zh: `${name} 赞了你的评论`, en: `${name} liked your comment` };

@@ -178,7 +178,8 @@ describe('who sees what', () => {
     const postId = await publish(anna);
     const pest = world.person();
     await postsOf(anna).likePost({ postId: await publish(world.person()) });
-    await commentsOf(ben).publish({ postId, content: '@Pest Look', mentions: { Pest: pest.id } });
+    const mentions = { Pest: pest.id };
+    await commentsOf(ben).publish({ postId, content: '@Pest Look', mentions });
     const { commentId: replyId } = await commentsOf(pest).publish({ postId, content: 'Nice' });
     const found = async () => {
       const { list: liked } = await postsOf(pest).getListByLike({ userId: anna.id, size: 20 });
@@ -188,7 +189,8 @@ describe('who sees what', () => {
     expect(await found()).toEqual([true, 1, 1]);
     await world.call(Blacklist, anna.token).add({ sourceId: pest.id });
     expect(await found()).toEqual([false, 0, 0]);
-    await commentsOf(ben).publish({ postId, replyId, content: 'She is gone for good' });
+    await commentsOf(ben).publish({ postId, content: '@Pest She is gone for good', mentions });
+    await expect(commentsOf(ben).publish({ postId, replyId, content: 'For good' })).rejects.toThrow();
     const { chats } = world.backend.messenger;
     const notices = chats.log.in(chats.roomOf(imUidOf(pest.id), systemAccounts.forwards));
     expect(notices.map(({ content }) => content)).toEqual([expect.stringContaining('Look')]);
@@ -216,6 +218,14 @@ describe('who sees what', () => {
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
     await world.call(Blacklist, author.token).add({ sourceId: pest.id });
     expect(await friendSees()).toEqual([1, 1, 0, 0, 0]);
+    // Elsewhere he may still have her words before him, and no longer answers or likes them.
+    const elsewhere = await publish(world.person());
+    const { commentId: replyId } = await commentsOf(author).publish({ postId: elsewhere, content: 'I’m in' });
+    for (const act of [
+      commentsOf(pest).publish({ postId: elsewhere, replyId, content: 'Then I’ll come, too' }),
+      commentsOf(pest).likeComment({ commentId: replyId }),
+    ])
+      await expect(act).rejects.toMatchObject({ code: Code.NotFound });
     await world.call(Blacklist, author.token).delete({ sourceId: pest.id });
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
   });
