@@ -6,7 +6,7 @@ import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import { presentFields } from '../gateway/presentFields';
-import { findPost, mayComment, maySee, seenPost, shownComments } from './permissions';
+import { findPost, isInSight, mayComment, maySee, seenPost, shownComments } from './permissions';
 import { commentCard } from './postCard';
 import type { Comment, Post } from './posts';
 
@@ -16,7 +16,7 @@ const deleted = () => notFound('该评论已删除', 'This comment was deleted')
 const repliesShown = 2;
 
 export function commentService(backend: Backend): Partial<ServiceImpl<typeof CommentService>> {
-  const { posts, users, media, bans, notices } = backend;
+  const { posts, users, relations, media, bans, notices } = backend;
 
   const findComment = (commentId: number) => {
     const comment = posts.comments.get(commentId);
@@ -24,10 +24,16 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     return comment;
   };
 
-  /** One that this reader finds under the post: nobody answers or likes another, though a page left open shows it. */
-  const findShown = (reader: number, post: Post, commentId: number) => {
-    const comment = shownComments(backend, reader, post.id).find(({ id }) => id === commentId);
-    if (!comment) throw deleted();
+  /**
+   * One to answer or to like. A page left open still shows what is gone for its reader: the words of somebody who blocks
+   * him by now, with the answers to them, and of somebody who is heard by nobody there.
+   */
+  const findOpen = (reader: number, post: Post, commentId: number) => {
+    const comment = findComment(commentId);
+    const thread = posts.comments.get(comment.threadId) ?? comment;
+    const isGone = ({ author }: Comment) =>
+      relations.blocks.has(author, reader) || !isInSight(backend, post.author, author);
+    if (comment.postId !== post.id || isGone(comment) || isGone(thread)) throw deleted();
     return comment;
   };
 
@@ -84,7 +90,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         throw permissionDenied('作者设置了评论权限', 'The author limits who may comment');
       }
       if (!content.trim() && !image) throw invalidArgument('评论不能为空', 'There is nothing to send');
-      const answered = replyId ? findShown(caller.userId, post, replyId) : undefined;
+      const answered = replyId ? findOpen(caller.userId, post, replyId) : undefined;
       const picture = media.claim(image, caller.userId);
       // It opens where the comment is seen, and as long as that is there.
       media.restrict([picture]);
@@ -102,7 +108,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     likeComment({ commentId }, context) {
       const { userId } = callerOf(context);
       const post = findPost(backend, userId, findComment(commentId).postId);
-      const comment = findShown(userId, post, commentId);
+      const comment = findOpen(userId, post, commentId);
       posts.commentLikes.add(userId, commentId);
       const name = users.get(userId)!.profile.nickname;
       const texts = { zh: `${name} 赞了你的评论`, en: `${name} liked your comment` };

@@ -218,16 +218,25 @@ describe('who sees what', () => {
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
     await world.call(Blacklist, author.token).add({ sourceId: pest.id });
     expect(await friendSees()).toEqual([1, 1, 0, 0, 0]);
-    // Elsewhere he may still have her words before him, and no longer answers or likes them.
-    const elsewhere = await publish(world.person());
-    const { commentId: replyId } = await commentsOf(author).publish({ postId: elsewhere, content: 'I’m in' });
-    for (const act of [
-      commentsOf(pest).publish({ postId: elsewhere, replyId, content: 'Then I’ll come, too' }),
-      commentsOf(pest).likeComment({ commentId: replyId }),
-    ])
-      await expect(act).rejects.toMatchObject({ code: Code.NotFound });
     await world.call(Blacklist, author.token).delete({ sourceId: pest.id });
     expect(await friendSees()).toEqual([3, 2, 1, 1, 1]);
+  });
+
+  test('whoever is blocked answers and likes no word that his open page still shows; his opposite answers others', async () => {
+    const [blocker, pest, friend] = [world.person(), world.person(), world.person()];
+    const postId = await publish(world.person());
+    const say = async (who: Person, content: string, replyId?: number) =>
+      (await commentsOf(who).publish({ postId, content, replyId })).commentId;
+    const hers = await say(blocker, 'I’m in');
+    const underHers = await say(friend, 'So am I', hers);
+    const underHis = await say(friend, 'All of us', await say(pest, 'Who comes?'));
+    await world.call(Blacklist, blocker.token).add({ sourceId: pest.id });
+    const gone = { code: Code.NotFound };
+    await expect(say(pest, 'Then I’ll come, too', hers)).rejects.toMatchObject(gone);
+    await expect(say(pest, 'Say hello to her', underHers)).rejects.toMatchObject(gone);
+    await expect(commentsOf(pest).likeComment({ commentId: hers })).rejects.toMatchObject(gone);
+    // A notice leads her to what the friend has said there.
+    await expect(say(blocker, 'See you', underHis)).resolves.toBeDefined();
   });
 
   test('who is blocked, or has left, is named neither in answers to him nor in notices', async () => {
