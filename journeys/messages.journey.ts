@@ -221,3 +221,50 @@ it('a received message changes its own row and no other', async () => {
   await rowOf(page, people[1]!).getByText('在吗').waitFor();
   expect(await changed.evaluate((seen) => [...seen])).toEqual([`convo_item_quon-${people[1]!.userId}`]);
 });
+
+it('whoever taps as somebody else’s conversation comes up opens the one that he saw there', async () => {
+  const ann = await newUser();
+  const names = ['阿泽', '林屿', '南风', '木野'];
+  const people = await Promise.all(names.map((nickname) => newUser({ nickname })));
+  for (const person of people) await say(person, ann, '早');
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  const rows = await openMessages(phone);
+  const inOrder = async () => {
+    const texts = await rows.allTextContents();
+    return texts.map((text) => names.findIndex((name) => text.startsWith(name)));
+  };
+  for (const when of ['before', 'after'] as const) {
+    await expect.poll(async () => (await inOrder()).toSorted(), soon).toEqual([0, 1, 2, 3]);
+    const [, second, , last] = await inOrder();
+    const finger = await rows.nth(1).evaluateHandle(tapAsItMoves, when);
+    await say(people[last!]!, ann, '在吗');
+    await finger.evaluate(({ tapped }) => tapped);
+    await page.getByTestId('chat').getByText(names[second!]!, { exact: true }).first().waitFor();
+    await page.goBack();
+    await page.getByTestId('chat').waitFor({ state: 'detached' });
+  }
+}, 60_000);
+
+/** Runs in the page: a finger comes down on a row just before or after that makes way for another one. */
+function tapAsItMoves(row: Element, when: 'before' | 'after'): { tapped: Promise<void> } {
+  const { left, top, height } = row.getBoundingClientRect();
+  const [clientX, clientY] = [left + 100, top + height / 2];
+  const touch = { clientX, clientY, pointerId: 9, pointerType: 'touch', isPrimary: true, detail: 1 };
+  const send = (type: string) =>
+    document
+      .elementFromPoint(clientX, clientY)!
+      .dispatchEvent(new PointerEvent(type, { ...touch, bubbles: true, cancelable: true }));
+  if (when === 'before') send('pointerdown');
+  const tapped = new Promise<void>((resolve) => {
+    const moves = new MutationObserver(() => {
+      if (row.getBoundingClientRect().top === top) return;
+      moves.disconnect();
+      if (when === 'after') send('pointerdown');
+      send('click');
+      resolve();
+    });
+    moves.observe(row.closest('ul')!, { subtree: true, attributes: true });
+  });
+  return { tapped };
+}

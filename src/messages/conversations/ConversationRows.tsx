@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
-import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { type PointerEvent, type RefObject, useLayoutEffect, useRef } from 'react';
+import { aimAt, REACTION } from '@/ui_kit/gestures/keepAim';
 import { pixelsPerUnit, w } from '@/ui_kit/layout/units';
 import { useVisibleRange } from '@/ui_kit/lists/useVisibleRange';
 import { HEAD_HEIGHT, type MessagesController, ROW_HEIGHT } from '../MessagesController';
@@ -18,9 +19,22 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
   const rows = useRef<HTMLUListElement>(null);
   const range = useVisibleRange(scroller);
   const first = Math.max(rowAt(range.top), 0);
-  useChangedOrder(keys, rows, scroller);
+  const seen = useChangedOrder(keys, rows, scroller);
+  /** Whoever taps just as another conversation has come up means the one that he saw there. */
+  const aim = ({ clientY, timeStamp, target, currentTarget: list }: PointerEvent) => {
+    const { keys: old, until } = seen.current;
+    if (timeStamp > until) return;
+    const place = (clientY - list.getBoundingClientRect().top) / pixelsPerUnit(list) / ROW_HEIGHT;
+    const row = list.children[keys.indexOf(old[Math.floor(place)] ?? '') - first];
+    if (row && !row.contains(target as Node)) aimAt(row.querySelector('button')!);
+  };
   return (
-    <ul ref={rows} className={styles.rows} style={{ height: w(keys.length * ROW_HEIGHT) }}>
+    <ul
+      ref={rows}
+      onPointerDown={aim}
+      className={styles.rows}
+      style={{ height: w(keys.length * ROW_HEIGHT) }}
+    >
       {keys.slice(first, rowAt(range.bottom) + 1).map((key, index) => (
         <li key={key} className={styles.slot} style={{ top: w((first + index) * ROW_HEIGHT) }}>
           <ConversationRow messages={messages} id={key} />
@@ -32,28 +46,36 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
 
 const rowAt = (place: number) => Math.floor((place - HEAD_HEIGHT) / ROW_HEIGHT);
 
-/** Rows come, go and change places without a jump of what the user looks at. */
+/**
+ * Rows come, go and change places without a jump of what the user looks at. Answers with those that he has just seen
+ * elsewhere.
+ */
 function useChangedOrder(
   keys: readonly string[],
   rows: RefObject<HTMLElement | null>,
   scroller: RefObject<HTMLElement | null>,
 ) {
   const shown = useRef(keys);
+  const seen = useRef({ keys, until: 0 });
   useLayoutEffect(() => {
     const old = shown.current;
     shown.current = keys;
     if (old === keys) return;
-    anchorScroll(scroller.current!, old, keys);
+    const isHeld = anchorScroll(scroller.current!, old, keys);
+    seen.current = { keys: old, until: isHeld ? 0 : performance.now() + REACTION };
     if (old.length > keys.length) closeGap(rows.current!, old, keys);
   }, [keys, rows, scroller]);
+  return seen;
 }
 
-/** Whoever has scrolled down goes on seeing the same rows when others come above them. */
-function anchorScroll(scroller: HTMLElement, old: readonly string[], keys: readonly string[]) {
+/** Whoever has scrolled down goes on seeing the same rows when others come above them. False when they have moved. */
+function anchorScroll(scroller: HTMLElement, old: readonly string[], keys: readonly string[]): boolean {
   const unit = pixelsPerUnit(scroller);
   const top = rowAt(scroller.scrollTop / unit);
   const moved = keys.indexOf(old[top] ?? '') - top;
-  if (top >= 0 && moved > 0) scroller.scrollTop += moved * ROW_HEIGHT * unit;
+  const isHeld = top >= 0 && moved > 0;
+  if (isHeld) scroller.scrollTop += moved * ROW_HEIGHT * unit;
+  return isHeld;
 }
 
 /** The rows below one that has gone move up into its place. */

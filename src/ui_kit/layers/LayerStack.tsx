@@ -5,6 +5,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { LayerContext } from '@/app/navigation/useLayer';
 import { LoadingMark } from '../feedback/LoadingMark';
 import { guardDoubleTaps, noteChange } from '../gestures/doubleTaps';
+import { keepAim } from '../gestures/keepAim';
 import styles from './LayerStack.module.css';
 import { PageBoundary } from './PageBoundary';
 
@@ -12,6 +13,7 @@ import { PageBoundary } from './PageBoundary';
 export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
   useEffect(guardDoubleTaps, []);
+  useEffect(keepAim, []);
   return layers.map((layer, index) => {
     const above = layers.slice(index + 1);
     const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.closed);
