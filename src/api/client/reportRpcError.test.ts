@@ -30,8 +30,9 @@ it('tells whoever waits that no answer came', () => {
   const app = fakeApi(() => {});
   app.ui.isWaiting = true;
   report('x', Code.Unavailable);
+  report('HTTP 500', Code.Unknown);
   report('Deadline exceeded', Code.DeadlineExceeded);
-  expect(app.toasts).toEqual(['serviceUnavailable', 'requestTimedOut']);
+  expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
 });
 
 it('speaks of an outage once, to whoever uses the app', () => {

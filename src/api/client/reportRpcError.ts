@@ -28,8 +28,9 @@ const told = new Set<string>();
  */
 export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const { session, ui } = apiEnvironment();
-  if (session.loggingOut || isProxyTalk(error)) return;
-  const isUnreached = error.code === Code.Unavailable;
+  if (session.loggingOut) return;
+  const code = isProxyTalk(error) ? Code.Unavailable : error.code;
+  const isUnreached = code === Code.Unavailable;
   if (!isAwaited && !ui.isWaiting) {
     if (isGivenUp(error)) return;
     if (isUnreached && (isOutageTold || !ui.isTouched)) return;
@@ -37,9 +38,9 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   isOutageTold = isUnreached;
 
   // Its words are a sign to all clients, hence Chinese for every reader.
-  const key = isBan(error) && ui.language !== 'zh' ? 'accountSuspended' : TEXT_KEYS[error.code];
+  const key = isBan(error) && ui.language !== 'zh' ? 'accountSuspended' : TEXT_KEYS[code];
   const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
-  if (error.code === Code.Unauthenticated && !endSession(text)) return;
+  if (code === Code.Unauthenticated && !endSession(text)) return;
   if (isBan(error) && endSession(text)) return;
   if (isAwaited || ui.isWaiting || ui.isTouched) told.clear();
   else if (told.has(text)) return;
@@ -47,6 +48,7 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   ui.toast(text, { duration: 2000, modal: !isUnreached });
 }
 
+/** Something on the way has answered in place of the server. */
 const isProxyTalk = ({ code, rawMessage }: ConnectError) =>
   code === Code.Unknown && rawMessage.includes('HTTP');
 
