@@ -6,6 +6,7 @@ import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { personCard } from '../people/personCard';
 import { isInSight, maySee } from '../posts/permissions';
+import { mentionsIn } from '../posts/postCard';
 import { type Comment, isThere, type Post, typeOf } from '../posts/posts';
 
 /** What others like of somebody's posts and comments. His page says how many there are. */
@@ -70,7 +71,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
         isLiking: activity.comment
           ? posts.commentLikes.has(caller.userId, activity.comment.id)
           : posts.likes.has(caller.userId, activity.post.id),
-        mentions: (activity.comment ?? activity.post).mentions,
+        mentions: mentionsIn(backend, activity.comment ?? activity.post),
       }));
       return { last: page.last, list };
     },

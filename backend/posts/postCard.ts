@@ -4,6 +4,7 @@ import type { Caller } from '../gateway/authentication';
 import { isVerified, personCard } from '../people/personCard';
 import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
+import type { Stores } from '../stores';
 import { isInSight, shownComments, sourceOf } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
@@ -29,7 +30,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     author: personCard(backend, caller, users.get(source.author)!),
     forwardUser: post.sourceId ? personCard(backend, caller, users.get(post.author)!) : undefined,
     content: source.content,
-    mentions: source.mentions,
+    mentions: mentionsIn(backend, source),
     images: source.images.map(show),
     hdImages: source.images.map(({ path }) => media.address(path, caller.userId)),
     video: video && {
@@ -75,7 +76,7 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
       answered && isInSight(backend, caller.userId, answered.author) ? author(answered.author) : undefined,
     content: comment.content,
     image: media.address(comment.image, caller.userId, listWidth),
-    mentions: comment.mentions,
+    mentions: mentionsIn(backend, comment),
     releaseTime: timeLabel(comment.at, now(), caller.language),
     likeCount: posts.commentLikes.countTo(comment.id),
     like: posts.commentLikes.has(caller.userId, comment.id),
@@ -85,6 +86,10 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
     isPostAuthor: comment.author === post.author,
   };
 }
+
+/** Whom a text names. To whoever has blocked its writer it leads nobody. */
+export const mentionsIn = ({ relations }: Stores, { author, mentions }: Pick<Post, 'author' | 'mentions'>) =>
+  Object.fromEntries(Object.entries(mentions).filter(([, named]) => !relations.eitherBlocks(author, named)));
 
 function regionOf({ users }: Backend, userId: number): string {
   const seen = users.presence(userId);

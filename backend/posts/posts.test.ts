@@ -239,6 +239,17 @@ describe('who sees what', () => {
     await expect(say(blocker, 'See you', underHis)).resolves.toBeDefined();
   });
 
+  test('whoever is blocked leads nobody to his opposite by naming him', async () => {
+    const [blocker, pest, friend] = [world.person(), world.person(), world.person()];
+    await world.call(Blacklist, blocker.token).add({ sourceId: pest.id });
+    const text = { content: '@Her @Friend Look', mentions: { Her: blocker.id, Friend: friend.id } };
+    const postId = await publish(pest, text);
+    await commentsOf(pest).publish({ postId, ...text });
+    const { mentions } = await postsOf(friend).getDetail({ postId });
+    const [comment] = (await commentsOf(friend).getCommentList({ postId, size: 20 })).list;
+    expect([mentions, comment!.mentions]).toEqual([{ Friend: friend.id }, { Friend: friend.id }]);
+  });
+
   test('who is blocked, or has left, is named neither in answers to him nor in notices', async () => {
     const [author, leaver] = [world.person(), world.person()];
     const postId = await publish(author);
