@@ -112,8 +112,8 @@ const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRow
   const person = usePeople().of(userId);
   const { intro, distance, onlineTime, hiddenOnline } = person;
   const corner = [distance, !hiddenOnline && onlineTime].filter(Boolean).join(' ');
-  // Of these people the server tells only when they were there.
-  const shown = { ...person, isOnline: onlineTime !== '' };
+  // Of these people the server tells only when they were there: "3 hr ago" isn't now.
+  const shown = { ...person, isOnline: onlineTime !== '' && !/\d/.test(onlineTime) };
   return (
     <SwipeRow onDelete={onRevoke}>
       <PersonRow person={shown} height={78} edge={15} corner={corner} testId="allowed_user">
