@@ -31,7 +31,8 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   if (session.loggingOut) return;
   const code = isProxyTalk(error) ? Code.Unavailable : error.code;
   const isUnreached = code === Code.Unavailable;
-  if (!isAwaited && !ui.isWaiting) {
+  const isWaiting = isAwaited || ui.isWaiting;
+  if (!isWaiting) {
     if (isGivenUp(error)) return;
     if (isUnreached && (isOutageTold || !ui.isTouched)) return;
   }
@@ -42,10 +43,11 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
   if (code === Code.Unauthenticated && !endSession(text)) return;
   if (isBan(error) && endSession(text)) return;
-  if (isAwaited || ui.isWaiting || ui.isTouched) told.clear();
+  if (isWaiting || ui.isTouched) told.clear();
   else if (told.has(text)) return;
   told.add(text);
-  ui.toast(text, { duration: 2000, modal: !isUnreached });
+  // Whoever does something else meanwhile goes on with it.
+  ui.toast(text, { duration: 2000, modal: isWaiting && !isUnreached });
 }
 
 /** Something on the way has answered in place of the server. */
