@@ -145,6 +145,9 @@ test('nobody tells of the place where the map begins when his phone may not find
   const close = vi.fn();
   chooser.confirm(close);
   expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '请开启定位权限']);
+  overlay.closeToast();
+  chooser.goBackToStart();
+  expect(overlay.toast?.text).toBe('请开启定位权限');
   location.isAllowed = true;
   chooser.type('公园');
   void chooser.submit();

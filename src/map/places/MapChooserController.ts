@@ -116,7 +116,10 @@ export class MapChooserController implements PageController {
     this.soughtFrom = undefined;
     this.show(this.start);
     void this.lookAround();
-    if (!this.given) void this.locate();
+    if (this.given) return;
+    void this.locate();
+    const { position, isAllowed } = this.location;
+    if (!position && isAllowed === false) showToast(t('placeEnableLocation'));
   }
 
   retry(): void {
