@@ -250,6 +250,13 @@ it('a hidden conversation is read, and comes back for good with its next message
   await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'second', 1]]));
   await app.im.choices.delete(rowOf(list, ben)!.lastMessage!);
   await eventually(() => expect(shown(list)).toEqual([[ben.uid, 'first', 1]]));
+  // He writes once more while his row still leaves.
+  const leaving = rowOf(list, ben)!;
+  world.say(ben, ann, 'third');
+  const isUnread = () => expect(shown(list)).toEqual([[ben.uid, 'third', 2]]);
+  await eventually(isUnread);
+  await list.hide(leaving);
+  isUnread();
 });
 
 it('the next account sees nothing of the last one', async () => {

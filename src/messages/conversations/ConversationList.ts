@@ -141,7 +141,8 @@ export class ConversationList {
     const { im } = this;
     const { channelId, channelType, extra } = channel;
     await im.channels.saveChannel({ channelId, channelType, extra: { ...extra, hide: lastClientMsgNo } });
-    await im.markRead(channel);
+    // He may have written again while his row was leaving.
+    if (this.items.get(keyOf(channel))?.lastClientMsgNo === lastClientMsgNo) await im.markRead(channel);
   }
 
   private async read(): Promise<void> {
