@@ -2,7 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ShareClubContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import type { User } from '../accounts/users';
-import { ageOn, hasEnded, isVerified } from '../people/personCard';
+import { ageOn, hasEnded, isVerified, shownLevel } from '../people/personCard';
 import { maySee } from '../posts/permissions';
 import { typeOf } from '../posts/posts';
 import type { Stores } from '../stores';
@@ -53,10 +53,10 @@ const cards: Record<number, Card> = {
   },
 };
 
-const nameOf = ({ media, memberships }: Stores, user: User) => ({
+const nameOf = (stores: Stores, user: User) => ({
   nickname: user.profile.nickname,
-  avatar: media.address(user.profile.avatar, anybody, 150),
-  vipLevel: memberships.levelOf(user.id),
+  avatar: stores.media.address(user.profile.avatar, anybody, 150),
+  vipLevel: shownLevel(stores, user),
   isVerified: Number(isVerified(user)),
 });
 

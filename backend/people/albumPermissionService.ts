@@ -6,7 +6,7 @@ import { callerOf } from '../gateway/authentication';
 import { resourceExhausted } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import type { Stores } from '../stores';
-import { hasEnded, personCard } from './personCard';
+import { hasEnded, personCard, shownLevel } from './personCard';
 
 const mostGrants = 200;
 
@@ -26,7 +26,10 @@ export function albumPermissionService(backend: Backend): Partial<ServiceImpl<ty
       const grants = relations.albumGrants.from(caller.userId).filter(({ to }) => !hasEnded(users.get(to)!));
       const page = pageOf(grants, ({ at }) => at, last, size);
       return {
-        list: page.list.map(({ to }) => personCard(backend, caller, users.get(to)!)),
+        list: page.list.map(({ to }) => {
+          const user = users.get(to)!;
+          return { ...personCard(backend, caller, user), vipLevel: shownLevel(backend, user) };
+        }),
         nextLast: page.last,
       };
     },

@@ -55,6 +55,10 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   };
 }
 
+/** The membership of which others may know, for what can't say that somebody hides it. */
+export const shownLevel = ({ memberships }: Stores, { id, settings }: User): number =>
+  settings.showVip ? memberships.levelOf(id) : 0;
+
 /** Whether a word is in somebody's name, or in the one that the caller has given him and knows him by. */
 export function isCalled({ relations }: Stores, { userId }: Caller, user: User, word: string): boolean {
   const names = [user.profile.nickname, relations.remark(userId, user.id)];

@@ -3,7 +3,7 @@ import type { QueryNearbyUserReq } from '@/api/schema/gen/search/v1/search_pb';
 import { isOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
 import { onlineFor } from '../formatting';
-import { ageOn, isVerified, zodiacOf } from '../people/personCard';
+import { ageOn, isVerified, shownLevel, zodiacOf } from '../people/personCard';
 import type { Stores } from '../stores';
 
 type Criteria = Omit<
@@ -29,7 +29,7 @@ const meets: {
   },
   isVerified: (user) => isVerified(user),
   // Who wears no badge doesn't want to be known by it.
-  isVip: ({ id, settings }, _, { memberships }) => settings.showVip && memberships.levelOf(id) > 0,
+  isVip: (user, _, stores) => shownLevel(stores, user) > 0,
   ageMin: ({ profile }, least, { now }) => ageOn(profile.birthday, now()) >= least,
   ageMax: ({ profile }, most, { now }) => ageOn(profile.birthday, now()) <= most,
   heightMin: ({ profile }, least) => profile.height >= least,

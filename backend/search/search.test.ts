@@ -4,7 +4,7 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ClubStatus, Search, SearchRelationship } from '@/api/schema/gen/search/v1/search_pb';
 import { Blacklist, Relation, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
-import { Relationship, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
+import { AlbumPermission, Relationship, User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { announceUser } from '../notices/announcements';
 import { TestBackend } from '../testBackend';
 
@@ -227,7 +227,7 @@ test('no question tells a host who came incognito', async () => {
   expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1);
 });
 
-test('whoever hides his badge isn’t found as a member', async () => {
+test('whoever hides his badge isn’t found or listed as a member', async () => {
   const me = neighbour(0);
   const [shown, hidden, other] = [neighbour(201), neighbour(202), neighbour(203)];
   for (const { id } of [shown, hidden]) world.backend.memberships.extend(id, 1, 1, 'gift');
@@ -239,6 +239,15 @@ test('whoever hides his badge isn’t found as a member', async () => {
   };
   expect(await found(false)).toEqual([shown.id, hidden.id, other.id]);
   expect(await found(true)).toEqual([shown.id]);
+  const album = world.call(AlbumPermission, me.token);
+  for (const { id } of [shown, hidden]) await album.addAllowedUser({ allowedUserId: id });
+  const { list } = await album.getAllowedUserList({ size: 20 });
+  expect(list.map(({ userId, vipLevel }) => [userId, vipLevel])).toEqual(
+    expect.arrayContaining([
+      [shown.id, 1],
+      [hidden.id, 0],
+    ]),
+  );
 });
 
 test('somebody is found by the name that the caller has given him, as he is listed, and by nobody else', async () => {
