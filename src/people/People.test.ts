@@ -144,8 +144,14 @@ it('nobody has the dot of who is here beside the time when he left', () => {
   people.learn({ userId: 3, nickname: '南风' });
   people.learn({ userId: 3, onlineTime: '在线' });
   expect(presence()).toEqual([true, '在线']);
+  people.learn({ userId: 3, onlineTime: 'Online' });
+  expect(presence()).toEqual([true, 'Online']);
   people.learn({ userId: 3, onlineTime: '12分钟前' });
   expect(presence()).toEqual([false, '12分钟前']);
+  people.learn({ userId: 3, onlineTime: '在线' });
+  expect(presence()).toEqual([true, '在线']);
+  people.learn({ userId: 3, onlineTime: '' });
+  expect(presence()).toEqual([false, '']);
   people.learn({ userId: 3, isActive: true });
   expect(presence()).toEqual([true, '']);
 });

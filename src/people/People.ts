@@ -5,7 +5,7 @@ import { Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Value } from '@/app/choices/mutations';
 import { inSession, ofSession } from '@/app/session/Session';
-import { factsOf, type Known, nobody, type Person, personOf, presenceAfter, type Told } from './Person';
+import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
 
 /** His user id, or his IM uid as long as no more is known. */
 type Key = number | string;
@@ -99,7 +99,9 @@ export class People {
     for (const field of Object.keys(facts) as (keyof Known)[]) {
       if (this.isNewer(key, field, asked)) delete (facts as Record<string, unknown>)[field];
     }
-    Object.assign(facts, presenceAfter(before, facts));
+    // Others tell only whether he is there: when he was, as an older one said, holds no more once he has come or gone.
+    if (facts.isOnline !== undefined && facts.isOnline !== before.isOnline)
+      Object.assign(facts, { onlineTime: told.onlineTime ?? '' });
     this.put(key, asked === KEPT ? { ...facts, ...before } : { ...before, ...facts });
   }
 

@@ -97,19 +97,9 @@ export function factsOf(told: Told): Known {
     const value = told[field] ?? told[otherNames[field as keyof typeof otherNames]];
     if (value !== undefined) facts[field] = value;
   }
+  // Some replies tell only when he was there: "3 hr ago" isn't now.
+  if (told.onlineTime !== undefined) facts.isOnline ??= /^\D+$/.test(told.onlineTime);
   return facts;
-}
-
-/**
- * Some replies tell only whether somebody is here, others only when he was: what is new of one ends what an older reply
- * said of the other.
- */
-export function presenceAfter(before: Known, { isOnline, onlineTime }: Known): Known {
-  const isNews = (now: unknown, known: unknown) => now !== undefined && known !== undefined && now !== known;
-  if (onlineTime === undefined && isNews(isOnline, before.isOnline)) return { onlineTime: '' };
-  return isOnline === undefined && before.onlineTime && isNews(onlineTime, before.onlineTime)
-    ? { isOnline: false }
-    : {};
 }
 
 export function personOf({ showVip = true, ...known }: Known, ownId: number): Person {

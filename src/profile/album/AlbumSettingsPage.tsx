@@ -112,11 +112,9 @@ const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRow
   const person = usePeople().of(userId);
   const { intro, distance, onlineTime, hiddenOnline } = person;
   const corner = [distance, !hiddenOnline && onlineTime].filter(Boolean).join(' ');
-  // Of these people the server tells only when they were there: "3 hr ago" isn't now.
-  const shown = { ...person, isOnline: onlineTime !== '' && !/\d/.test(onlineTime) };
   return (
     <SwipeRow onDelete={onRevoke}>
-      <PersonRow person={shown} height={78} edge={15} corner={corner} testId="allowed_user">
+      <PersonRow person={person} height={78} edge={15} corner={corner} testId="allowed_user">
         <PersonFact>{bodyAndRole(person, ' - ')}</PersonFact>
         {intro && <PersonFact>{intro}</PersonFact>}
       </PersonRow>
