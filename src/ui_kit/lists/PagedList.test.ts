@@ -128,6 +128,24 @@ describe('PagedList', () => {
     expect(load).toHaveBeenCalledOnce();
   });
 
+  it('leaves whoever has read on for many pages where he is when it is renewed', async () => {
+    const numbers = Array.from({ length: 30 }, (_, index) => index);
+    const load = vi.fn(async (from = 0) => ({
+      items: numbers.slice(from, from + 2),
+      next: from + 2 < numbers.length ? from + 2 : undefined,
+    }));
+    const list = new PagedList({ load, key: (item) => item });
+    await list.refresh();
+    while (list.items.length < 26) await list.loadMore();
+    numbers.splice(0, 1, 30);
+    load.mockClear();
+    await list.renew();
+    expect(load).toHaveBeenCalledTimes(10);
+    expect(list.items).toEqual(numbers.slice(0, 26));
+    while (list.more === 'idle') await list.loadMore();
+    expect(list.items).toEqual(numbers);
+  });
+
   it('is renewed as far as it was loaded, and at once', async () => {
     const { asked, load } = slowPages();
     const list = new PagedList({ load, key: (item) => item });

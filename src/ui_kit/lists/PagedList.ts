@@ -46,7 +46,7 @@ export function pagesOf<Reply, Item, Cursor = number>(
  * rest, as the posts of somebody followed since.
  */
 const PAGES_OF_NEWS = 3;
-/** Whoever has read on further finds his place again as the rest comes. */
+/** What whoever has read on further has there beyond them stays as it is. */
 const PAGES_ANEW = 10;
 
 export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
@@ -107,7 +107,14 @@ export class PagedList<Item, Cursor = number> {
   /** All anew that is loaded, and at once: nothing moves for whoever has read on and didn't ask for it. */
   renew(): Promise<boolean> {
     const { length } = this.received;
-    return this.begin(this.askUntil(({ items }) => items.length >= length, PAGES_ANEW));
+    const isWhole = ({ items, next }: Page<Item, Cursor>) => items.length >= length || next === undefined;
+    const answer = this.askUntil(isWhole, PAGES_ANEW);
+    return this.begin(answer.then((page) => (page && !isWhole(page) ? this.withRest(page) : page)));
+  }
+
+  private withRest({ items }: Page<Item, Cursor>): Page<Item, Cursor> {
+    const rest = this.unknown(this.received.slice(items.length), items);
+    return { items: [...items, ...rest], next: this.next };
   }
 
   private begin(answer: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
