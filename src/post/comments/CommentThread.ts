@@ -60,16 +60,20 @@ export class CommentThread {
     }
   }
 
-  /** One that is further down comes before the others. */
-  async findReply(replyId: number): Promise<void> {
+  /** One that is further down comes before the others. True when it is here, as long as somebody seeks it. */
+  async findReply(replyId: number, isSought: () => boolean): Promise<boolean> {
     let next = this.hasMore ? this.next : undefined;
-    while (next !== undefined) {
+    while (next !== undefined && isSought()) {
       const asked = nextTimestamp();
       const page = await FeedComment.getCommentSubList(this.comment.id, this.postId, next);
       const found = page?.list.find(({ subCommentId }) => subCommentId === replyId);
-      if (found) return runInAction(() => void this.replies.unshift(this.asLiked(replyOf(found), asked)));
+      if (found && isSought()) {
+        runInAction(() => void this.replies.unshift(this.asLiked(replyOf(found), asked)));
+        return true;
+      }
       next = page?.last || undefined;
     }
+    return false;
   }
 
   /** One that the user has written stands before the others, also while the server doesn't count it yet. */

@@ -28,6 +28,8 @@ export class PostComments {
   private readonly replied: { commentId: number; info: CommentSubInfo; since: number; written: number }[] =
     [];
   private writtenId?: number = undefined;
+  /** The comment that the user came for, until it is found. */
+  private soughtId?: number = undefined;
   private readonly posts: PostStore;
   private readonly choices: Choices;
   private readonly stopFollowing: () => void;
@@ -72,6 +74,7 @@ export class PostComments {
   /** Brings the named comment to the top, if it is among the newest or a reply to one of them. */
   async start(commentId = 0): Promise<void> {
     const { list } = this;
+    this.soughtId = commentId;
     await list.start();
     if (!commentId) return;
     // Nobody sees a comment before its post. A first page that could not be had may come later, and the end of the list
@@ -83,8 +86,14 @@ export class PostComments {
     await list.loadMore();
     await settled();
     if (this.bringCommentToTop(commentId)) return;
-    await Promise.all(list.items.map((thread) => thread.findReply(commentId)));
-    this.bringCommentToTop(commentId);
+    // A reply is younger than its comment. A busy post has hundreds of pages of them.
+    const threads = list.items.filter(({ comment }) => comment.id < commentId);
+    const isSought = () => this.soughtId === commentId;
+    await Promise.all(
+      threads.map(async (thread) => {
+        if (await thread.findReply(commentId, isSought)) this.bringCommentToTop(commentId);
+      }),
+    );
   }
 
   like(comment: Comment): void {
@@ -129,6 +138,7 @@ export class PostComments {
   }
 
   close(): void {
+    this.soughtId = undefined;
     clearTimeout(this.timer);
     this.stopFollowing();
   }
@@ -169,6 +179,7 @@ export class PostComments {
     const thread = this.threadWith(commentId);
     if (!thread) return false;
     runInAction(() => {
+      this.soughtId = undefined;
       this.first = [thread, ...this.first.filter(({ comment }) => comment.id !== thread.comment.id)];
       this.highlightedId = commentId;
     });

@@ -151,13 +151,15 @@ describe('comments', () => {
     ['a reply that doesn’t come along', 201, 145],
     ['nothing that is further down', 101, undefined],
   ])('have what a notice named at the top for a moment: %s', async (_, commentId, top) => {
-    const { page, ids } = await visit({ commentId });
+    const { page, ids, told } = await visit({ commentId });
     await vi.waitFor(() => expect(ids().length > 20 || page.comments.highlightedId).toBeTruthy());
     await vi.waitFor(() => expect(page.comments.highlightedId).toBe(top && commentId));
     expect(ids()[0]).toBe(top ?? 145);
     expect(new Set(ids()).size).toBe(ids().length);
     await vi.advanceTimersByTimeAsync(2000);
     expect(page.comments.highlightedId).toBeUndefined();
+    // Under a busy post they fill hundreds of pages.
+    expect(told.includes('GetCommentSubList')).toBe(commentId === 201);
   });
 
   it('have it there also when they could only be had later', async () => {
