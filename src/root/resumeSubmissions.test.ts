@@ -188,3 +188,12 @@ it('what is found while its account logs out waits until that returns', async ()
   await submissions.resume([{ ...kind, find }]);
   expect([finish.mock.calls.length, submissions.hasOpen]).toEqual([0, true]);
 });
+
+it('what is looked for in vain while its account logs out isn’t sent by the next one', async () => {
+  const { services } = await world.openApp(ben);
+  const submissions = submissionsOf(services);
+  const send = vi.fn(() => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded)));
+  const find = async () => submissions.end();
+  await submissions.submit({ name: 'note', send, find }, 'mine');
+  expect([send.mock.calls.length, submissions.hasOpen]).toEqual([1, true]);
+});

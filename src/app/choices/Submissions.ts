@@ -121,9 +121,11 @@ export class Submissions {
   ): Promise<Made | undefined> {
     let lost: ConnectError | undefined;
     for (let attempt = 1; ; attempt++) {
-      if (lost && this.hasEnded) throw lost;
-      const found = isDoubtful || lost ? await kind.find(this.services, what, since) : undefined;
+      const looksFirst = (isDoubtful || lost) && !this.hasEnded;
+      const found = looksFirst ? await kind.find(this.services, what, since) : undefined;
       if (found !== undefined) return found;
+      // That may take so long that somebody else has logged in.
+      if (this.hasEnded) throw new ConnectError('The session has ended', Code.Canceled);
       if (lost && attempt > ATTEMPTS) throw lost;
       try {
         return await kind.send(this.services, what);
