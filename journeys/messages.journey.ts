@@ -6,6 +6,7 @@ import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { type Phone, phone } from './support/phone';
+import { expectSeen } from './support/seen';
 import { signedInPhone, signIn } from './support/signIn';
 import { expectSamePlaceWhenTurned } from './support/turn';
 
@@ -222,7 +223,7 @@ it('a received message changes its own row and no other', async () => {
   expect(await changed.evaluate((seen) => [...seen])).toEqual([`convo_item_quon-${people[1]!.userId}`]);
 });
 
-it('whoever taps as somebody else’s conversation comes up opens the one that he saw there', async () => {
+it('whoever taps as a banner leaves, or as another conversation comes up, opens what he saw there', async () => {
   const ann = await newUser();
   const names = ['阿泽', '林屿', '南风', '木野'];
   const people = await Promise.all(names.map((nickname) => newUser({ nickname })));
@@ -234,6 +235,18 @@ it('whoever taps as somebody else’s conversation comes up opens the one that h
     const texts = await rows.allTextContents();
     return texts.map((text) => names.findIndex((name) => text.startsWith(name)));
   };
+  const goBack = async () => {
+    await page.goBack();
+    await page.getByTestId('chat').waitFor({ state: 'detached' });
+  };
+  // A banner leaves under the finger.
+  await say(people[0]!, ann, '睡了吗');
+  const banner = page.getByTestId('message_banner');
+  await expectSeen(banner);
+  const press = await banner.evaluateHandle(tapAsItMoves, 'before' as const);
+  await press.evaluate(({ tapped }) => tapped);
+  await page.getByTestId('chat').getByText('睡了吗').waitFor();
+  await goBack();
   for (const when of ['before', 'after'] as const) {
     await expect.poll(async () => (await inOrder()).toSorted(), soon).toEqual([0, 1, 2, 3]);
     const [, second, , last] = await inOrder();
@@ -241,30 +254,27 @@ it('whoever taps as somebody else’s conversation comes up opens the one that h
     await say(people[last!]!, ann, '在吗');
     await finger.evaluate(({ tapped }) => tapped);
     await page.getByTestId('chat').getByText(names[second!]!, { exact: true }).first().waitFor();
-    await page.goBack();
-    await page.getByTestId('chat').waitFor({ state: 'detached' });
+    await goBack();
   }
 }, 60_000);
 
-/** Runs in the page: a finger comes down on a row just before or after that makes way for another one. */
-function tapAsItMoves(row: Element, when: 'before' | 'after'): { tapped: Promise<void> } {
-  const { left, top, height } = row.getBoundingClientRect();
+/** Runs in the page: a finger comes down on something just before or after that makes way for something else. */
+function tapAsItMoves(pressed: Element, when: 'before' | 'after'): { tapped: Promise<void> } {
+  const { left, top, height } = pressed.getBoundingClientRect();
   const [clientX, clientY] = [left + 100, top + height / 2];
   const touch = { clientX, clientY, pointerId: 9, pointerType: 'touch', isPrimary: true, detail: 1 };
+  const touched = () => document.elementFromPoint(clientX, clientY)!;
   const send = (type: string) =>
-    document
-      .elementFromPoint(clientX, clientY)!
-      .dispatchEvent(new PointerEvent(type, { ...touch, bubbles: true, cancelable: true }));
+    touched().dispatchEvent(new PointerEvent(type, { ...touch, bubbles: true, cancelable: true }));
   if (when === 'before') send('pointerdown');
   const tapped = new Promise<void>((resolve) => {
-    const moves = new MutationObserver(() => {
-      if (row.getBoundingClientRect().top === top) return;
-      moves.disconnect();
+    const follow = () => {
+      if (pressed.contains(touched())) return requestAnimationFrame(follow);
       if (when === 'after') send('pointerdown');
       send('click');
       resolve();
-    });
-    moves.observe(row.closest('ul')!, { subtree: true, attributes: true });
+    };
+    follow();
   });
   return { tapped };
 }

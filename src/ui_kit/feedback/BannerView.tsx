@@ -6,10 +6,11 @@ import styles from './BannerView.module.css';
 import { type Banner, banners } from './banners';
 
 export const BannerView = observer(function BannerView() {
-  // What must be answered first can't be left through a banner.
-  const { fresher, message }: Partial<typeof banners> = navigator.isHeld ? {} : banners;
+  // What must be answered first can't be left through a banner, not even through one that still leaves.
+  const { isHeld } = navigator;
+  const { fresher, message }: Partial<typeof banners> = isHeld ? {} : banners;
   return (
-    <div className={styles.banners}>
+    <div className={styles.banners} inert={isHeld}>
       <Slot kind="fresher" banner={fresher} />
       <Slot kind="message" banner={message} />
     </div>

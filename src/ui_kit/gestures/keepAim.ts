@@ -23,7 +23,7 @@ export function keepAim(): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   const begin = ({ pointerId: finger, target }: PointerEvent) => {
-    const control = (target as Element).closest('button, a');
+    const control = (target as Element).closest('button, a, [role="link"]');
     aim = control ? { finger, control, place: control.getBoundingClientRect() } : undefined;
   };
   const end = (event: MouseEvent) => {
@@ -31,7 +31,7 @@ export function keepAim(): () => void {
     const target = event.target as Element;
     if (pointerType !== 'touch' || pointerId !== aim?.finger || defaultPrevented) return;
     const { control } = aim;
-    if (control.contains(target) || pageOf(control) !== pageOf(target) || !hasMoved(aim)) return;
+    if (control.contains(target) || !isWithin(control, target) || !hasMoved(aim)) return;
     event.stopPropagation();
     event.preventDefault();
     control.dispatchEvent(new PointerEvent('click', event));
@@ -41,7 +41,11 @@ export function keepAim(): () => void {
   return () => listening.abort();
 }
 
-const pageOf = (part: Element) => part.closest('[data-route], [role="dialog"]');
+/** Another page that has come up gets its own taps. A banner lies over all pages, and means what it says as it leaves. */
+function isWithin(control: Element, target: Element): boolean {
+  const page = control.closest('[data-route], [role="dialog"]');
+  return !control.closest('[inert]') && (!page || page.contains(target));
+}
 
 /** A pressed button shrinks a little: that alone moves nothing. */
 function hasMoved({ control, place }: Aim): boolean {
