@@ -217,7 +217,7 @@ export class ImController implements ImSession {
   }
 
   onAppPaused({ keepConnection }: { keepConnection: boolean }): void {
-    this.connection.setBackground(true);
+    this.connection.setBackground(true, keepConnection);
     if (!keepConnection) void this.connection.disconnect(false);
   }
 

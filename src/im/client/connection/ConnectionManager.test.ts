@@ -357,6 +357,20 @@ describe('background', () => {
     expect(manager.isSessionReady()).toBe(true);
   });
 
+  it('goes on listening where nobody else tells of new messages', async () => {
+    await connect();
+    manager.setBackground(true, true);
+    phone.server.end();
+    await seconds(3);
+    expect(phone.connections).toHaveLength(2);
+    phone.network = ['none'];
+    await seconds(60);
+    expect(manager.isSessionReady()).toBe(false);
+    phone.network = ['mobile'];
+    await seconds(10);
+    expect(manager.isSessionReady()).toBe(true);
+  });
+
   it('finds out on return that the network is another or gone', async () => {
     await connect();
     manager.setBackground(true);

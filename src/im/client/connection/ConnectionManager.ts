@@ -38,6 +38,8 @@ export class ConnectionManager implements AttemptListener {
   private attempt?: ConnectionAttempt;
   private background = false;
   private backgroundSince = 0;
+  /** In the background, on a phone that hears of new messages by other ways. */
+  private resting = false;
   /** Runs as long as a connection is wanted. */
   private watchTimer?: Timer;
   private watching = false;
@@ -77,7 +79,7 @@ export class ConnectionManager implements AttemptListener {
   async connect(): Promise<void> {
     const { uid, token, address, addressProvider } = this.options();
     if (!uid || !token) return this.stop();
-    if (this.background || !(address || addressProvider)) return;
+    if (this.resting || !(address || addressProvider)) return;
     this.startWatch();
     if (this.attempt && !this.attempt.isCurrent()) this.tearDown();
     if (this.attempt || this.returnCheck) return;
@@ -105,17 +107,19 @@ export class ConnectionManager implements AttemptListener {
 
   /**
    * The connection stays open in the background, for as long as the phone lets it. What was still going up when the
-   * phone was put away leaves over it.
+   * phone was put away leaves over it. Only who `listens` there makes it again after a loss: nobody else would tell the
+   * user of what comes then.
    */
-  setBackground(background: boolean): void {
+  setBackground(background: boolean, listens = false): void {
     if (background === this.background) return;
     const now = this.ports.clock.now();
     this.background = background;
+    this.resting = background && !listens;
     this.returnCheck = undefined;
     this.sends.setCounting(!background && !this.offline);
     if (background) {
       this.backgroundSince = now;
-      this.reconnect.cancel();
+      if (this.resting) this.reconnect.cancel();
       return;
     }
     const away = now - this.backgroundSince;
@@ -236,7 +240,7 @@ export class ConnectionManager implements AttemptListener {
   }
 
   private scheduleReconnect(): void {
-    if (this.watchTimer && !this.background && !this.offline) this.reconnect.schedule();
+    if (this.watchTimer && !this.resting && !this.offline) this.reconnect.schedule();
   }
 
   private startWatch(): void {
@@ -244,12 +248,12 @@ export class ConnectionManager implements AttemptListener {
   }
 
   private async watchNetwork(): Promise<void> {
-    if (this.watching || this.background || this.returnCheck) return;
+    if (this.watching || this.resting || this.returnCheck) return;
     this.watching = true;
     const { generation } = this;
     try {
       const kinds = await this.network.query();
-      if (generation === this.generation && !this.background) this.followNetwork(kinds);
+      if (generation === this.generation && !this.resting) this.followNetwork(kinds);
     } catch (error) {
       this.ports.log.debug(`Network check failed: ${errorType(error)}`);
     }
