@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { peopleOf } from '@/people/People';
@@ -177,14 +177,40 @@ it('what the user wrote on another phone is no news, nor is what the support say
   expect(banner()).toBeUndefined();
 });
 
-it('of what several people wrote while there was no network, the newest that may be is announced', async () => {
-  const carl = world.person('卡尔');
-  await mute();
-  app.phone.network = ['none'];
-  await eventually(() => expect(app.im.networkOffline).toBe(true));
-  enter('hidden');
-  world.say(carl, ann, 'are you there?');
-  world.say(ben, ann, 'muted');
-  app.phone.network = ['wifi'];
-  await eventually(() => expect(app.notifications).toMatchObject([{ title: '卡尔' }]));
+describe('on a phone that was put away and has lost its network', () => {
+  const loseNetwork = async () => {
+    enter('hidden');
+    app.im.onAppPaused({ keepConnection: true });
+    app.phone.network = ['none'];
+    await eventually(() => expect(app.im.networkOffline).toBe(true));
+  };
+
+  it('the newest of all that was written meanwhile is announced, unless it is muted', async () => {
+    const carl = world.person('卡尔');
+    await mute();
+    await loseNetwork();
+    for (let count = 1; count <= 20; count++) world.say(carl, ann, `are you there? ${count}`);
+    world.say(ben, ann, 'muted');
+    app.phone.network = ['wifi'];
+    await eventually(() => expect(app.notifications).toMatchObject([{ body: 'are you there? 20' }]));
+  });
+
+  it('nothing that was taken back or deleted meanwhile is still to be read', async () => {
+    const { notices, messenger } = world.backend;
+    enter('hidden');
+    const first = world.say(ben, ann, 'oops');
+    await eventually(() => expect(app.notifications).toHaveLength(1));
+    const second = world.say(ben, ann, 'oops again');
+    await eventually(() => expect(app.notifications).toHaveLength(2));
+    notices.tell('reply', ann.id, ben.id, 7, { zh: '本 回复了你：oops', en: '' });
+    await eventually(() => expect(app.notifications).toHaveLength(3));
+    await loseNetwork();
+    for (const { message } of [first, second])
+      messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    notices.withdraw('reply', ben.id, 7);
+    app.phone.network = ['wifi'];
+    // Each takes the place of an earlier one with its id.
+    const shown = () => [...new Map(app.notifications.map(({ id, body }) => [id, body])).values()];
+    await eventually(() => expect(shown()).toEqual(['[消息已撤回]']));
+  });
 });

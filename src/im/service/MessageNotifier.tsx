@@ -32,22 +32,22 @@ export class MessageNotifier {
     private readonly im: ImController,
   ) {
     im.events.newMessages.add('notifier', (messages, isCatchUp) => {
-      if (!isCatchUp) this.notifyNewest(messages).catch(services.reportError);
+      // Whoever comes back finds them in his list.
+      if (!isCatchUp || this.isAway) this.notifyNewest(messages).catch(services.reportError);
     });
   }
 
   /**
-   * A notification of the message may still stand there: in the background, this one takes its place. Of somebody whom he
-   * blocks the user hears nothing more.
+   * A notification of the message may still stand there. In the background one that `tells` of the recall takes its place,
+   * unless the user hears nothing of that conversation.
    */
-  async notifyRecalledMessage(message: MessageRecord): Promise<void> {
+  async onRecalled(message: MessageRecord, tells: boolean): Promise<void> {
     const { currentUser, push, notifications } = this.services;
     const { isBlocking } = peopleOf(this.services).ofUid(message.fromUid);
-    if (!this.isAway || isBlocking) return notifications.clear(`"${message.messageId}"`);
-    if (areChatsClosed() || !push.notifiesItself) return;
-    if (message.fromUid === currentUser.profile.imUid) return;
-    const conversation = await this.im.conversations.getConversation(message);
-    if (!conversation || conversation.channel.mute) return;
+    const isOwn = message.fromUid === currentUser.profile.imUid;
+    const isHeard = tells && this.isAway && push.notifiesItself && !isOwn && !isBlocking && !areChatsClosed();
+    const conversation = isHeard ? await this.im.conversations.getConversation(message) : undefined;
+    if (!conversation || conversation.channel.mute) return notifications.clear(`"${message.messageId}"`);
     const { name } = await this.senderOf(conversation);
     await this.showMessageNotification(message, name, `[${t('messageRecalled')}]`);
   }

@@ -21,7 +21,14 @@ type ChannelEffect = (context: CommandContext, channel: ChannelKey, param: JsonM
 const PROFILE_DELAY = 1000;
 
 const nothing: Effect = () => {};
-const syncExtras: ChannelEffect = ({ im }, channel) => im.messages.syncMessageExtras(channel);
+/** The first of several recalls may bring them all; others, as of a comment that was deleted, are told by no command. */
+const syncExtras: ChannelEffect = async ({ im }, channel, param) => {
+  const changed = await im.messages.syncMessageExtras(channel);
+  const named = readStringFromJson(param, 'message_id');
+  for (const message of changed) {
+    if (message.extra.revoke) await im.notifier.onRecalled(message, message.messageId === named);
+  }
+};
 
 /**
  * What each command of the server does. Chats and lists follow the database by themselves. `SyncCmd` and `Block`
@@ -62,12 +69,7 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
   SyncMessageExtra: inChannel(syncExtras),
   SyncImageExchange: inChannel(syncExtras),
   MessageFlamed: inChannel(syncExtras),
-  MessageRevoke: inChannel(async ({ im }, channel, param) => {
-    const changed = await im.messages.syncMessageExtras(channel);
-    const messageId = readStringFromJson(param, 'message_id');
-    const recalled = changed.find((message) => message.messageId === messageId);
-    if (recalled) await im.notifier.notifyRecalledMessage(recalled);
-  }),
+  MessageRevoke: inChannel(syncExtras),
   MessageDeleted: inChannel(({ im }, channel, param) => {
     const ids = Array.isArray(param.message_ids) ? param.message_ids : [];
     return im.messages.saveMessageExtras(
