@@ -17,7 +17,7 @@ import { Code, ConnectError as RpcStatusError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { apiEnvironment } from './environment';
 import { messageToJsonMap } from './protoJson';
-import { isRefusal, isTimeout, isUnanswered, noteAnswer, reportRpcError } from './reportRpcError';
+import { isRefusal, isTimeout, isUnanswered, noteAnswer, noteCall, reportRpcError } from './reportRpcError';
 import { runWithRetry } from './runWithRetry';
 
 export interface ApiCallOptions<Reply> {
@@ -95,6 +95,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     return (await transport.unary(method, undefined, timeout ?? timeoutMs, sent, input)).message;
   };
 
+  noteCall();
   let reply: MessageShape<Output>;
   try {
     const { once, findOut, wentThrough } = options;

@@ -1,7 +1,9 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
 import { noteAnswer, reportRpcError } from './reportRpcError';
+import { User as UserApi } from './user';
 
 const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
 
@@ -60,6 +62,21 @@ it('tells once what a page is refused that tries again by itself, and always wha
   app.ui.isTouched = true;
   refuse();
   expect(app.toasts).toHaveLength(3);
+});
+
+it('tells a refusal to whoever has tapped for it, also when the server took its time', async () => {
+  const refuse = () => {
+    app.ui.isTouched = false;
+    throw new ConnectError('服务器忙', Code.Internal);
+  };
+  const app = fakeApi(({ service }) => {
+    service(User, { checkPhone: refuse });
+  });
+  for (const isTouched of [false, false, true, false]) {
+    app.ui.isTouched = isTouched;
+    await UserApi.checkPhone('1');
+  }
+  expect(app.toasts).toHaveLength(2);
 });
 
 it('ends an expired session once, and the next one too', () => {

@@ -18,8 +18,13 @@ export function noteAnswer(): void {
   isOutageTold = false;
 }
 
-/** The refusals that were told since the user last touched the phone. */
+/** The refusals that were told since the user last asked for something. */
 const told = new Set<string>();
+
+/** Whoever has tapped for a call hears why it is refused, however late. */
+export function noteCall(): void {
+  if (apiEnvironment().ui.isTouched) told.clear();
+}
 
 /**
  * Tells the user about a call that failed for good, and ends the session when the server says it is over. That no
@@ -43,8 +48,7 @@ export function reportRpcError(error: ConnectError, isAwaited = false): void {
   const text = key ? ui.text(key) : error.rawMessage || ui.text('errorOccurred');
   if (code === Code.Unauthenticated && !endSession(text)) return;
   if (isBan(error) && endSession(text)) return;
-  if (isWaiting || ui.isTouched) told.clear();
-  else if (told.has(text)) return;
+  if (!isWaiting && !ui.isTouched && told.has(text)) return;
   told.add(text);
   // Whoever does something else meanwhile goes on with it.
   ui.toast(text, { duration: 2000, modal: isWaiting && !isUnreached });
