@@ -49,6 +49,8 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
       data-testid="snap_viewer"
       {...finger}
       onContextMenu={(event) => event.preventDefault()}
+      // A key, or a screen reader: neither can rest on it, so it shows for the whole time.
+      onClick={({ detail }) => detail === 0 && (isDrawn ? void snap.hold() : close())}
     >
       {address && (
         <img
