@@ -35,6 +35,12 @@ export function noteChange(): void {
   );
 }
 
+/** The browser presses a button again and again while the Enter key is held: it would answer what it has just asked. */
+function pressOnce(event: KeyboardEvent): void {
+  if (event.repeat && event.key === 'Enter' && (event.target as Element).closest('button, a'))
+    event.preventDefault();
+}
+
 /**
  * The second half of a double tap means what the first one has pressed: not what has come up there since, nor what was
  * below. Drags may begin at once, and whoever heard a finger come down hears it leave. Returns the way to stop.
@@ -63,5 +69,6 @@ export function guardDoubleTaps(): () => void {
   for (const type of ['pointerdown', 'mousedown', 'click'] as const) {
     addEventListener(type, listen, { capture: true, signal: listening.signal });
   }
+  addEventListener('keydown', pressOnce, { capture: true, signal: listening.signal });
   return () => listening.abort();
 }
