@@ -1,5 +1,6 @@
 import { createClient } from '@connectrpc/connect';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
+import sharp from 'sharp';
 import { expect, inject, it } from 'vitest';
 import { User } from '@/api/schema/gen/im/v1/im_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -104,6 +105,40 @@ it('a pinned conversation stays on top, and a deleted one goes for good', async 
   await rowOf(page, lin!).tap();
   await page.getByRole('log').getByText('在吗').waitFor();
   expect(await page.getByRole('log').getByText('晚上好').count()).toBe(0);
+});
+
+it('keys lead into a chat and back to its row, uncover a photo, and delete nothing unasked', async () => {
+  const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
+  const phone = await signedInPhone({ reducedMotion: 'reduce' }, ann);
+  const { page } = phone;
+  const picture = sharp({ create: { width: 60, height: 40, channels: 3, background: '#18b590' } });
+  const body = await picture.png().toBuffer();
+  await page.context().route(/flame\.png/, (route) => route.fulfill({ body }));
+  const content = { type: 17, flame: { url: 'https://cdn.quon.test/flame.png' } };
+  await control('say', { from: bob.userId, to: ann.userId, content });
+  await openMessages(phone);
+  await rowOf(page, bob).press('Enter');
+  await page.getByRole('log').getByText('点击查看').press('Enter');
+  const photo = page.getByTestId('snap_viewer');
+  await photo.getByText('按住屏幕查看').waitFor();
+  await photo.press('Enter');
+  await photo.getByText('即将销毁').waitFor();
+  await page.keyboard.press('Escape');
+  await photo.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '返回' }).last().press('Enter');
+  const isFocused = (element: Locator) => element.evaluate((one) => one === document.activeElement);
+  await expect.poll(() => isFocused(rowOf(page, bob))).toBe(true);
+
+  await page.keyboard.press('Tab');
+  // Held for a while, a key repeats itself.
+  for (let n = 0; n < 5; n++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  const sure = page.getByRole('button', { name: '确认删除' });
+  await sure.waitFor();
+  await page.waitForTimeout(600);
+  expect(await isFocused(sure)).toBe(true);
+  await page.keyboard.press('Enter');
+  await rowOf(page, bob).waitFor({ state: 'detached' });
 });
 
 it('a chat outlives a ban', async () => {

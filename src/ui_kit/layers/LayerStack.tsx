@@ -23,6 +23,7 @@ export const LayerStack = observer(function LayerStack() {
           layer={layer}
           covered={pageAbove !== undefined}
           blocked={above.some(({ closed, kind }) => !closed && (kind === 'sheet' || kind === 'dialog'))}
+          uppermost={above.every(({ closed }) => closed)}
         />
       </Activity>
     );
@@ -38,10 +39,16 @@ interface LayerViewProps {
   layer: Layer;
   covered: boolean;
   blocked: boolean;
+  uppermost: boolean;
 }
 
-const LayerView = observer(function LayerView({ layer, covered, blocked }: LayerViewProps) {
+const TEXT_FIELD = 'input, textarea, [contenteditable], iframe';
+
+const LayerView = observer(function LayerView(props: LayerViewProps) {
+  const { layer, covered, blocked, uppermost } = props;
   const box = useRef<HTMLDivElement>(null);
+  /** What had the focus last: whoever goes by keys or by ear goes on from there when he is back. */
+  const place = useRef<Element>(null);
   const wasCovered = useRef(false);
   const View = layer.view;
   const drawn = View !== undefined;
@@ -56,12 +63,20 @@ const LayerView = observer(function LayerView({ layer, covered, blocked }: Layer
   useLayoutEffect(() => {
     if (drawn || layer.closed) noteChange();
   }, [drawn, layer.closed]);
+  useLayoutEffect(() => {
+    if (!uppermost) return;
+    return () => {
+      place.current = document.activeElement;
+    };
+  }, [uppermost]);
   useEffect(() => {
-    // A field in it may have called the keyboard already.
-    const { current } = box;
-    if (!covered && drawn && !current?.contains(document.activeElement))
-      current?.focus({ preventScroll: true });
-  }, [covered, drawn]);
+    if (!uppermost || !drawn) return;
+    // What was there may be gone, and a text field would call the phone's keyboard, if it hasn't already.
+    for (const next of [place.current, box.current] as (HTMLElement | null)[]) {
+      if (box.current?.contains(document.activeElement)) return;
+      if (box.current?.contains(next) && !next?.matches(TEXT_FIELD)) next?.focus({ preventScroll: true });
+    }
+  }, [uppermost, drawn]);
 
   if (!View)
     return (
