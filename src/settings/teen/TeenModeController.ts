@@ -26,7 +26,12 @@ export class TeenModeController {
   readonly password = new PasswordInput();
   private readonly work: ButtonWork;
 
-  constructor(private readonly services: Pick<Services, 'currentUser' | 'store' | 'reportError' | 'root'>) {
+  constructor(
+    private readonly services: Pick<
+      Services,
+      'currentUser' | 'store' | 'reportError' | 'root' | 'notifications'
+    >,
+  ) {
     this.work = new ButtonWork(services.reportError);
     this.step = services.store.getBool('teenage_mode') ? 'pin' : 'explanation';
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -72,6 +77,8 @@ export class TeenModeController {
     await store.setInt('teenage_wrong_pins', 0);
     await store.remove('teenage_pause_end');
     await this.turn(true);
+    // What others have written lies there to be read, too.
+    await this.services.notifications.clear();
   }
 
   private async disable(): Promise<void> {

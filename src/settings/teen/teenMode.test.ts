@@ -37,8 +37,10 @@ it('closes all but the settings on every way, and ends with its PIN only', async
   expect(isOn()).toBe(false);
   void openNamedRoute('/me_setting_index');
   void openNamedRoute('/me_setting_young');
+  const clear = vi.spyOn(services.notifications, 'clear');
   await enter('7391').submit();
   expect([isOn(), navigator.currentRouteName]).toEqual([true, '/']);
+  expect(clear).toHaveBeenCalledWith();
   expect(services.store.getString('go_teenage_pwd')).not.toContain('7391');
 
   services.links.openGate();
