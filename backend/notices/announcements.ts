@@ -32,31 +32,32 @@ export function announceClub(backend: WithNotices, club: Club): void {
 
 /** Tells the author's followers and whom he names in it, as far as they may see it. */
 export function announcePost(backend: WithNotices, post: Post): void {
-  const { users, relations, notices } = backend;
-  const nickname = plainName(users.get(post.author)!);
+  const { relations, notices } = backend;
   const link = `<uri=quonapp://post${post.video ? '/video' : ''}?id=${post.id}>`;
-  const texts = {
-    zh: `${nickname} 发布了新动态，${link}去看看</uri>`,
-    en: `${nickname} posted something new. ${link}Have a look</uri>`,
-  };
+  const news = (name: string) => ({
+    zh: `${name} 发布了新动态，${link}去看看</uri>`,
+    en: `${name} posted something new. ${link}Have a look</uri>`,
+  });
   for (const { from: follower } of relations.follows.to(post.author)) {
-    if (maySee(backend, follower, post)) notices.tell('post', follower, post.author, post.id, texts);
+    if (maySee(backend, follower, post)) notices.tell('post', follower, post.author, post.id, news);
   }
-  const mention = { zh: `${nickname} 在动态中提到了你`, en: `${nickname} mentioned you in a post` };
+  const mention = (name: string) => ({
+    zh: `${name} 在动态中提到了你`,
+    en: `${name} mentioned you in a post`,
+  });
   for (const userId of Object.values(post.mentions)) {
     if (maySee(backend, userId, post)) notices.tell('reply', userId, post.author, `post-${post.id}`, mention);
   }
 }
 
 /** Names him in a message of its own: the list of fans has him no more. */
-export function announceUnfollowing({ notices, now }: WithNotices, user: User, former: number): void {
-  const name = `<uri=quonapp://user?id=${user.id}>${plainName(user)}</uri>`;
-  const texts = { zh: `${name} 取消了关注`, en: `${name} unfollowed you` };
-  notices.tell('unfollow', former, user.id, dateText(now()), texts);
+export function announceUnfollowing({ notices, now }: WithNotices, userId: number, former: number): void {
+  const link = `<uri=quonapp://user?id=${userId}>`;
+  notices.tell('unfollow', former, userId, dateText(now()), (name) => ({
+    zh: `${link}${name}</uri> 取消了关注`,
+    en: `${link}${name}</uri> unfollowed you`,
+  }));
 }
-
-/** An angle bracket in a name would begin a link, and the message speaks for the product. */
-const plainName = ({ profile }: User) => profile.nickname.replace(/[<>]/g, '');
 
 function tellNeighbours(
   { users, relations, messenger }: WithNotices,

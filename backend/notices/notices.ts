@@ -30,14 +30,15 @@ export class Notices {
   }
 
   /**
-   * Sends one line about what somebody did. `about` names it: doing the same again (unlike, like) is no news. Nobody hears of people they have blocked.
+   * Sends one line about what somebody did, under the name by which its reader knows him. `about` names it: doing the
+   * same again (unlike, like) is no news. Nobody hears of people they have blocked.
    */
   tell(
     kind: NoticeKind,
     to: number,
     from: number,
     about: string | number,
-    texts: Record<Language, string>,
+    lineOf: (name: string) => Record<Language, string>,
   ): void {
     const { users, relations, messenger } = this.backend;
     const receiver = users.get(to);
@@ -51,7 +52,10 @@ export class Notices {
       this.told.has(key)
     )
       return;
-    this.told.put(key, { messageId: messenger.write(channel, to, texts) });
+    const name = relations.remark(to, from) || users.get(from)!.profile.nickname;
+    // An angle bracket in a name would begin a link, and the message speaks for the product.
+    const line = lineOf(name.replace(/[<>]/g, ''));
+    this.told.put(key, { messageId: messenger.write(channel, to, line) });
   }
 
   /** What somebody has deleted, or all of it, isn't to be read in the notice of it either. */

@@ -13,12 +13,11 @@ export function follow(backend: Backend, userId: number, other: number): void {
   if (relations.eitherBlocks(userId, other))
     throw permissionDenied('无法关注该用户', 'You can’t follow this user');
   if (userId === other || !relations.follows.add(userId, other)) return;
-  const name = users.get(userId)!.profile.nickname;
   // Once a day, however often he changes his mind.
-  notices.tell('follow', other, userId, dateText(now()), {
+  notices.tell('follow', other, userId, dateText(now()), (name) => ({
     zh: `${name} 关注了你`,
     en: `${name} followed you`,
-  });
+  }));
   messenger.command(other, CmdType.SyncFollow, { imUid: imUidOf(userId) });
 }
 

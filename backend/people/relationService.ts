@@ -37,7 +37,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
 
     unfollow({ sourceId }, context) {
       const { userId } = callerOf(context);
-      if (endFollowing(backend, userId, sourceId)) announceUnfollowing(backend, users.get(userId)!, sourceId);
+      if (endFollowing(backend, userId, sourceId)) announceUnfollowing(backend, userId, sourceId);
       return {};
     },
 

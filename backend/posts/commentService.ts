@@ -16,7 +16,7 @@ const deleted = () => notFound('该评论已删除', 'This comment was deleted')
 const repliesShown = 2;
 
 export function commentService(backend: Backend): Partial<ServiceImpl<typeof CommentService>> {
-  const { posts, users, relations, media, bans, notices } = backend;
+  const { posts, relations, media, bans, notices } = backend;
 
   const findComment = (commentId: number) => {
     const comment = posts.comments.get(commentId);
@@ -39,13 +39,18 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
 
   /** Tells the post's author, or whoever was answered, and everybody who was mentioned: who may still see the post. */
   const spread = (comment: Comment, post: Post, receiver: number) => {
-    const tell = (userId: number, texts: Record<Language, string>) => {
-      if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, texts);
+    const tell = (userId: number, lineOf: (name: string) => Record<Language, string>) => {
+      if (maySee(backend, userId, post)) notices.tell('reply', userId, comment.author, comment.id, lineOf);
     };
-    const name = users.get(comment.author)!.profile.nickname;
-    const words = comment.content || '[图片]';
-    tell(receiver, { zh: `${name} 回复了你：${words}`, en: `${name} replied to you: ${words}` });
-    const mention = { zh: `${name} 提到了你：${words}`, en: `${name} mentioned you: ${words}` };
+    const { content } = comment;
+    tell(receiver, (name) => ({
+      zh: `${name} 回复了你：${content || '[图片]'}`,
+      en: `${name} replied to you: ${content || '[Image]'}`,
+    }));
+    const mention = (name: string) => ({
+      zh: `${name} 提到了你：${content || '[图片]'}`,
+      en: `${name} mentioned you: ${content || '[Image]'}`,
+    });
     for (const userId of Object.values(comment.mentions)) tell(userId, mention);
   };
 
@@ -110,9 +115,10 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       const post = findPost(backend, userId, findComment(commentId).postId);
       const comment = findOpen(userId, post, commentId);
       posts.commentLikes.add(userId, commentId);
-      const name = users.get(userId)!.profile.nickname;
-      const texts = { zh: `${name} 赞了你的评论`, en: `${name} liked your comment` };
-      notices.tell('like', comment.author, userId, `comment ${commentId}`, texts);
+      notices.tell('like', comment.author, userId, `comment ${commentId}`, (name) => ({
+        zh: `${name} 赞了你的评论`,
+        en: `${name} liked your comment`,
+      }));
       return {};
     },
 

@@ -450,6 +450,25 @@ test('whoever is named in a post is told, and finds it among his replies for as 
   expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)?.unread).toBe(0);
 });
 
+test('notices speak of people as their reader calls them, in his language', async () => {
+  const [host, friend] = [world.person(), world.person()];
+  world.backend.relations.setRemark(host.id, friend.id, 'Landlord');
+  const postId = await publish(host);
+  await world.call(Relation, friend.token).follow({ sourceId: host.id });
+  await postsOf(friend).likePost({ postId });
+  await commentsOf(friend).publish({ postId, image: 'seed/photos/1.jpg' });
+  const { chats } = world.backend.messenger;
+  const { followers, likes, forwards } = systemAccounts;
+  const told = [followers, likes, forwards].map(
+    (channel) => JSON.parse(chats.log.in(chats.roomOf(imUidOf(host.id), channel))[0]!.content).english,
+  );
+  expect(told).toMatchObject(
+    ['followed you', 'liked your post', 'replied to you: [Image]'].map((news) => ({
+      text: { content: `Landlord ${news}` },
+    })),
+  );
+});
+
 test('a phone that catches up on its fans doesn’t take a former one for one of them, however that ended', async () => {
   const host = world.person();
   const endings: ((fan: Person) => Promise<unknown>)[] = [
