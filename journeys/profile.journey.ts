@@ -33,14 +33,18 @@ async function turn(wheel: Locator, rows: number) {
 }
 
 it('a profile that was filled in is seen by others, and leaving in the middle is asked for', async () => {
-  const account = await newUser({ nickname: '小满' });
+  const account = await newUser({ nickname: 'Wei Jie' });
   const { page, screenshot } = await signedInPhone({}, account);
   await openLink(page, '/me_edit_profile');
   const editor = page.getByTestId('edit_profile');
   const field = (name: string) => editor.getByRole('button', { name });
   await field('昵称').tap();
   const nickname = page.getByTestId('edit_name');
-  await nickname.getByRole('textbox').fill(' 小 满的\t周末 ');
+  const name = nickname.getByRole('textbox');
+  // Spaces are for other apps, but whoever has one can go on writing.
+  await name.press('x');
+  expect(await name.inputValue()).toContain('x');
+  await name.fill(' 小 满的\t周末 ');
   await nickname.getByText('完成').tap();
   await field('简介').tap();
   await page.getByTestId('edit_intro').getByRole('textbox').fill('周末去山里走走 #徒步 ');

@@ -68,7 +68,10 @@ export class DeleteAccountController implements PageController {
   }
 
   private async deregister(): Promise<void> {
-    if (!this.reason || !(await User.deregister(t(this.reason), this.otherReason))) return;
+    const { reason } = this;
+    // Whoever has chosen another reason since no longer sees what he wrote, and doesn't mean it.
+    const more = reason === 'leaveReasonOther' ? this.otherReason : '';
+    if (!reason || !(await User.deregister(t(reason), more))) return;
     // The server has ended the session with the account.
     await this.services.currentUser.logout({ skipServer: true, message: t('accountDeleted') });
   }

@@ -121,13 +121,18 @@ it('deletes the account after half a minute of reading and a last question, unle
   bans.length = 0;
   await vi.advanceTimersByTimeAsync(3000);
   for (let attempt = 0; attempt < 2; attempt++) {
+    deletion.choose(attempt === 0 ? 'leaveReasonPrivacy' : 'leaveReasonOther');
     const deleting = deletion.delete();
     await dialogCloses(true);
     await deleting;
     expect(services.currentUser.token === '').toBe(attempt === 1);
     deregister.mockImplementation(() => ({}));
   }
-  expect(deregister.mock.lastCall?.[0]).toMatchObject({ reason: '其它原因', personalReason: '搬家' });
+  // What he wrote goes along only with the reason that asks for it.
+  expect(deregister.mock.calls.map(([request]) => request)).toMatchObject([
+    { personalReason: '' },
+    { reason: '其它原因', personalReason: '搬家' },
+  ]);
   expect(told).not.toContain('Logout');
   await vi.advanceTimersByTimeAsync(2000);
   expect(navigator.top?.props).toMatchObject({ info: '账号已注销' });

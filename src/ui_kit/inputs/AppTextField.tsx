@@ -122,5 +122,6 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
 function vanishes(typed: string, field: HTMLInputElement, format: (text: string) => string): boolean {
   const { value, selectionStart, selectionEnd } = field;
   const [before, after] = [value.slice(0, selectionStart ?? 0), value.slice(selectionEnd ?? 0)];
-  return typed.length === 1 && format(before + typed + after).length <= before.length + after.length;
+  // What stands there needn't fit: names from elsewhere have spaces.
+  return typed.length === 1 && format(before + typed + after).length <= format(before + after).length;
 }
