@@ -58,11 +58,19 @@ export class Notices {
     this.told.put(key, { messageId: messenger.write(channel, to, line) });
   }
 
-  /** What somebody has deleted, or all of it, isn't to be read in the notice of it either. */
-  withdraw(kind: NoticeKind, from: number, about?: string | number): void {
+  /**
+   * What somebody has deleted, or all of it, isn't to be read in the notice of it either; nor are the words of those whom
+   * its reader blocks.
+   */
+  withdraw(
+    kind: NoticeKind,
+    from: number,
+    { to, about }: { to?: number; about?: string | number } = {},
+  ): void {
+    const start = to === undefined ? `${kind} ${from}>` : `${kind} ${from}>${to} `;
     const end = about === undefined ? '' : ` ${about}`;
     for (const [key, { messageId }] of this.told.entries()) {
-      const isAboutIt = key.startsWith(`${kind} ${from}>`) && key.endsWith(end);
+      const isAboutIt = key.startsWith(start) && key.endsWith(end);
       if (isAboutIt && messageId) this.backend.messenger.withdraw(messageId);
     }
   }

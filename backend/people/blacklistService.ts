@@ -14,7 +14,7 @@ const mostBlocked = { member: 200, other: 50 };
 
 /** Takes two people apart for good: neither follows the other any more, nor opens his album. */
 export function block(backend: Backend, userId: number, other: number): void {
-  const { users, relations, memberships } = backend;
+  const { users, relations, memberships, notices } = backend;
   const { blocks, albumGrants } = relations;
   const limit = memberships.levelOf(userId) > 0 ? mostBlocked.member : mostBlocked.other;
   if (!blocks.has(userId, other) && blocks.countFrom(userId) >= limit) {
@@ -26,6 +26,8 @@ export function block(backend: Backend, userId: number, other: number): void {
   endFollowing(backend, other, userId);
   albumGrants.remove(userId, other);
   albumGrants.remove(other, userId);
+  // They would go on standing in his list of chats.
+  notices.withdraw('reply', other, { to: userId });
 }
 
 export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof Blacklist>> {

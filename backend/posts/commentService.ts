@@ -135,7 +135,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         throw permissionDenied('只能删除自己的评论', 'You can only delete your own comments');
       }
       for (const { author, id } of [comment, ...posts.repliesTo(comment)])
-        notices.withdraw('reply', author, id);
+        notices.withdraw('reply', author, { about: id });
       posts.deleteComment(comment);
       return {};
     },

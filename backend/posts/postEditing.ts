@@ -117,7 +117,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       // Whoever has kept their addresses sees its photos no longer, either.
       media.restrict(filesOf(post));
       // Whoever was named in it finds nothing more behind the news of that.
-      notices.withdraw('reply', post.author, `post-${post.id}`);
+      notices.withdraw('reply', post.author, { about: `post-${post.id}` });
       return {};
     },
 

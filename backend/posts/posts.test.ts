@@ -239,6 +239,21 @@ describe('who sees what', () => {
     await expect(say(blocker, 'See you', underHis)).resolves.toBeDefined();
   });
 
+  test('the words of somebody who is blocked leave the notices of his opposite, and nobody else’s', async () => {
+    const [author, pest] = [world.person(), world.person()];
+    const postId = await publish(author);
+    await commentsOf(anna).publish({ postId, content: 'Nice' });
+    await commentsOf(pest).publish({ postId, content: 'How ugly' });
+    const news = async () => {
+      const { list } = await world.call(Conversation, author.token).sync({ lastMsgSeqs: '' });
+      const { unread, messages } = list.find(({ channelId }) => channelId === systemAccounts.forwards)!;
+      return [unread, ...messages.map(({ payloadJson }) => /Nice|How ugly/.exec(payloadJson)?.[0])];
+    };
+    expect(await news()).toEqual([2, 'Nice', 'How ugly']);
+    await world.call(Blacklist, author.token).add({ sourceId: pest.id });
+    expect(await news()).toEqual([1, 'Nice', undefined]);
+  });
+
   test('whoever is blocked leads nobody to his opposite by naming him', async () => {
     const [blocker, pest, friend] = [world.person(), world.person(), world.person()];
     await world.call(Blacklist, blocker.token).add({ sourceId: pest.id });

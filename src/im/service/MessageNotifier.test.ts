@@ -207,7 +207,7 @@ describe('on a phone that was put away and has lost its network', () => {
     await loseNetwork();
     for (const { message } of [first, second])
       messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
-    notices.withdraw('reply', ben.id, 7);
+    notices.withdraw('reply', ben.id, { about: 7 });
     app.phone.network = ['wifi'];
     // Each takes the place of an earlier one with its id.
     const shown = () => [...new Map(app.notifications.map(({ id, body }) => [id, body])).values()];
