@@ -147,8 +147,17 @@ test('nobody tells of the place where the map begins when his phone may not find
   expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '请开启定位权限']);
   overlay.closeToast();
   chooser.goBackToStart();
+  await vi.advanceTimersByTimeAsync(0);
   expect(overlay.toast?.text).toBe('请开启定位权限');
-  location.isAllowed = true;
+  overlay.closeToast();
+  // He has just allowed it.
+  location.locate = async () => {
+    await Promise.resolve();
+    location.isAllowed = true;
+  };
+  chooser.goBackToStart();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(overlay.toast).toBeUndefined();
   chooser.type('公园');
   void chooser.submit();
   await questions.at(-1)!.answer({ pois: [] });

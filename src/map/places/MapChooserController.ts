@@ -117,9 +117,10 @@ export class MapChooserController implements PageController {
     this.show(this.start);
     void this.lookAround();
     if (this.given) return;
-    void this.locate();
-    const { position, isAllowed } = this.location;
-    if (!position && isAllowed === false) showToast(t('placeEnableLocation'));
+    void this.locate().then(() => {
+      const { position, isAllowed } = this.location;
+      if (!position && isAllowed === false) showToast(t('placeEnableLocation'));
+    });
   }
 
   retry(): void {
