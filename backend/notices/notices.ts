@@ -59,7 +59,7 @@ export class Notices {
   }
 
   /**
-   * What somebody has deleted, or all of it, isn't to be read in the notice of it either; nor are the words of those whom
+   * What somebody has deleted, or all of it, isn't to be read in the notice of it either; nor is what those did whom
    * its reader blocks.
    */
   withdraw(

@@ -22,12 +22,12 @@ export function block(backend: Backend, userId: number, other: number): void {
   }
   if (userId === other || !users.get(other)) return;
   blocks.add(userId, other);
+  // His name and words would go on standing in the list of chats, and lead to nothing.
+  for (const kind of ['reply', 'like', 'follow'] as const) notices.withdraw(kind, other, { to: userId });
   endFollowing(backend, userId, other);
   endFollowing(backend, other, userId);
   albumGrants.remove(userId, other);
   albumGrants.remove(other, userId);
-  // They would go on standing in his list of chats.
-  notices.withdraw('reply', other, { to: userId });
 }
 
 export function blacklistService(backend: Backend): Partial<ServiceImpl<typeof Blacklist>> {

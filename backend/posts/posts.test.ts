@@ -239,19 +239,29 @@ describe('who sees what', () => {
     await expect(say(blocker, 'See you', underHis)).resolves.toBeDefined();
   });
 
-  test('the words of somebody who is blocked leave the notices of his opposite, and nobody else’s', async () => {
+  test('what somebody did who is blocked leaves the notices of his opposite, and nothing else does', async () => {
     const [author, pest] = [world.person(), world.person()];
     const postId = await publish(author);
     await commentsOf(anna).publish({ postId, content: 'Nice' });
     await commentsOf(pest).publish({ postId, content: 'How ugly' });
+    for (const fan of [anna, pest]) await postsOf(fan).likePost({ postId });
+    await world.call(Relation, pest.token).follow({ sourceId: author.id });
+    const { forwards, likes, followers } = systemAccounts;
     const news = async () => {
       const { list } = await world.call(Conversation, author.token).sync({ lastMsgSeqs: '' });
-      const { unread, messages } = list.find(({ channelId }) => channelId === systemAccounts.forwards)!;
-      return [unread, ...messages.map(({ payloadJson }) => /Nice|How ugly/.exec(payloadJson)?.[0])];
+      const channels = [forwards, likes, followers].map((id) => list.find((one) => one.channelId === id)!);
+      const words = channels[0]!.messages.map(({ payloadJson }) => /Nice|How ugly/.exec(payloadJson)?.[0]);
+      return [words, channels.map(({ unread }) => unread)];
     };
-    expect(await news()).toEqual([2, 'Nice', 'How ugly']);
+    expect(await news()).toEqual([
+      ['Nice', 'How ugly'],
+      [2, 2, 1],
+    ]);
     await world.call(Blacklist, author.token).add({ sourceId: pest.id });
-    expect(await news()).toEqual([1, 'Nice', undefined]);
+    expect(await news()).toEqual([
+      ['Nice', undefined],
+      [1, 1, 0],
+    ]);
   });
 
   test('whoever is blocked leads nobody to his opposite by naming him', async () => {
