@@ -86,6 +86,11 @@ it('a video plays as long as its page is seen, with the comments over it', async
   await expectPaused(true);
   await tellApp('resume');
   await expectPaused(false);
+  const key = post.getByRole('button', { name: '视频' });
+  await key.press('Enter');
+  await expectPaused(true);
+  await key.press('Enter');
+  await expectPaused(false);
   const line = post.getByRole('slider');
   await expectSeen(line);
   const { y } = (await line.boundingBox())!;

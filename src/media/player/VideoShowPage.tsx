@@ -15,6 +15,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
 import { MuteButton } from '@/ui_kit/video/MuteButton';
 import { Playback } from '@/ui_kit/video/Playback';
+import { PlayKey } from '@/ui_kit/video/PlayKey';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
@@ -66,6 +67,7 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
             )
           )}
         </span>
+        <PlayKey playback={playback} />
       </div>
       {reference && maySave && (
         <Pressable

@@ -20,6 +20,7 @@ import { SwipeBackView } from '@/ui_kit/panels/SwipeBackView';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { FastForwardHint } from '@/ui_kit/video/FastForwardHint';
 import { MuteButton } from '@/ui_kit/video/MuteButton';
+import { PlayKey } from '@/ui_kit/video/PlayKey';
 import { useVideo } from '@/ui_kit/video/useVideo';
 import { Video } from '@/ui_kit/video/Video';
 import { VideoProgress } from '@/ui_kit/video/VideoProgress';
@@ -147,6 +148,7 @@ const Stage = observer(function Stage({ page, post }: PageViewProps & { post: Po
           )
         )}
       </div>
+      <PlayKey playback={playback} />
       {hearts}
     </div>
   );
