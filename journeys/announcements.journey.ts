@@ -20,7 +20,9 @@ it('new messages show at the Messages tab and over any page, on whichever phone 
   };
 
   const { page, screenshot } = await signedInPhone({}, ann);
-  const banner = page.getByTestId('message_banner').filter({ hasText: '阿泽给你发来消息：今晚一起吃饭吗？' });
+  // Screen readers tell of it, too.
+  const spoken = page.getByRole('status').getByTestId('message_banner');
+  const banner = spoken.filter({ hasText: '阿泽给你发来消息：今晚一起吃饭吗？' });
   // Nothing is announced as long as the ad after the start may come.
   const untilShown = { interval: 1000, timeout: 20_000 };
   await expect.poll(() => write('今晚一起吃饭吗？').then(() => banner.isVisible()), untilShown).toBe(true);

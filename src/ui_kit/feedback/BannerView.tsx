@@ -10,7 +10,7 @@ export const BannerView = observer(function BannerView() {
   const { isHeld } = navigator;
   const { fresher, message }: Partial<typeof banners> = isHeld ? {} : banners;
   return (
-    <div className={styles.banners} inert={isHeld}>
+    <div className={styles.banners} role="status" inert={isHeld}>
       <Slot kind="fresher" banner={fresher} />
       <Slot kind="message" banner={message} />
     </div>
