@@ -70,14 +70,23 @@ export class MessageNotifier {
 
   /** One word about all that came at once: of the newest message that the user wants to hear of. */
   private async notifyNewest(messages: readonly MessageRecord[]): Promise<void> {
-    const newestFirst = messages.toReversed().sort((one, other) => other.timestamp - one.timestamp);
-    for (const message of newestFirst) if (await this.notifyNewMessage(message)) return;
+    const { imUid } = this.services.currentUser.profile;
+    const newestFirst = messages
+      .filter(({ extra, fromUid }) => !extra.revoke && fromUid !== imUid)
+      .reverse()
+      .sort((one, other) => other.timestamp - one.timestamp);
+    // A new phone gets thousands at once, and what holds for one of a conversation holds for all.
+    const looked = new Set<string>();
+    for (const message of newestFirst) {
+      const channel = linkTo(message);
+      if (!looked.has(channel) && (await this.notifyNewMessage(message))) return;
+      looked.add(channel);
+    }
   }
 
   private async notifyNewMessage(message: MessageRecord): Promise<boolean> {
-    if (message.extra.revoke || areChatsClosed()) return false;
-    const isOwn = message.fromUid === this.services.currentUser.profile.imUid;
-    if (isOwn || message.channelId === systemAccounts.support || this.isShown(message)) return false;
+    if (areChatsClosed() || message.channelId === systemAccounts.support || this.isShown(message))
+      return false;
     const conversation = await this.im.conversations.getConversation(message);
     // It may have been read on another phone.
     if (!conversation?.unreadCount || conversation.channel.mute) return false;
