@@ -384,6 +384,32 @@ it('a post is out of sight while its author is blocked, as when that is done on 
   expect(seen).toEqual(['postGone', 'ok']);
 });
 
+it('a post that was opened while its author was blocked shows once he is unblocked on his page', async () => {
+  let isBlocked = false;
+  const { page, services } = await visit({
+    backEnd: (router) => {
+      router.service(PostService, {
+        getDetail() {
+          if (isBlocked) throw new ConnectError('该动态不可见', Code.NotFound);
+          return { sourceId: 10, author, content: '早' };
+        },
+      });
+      router.service(CommentService, commentService);
+    },
+  });
+  await vi.waitFor(() => expect(page.post?.content).toBe('早'));
+  const block = (isBlocking: boolean) => {
+    isBlocked = isBlocking;
+    peopleOf(services).note({ userId: author.userId, isBlocking });
+  };
+  block(true);
+  // As a link does that leads here again.
+  await page.loadDetail();
+  block(false);
+  expect(page.visibility).toBe('postGone');
+  await vi.waitFor(() => expect(page.visibility).toBe('ok'));
+});
+
 it('an open post tells after hours away what was said meanwhile, and its times anew, as in another language', async () => {
   let hours = 3;
   const releaseTime = () => (texts.language === 'en' ? `${hours} hr ago` : `${hours}小时前`);

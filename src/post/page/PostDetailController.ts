@@ -39,10 +39,15 @@ export class PostDetailController {
   }
 
   get visibility(): ReturnType<typeof checkPostVisibility> {
+    return this.isMissing ? 'postGone' : this.permission;
+  }
+
+  /** As far as the phone knows. */
+  private get permission(): ReturnType<typeof checkPostVisibility> {
     const { post } = this;
     const author = this.posts.people.of(post?.authorId ?? 0);
     // Whoever blocks him on his page comes back to this one.
-    if (this.isMissing || author.isBlocking) return 'postGone';
+    if (author.isBlocking) return 'postGone';
     return post ? checkPostVisibility(post, author) : 'ok';
   }
 
@@ -52,7 +57,8 @@ export class PostDetailController {
     void this.comments.start(this.opened.commentId);
     return [
       ...this.panel.ready(),
-      reaction(() => this.visibility, this.showWhenAllowed),
+      // Of a post that was opened during a block the server had nothing to show.
+      reaction(() => this.permission, this.showWhenAllowed),
       // The server puts times into words.
       reaction(() => texts.language, this.lookAgain),
       this.services.device.lifecycle.afterLongAway(this.lookAgain),
@@ -75,8 +81,8 @@ export class PostDetailController {
   }
 
   /** Whoever follows or unblocks the author may read now what was kept from him. */
-  private async showWhenAllowed(visibility: string): Promise<void> {
-    if (visibility !== 'ok') return;
+  private async showWhenAllowed(permission: string): Promise<void> {
+    if (permission !== 'ok') return;
     await choicesOf(this.services).flush('follow', 'block');
     await Promise.all([this.loadDetail(), this.comments.list.refresh()]);
   }
