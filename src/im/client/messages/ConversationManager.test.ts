@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { ANN, conversation, packet, range } from '../store/testRecords';
+import { ANN, conversation, info, packet, range } from '../store/testRecords';
 import { startManagers } from './testManagers';
 
 const chat = { channelId: ANN, channelType: 1 };
@@ -23,6 +23,30 @@ it('stores what changed, tells of it, and is done', async () => {
   await im.conversations.syncConversations(() => heard.push('done'));
   expect(heard.slice(4)).toEqual([[37, true], 40, 'done']);
   expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
+});
+
+it('shows the latest of many conversations while it stores the others, and asks anew when it was ended there', async () => {
+  const all = range(1, 12).map((n) => {
+    const messages = range(1, 200).map((seq) =>
+      info(seq, { channelId: `quon-${n}0`, clientMsgNo: `${n}-${seq}` }),
+    );
+    return conversation([], {
+      channelId: `quon-${n}0`,
+      lastMsgSeq: 200,
+      lastClientMsgNo: `${n}-200`,
+      messages,
+    });
+  });
+  im.api.syncConversations.mockResolvedValue(all);
+  const store = vi.spyOn(im.database.currentDb!, 'call');
+  const goOn = im.events.conversationsRefreshed.add('end', () => store.mockRejectedValueOnce('killed'));
+  await expect(im.conversations.syncConversations(() => heard.push('done'))).rejects.toBe('killed');
+  goOn();
+  expect(await im.conversations.getAll()).toHaveLength(5);
+  await im.conversations.syncConversations(() => heard.push('done'));
+  expect(im.api.syncConversations.mock.calls).toEqual([[''], ['']]);
+  expect(await im.conversations.getAll()).toHaveLength(12);
+  expect(heard.indexOf('done')).toBe(heard.length - 1);
 });
 
 it('is done without news; without an answer, too, but then says that it has to be repeated', async () => {

@@ -1,3 +1,4 @@
+import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
 import { ConnectionStatus } from '../connection/status';
 import { withTimeout } from '../connection/withTimeout';
 import type { ChannelKey, ConversationItem } from '../store/records';
@@ -6,6 +7,8 @@ import type { ManagerContext } from './ManagerContext';
 const SYNC_TIMEOUT = 15_000;
 /** From so many messages on, the phone was away: they aren't announced one by one. */
 const CATCH_UP = 20;
+/** So many messages and conversations are stored in one go: a chat that is opened meanwhile waits no longer. */
+const PART = 1000;
 
 /** The conversation list of the signed-in account. */
 export class ConversationManager {
@@ -57,11 +60,30 @@ export class ConversationManager {
     if (!isCurrent()) return;
     const infos = await withTimeout(ports.clock, SYNC_TIMEOUT, api.syncConversations(syncKey));
     if (!isCurrent()) return;
-    if (infos) {
-      const arrivals = await store.call('saveConversationSync', infos);
-      if (database.currentDb === store) events.announce(arrivals, arrivals.messages.length >= CATCH_UP);
+    const parts = infos ? inParts(infos) : [];
+    let arrived = 0;
+    for (const part of parts) {
+      const arrivals = await store.call('saveConversationSync', part, part === parts.at(-1));
+      if (database.currentDb !== store) return;
+      arrived += arrivals.messages.length;
+      events.announce(arrivals, arrived >= CATCH_UP);
     }
     if (isCurrent()) done();
     if (!infos) throw new Error('No answer');
   }
+}
+
+/** In the server's order: the latest show while the others are still being stored. */
+function inParts(infos: readonly ConversationInfo[]): ConversationInfo[][] {
+  const parts: ConversationInfo[][] = [[]];
+  let size = 0;
+  for (const info of infos) {
+    if (size >= PART) {
+      parts.push([]);
+      size = 0;
+    }
+    parts.at(-1)!.push(info);
+    size += 1 + info.messages.length;
+  }
+  return parts;
 }

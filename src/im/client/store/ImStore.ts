@@ -80,8 +80,9 @@ export class ImStore {
     return rows.flatMap(([entry]) => (entry === null ? [] : [entry])).join('|');
   }
 
-  saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
-    this.db.run('DELETE FROM unanswered_sync');
+  /** An answer may come in parts: one of which the last part is missing is asked for once more. */
+  saveConversationSync(infos: readonly ConversationInfo[], isLast = true): Arrivals {
+    if (isLast) this.db.run('DELETE FROM unanswered_sync');
     return this.inbox.saveConversations(infos);
   }
 
