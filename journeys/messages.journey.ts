@@ -274,6 +274,8 @@ it('whoever taps as a banner leaves, or as another conversation comes up, opens 
     await page.goBack();
     await page.getByTestId('chat').waitFor({ state: 'detached' });
   };
+  // Nothing is announced over the ad.
+  await page.getByTestId('splash_ad').waitFor({ state: 'detached' });
   // A banner leaves under the finger.
   await say(people[0]!, ann, '睡了吗');
   const banner = page.getByTestId('message_banner');
