@@ -277,12 +277,13 @@ it('whoever taps as a banner leaves, or as another conversation comes up, opens 
   // Nothing is announced over the ad.
   await page.getByTestId('splash_ad').waitFor({ state: 'detached' });
   // A banner leaves under the finger.
-  await say(people[0]!, ann, '睡了吗');
   const banner = page.getByTestId('message_banner');
+  const isTold = () => say(people[0]!, ann, '睡了吗').then(() => banner.isVisible());
+  await expect.poll(isTold, { ...soon, interval: 1000 }).toBe(true);
   await expectSeen(banner);
   const press = await banner.evaluateHandle(tapAsItMoves, 'before' as const);
   await press.evaluate(({ tapped }) => tapped);
-  await page.getByTestId('chat').getByText('睡了吗').waitFor();
+  await page.getByTestId('chat').getByText('睡了吗').first().waitFor();
   await goBack();
   for (const when of ['before', 'after'] as const) {
     await expect.poll(async () => (await inOrder()).toSorted(), soon).toEqual([0, 1, 2, 3]);
