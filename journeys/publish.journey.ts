@@ -198,7 +198,7 @@ it('a video in a format that no browser knows is shown and saved all the same', 
   await expect.poll(width, { timeout: 40_000 }).toBe(368);
 
   await openLink(page, `quonapp://post?id=${postId}`);
-  await page.getByRole('button', { name: '视频' }).tap();
+  await page.getByTestId('post_image').getByRole('button', { name: '视频' }).tap();
   const saved = page.waitForEvent('download');
   await page.getByTestId('video_show').getByRole('button', { name: '保存' }).tap();
   await saved;
