@@ -63,17 +63,21 @@ export class ChatChoices {
       await this.choices.choose('read', channelId, { channelType, newestSeq, reader }, undefined);
   }
 
-  /** How much the server says is unread, unless the user has read it since it was asked. */
-  unread({ channelId, unread, lastMsgSeq }: ConversationInfo, asked: number): number {
-    const reading = this.choices.latest('read', channelId, undefined, asked);
-    return reading && reading.newestSeq >= lastMsgSeq ? 0 : unread;
-  }
-
   /** What the server says of a chat, except where the user has chosen since it was asked. */
   latest(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, asked: number) {
     return {
       stick: this.choices.latest('top', channelId, stick, asked),
       mute: this.choices.latest('mute', channelId, mute, asked),
     };
+  }
+
+  /** The same for all chats, each when its turn comes: the user goes on choosing while the first of many are stored. */
+  *overAll(infos: Iterable<ConversationInfo>, asked: number): Generator<ConversationInfo> {
+    for (const info of infos) {
+      const { channelId, unread, lastMsgSeq } = info;
+      const reading = this.choices.latest('read', channelId, undefined, asked);
+      const isRead = reading && reading.newestSeq >= lastMsgSeq;
+      yield { ...info, ...this.latest(channelId, info, asked), unread: isRead ? 0 : unread };
+    }
   }
 }

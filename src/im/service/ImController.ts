@@ -73,11 +73,7 @@ export class ImController implements ImSession {
         const asked = nextTimestamp();
         const answer = await backEnd.syncConversations(syncKey);
         this.wasSyncAnswered = answer !== undefined;
-        return answer?.map((info) => ({
-          ...info,
-          ...this.choices.latest(info.channelId, info, asked),
-          unread: this.choices.unread(info, asked),
-        }));
+        return answer && this.choices.overAll(answer, asked);
       },
       uploadAttachment: (message, signal) =>
         this.uploads.follow(message.clientMsgNo, (onProgress) =>

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ANN, conversation, info, packet, range } from '../store/testRecords';
 import { startManagers } from './testManagers';
 
@@ -25,28 +25,51 @@ it('stores what changed, tells of it, and is done', async () => {
   expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
 });
 
-it('shows the latest of many conversations while it stores the others, and asks anew when it was ended there', async () => {
-  const all = range(1, 12).map((n) => {
-    const messages = range(1, 200).map((seq) =>
-      info(seq, { channelId: `quon-${n}0`, clientMsgNo: `${n}-${seq}` }),
-    );
-    return conversation([], {
-      channelId: `quon-${n}0`,
-      lastMsgSeq: 200,
-      lastClientMsgNo: `${n}-200`,
-      messages,
-    });
+describe('of many conversations', () => {
+  const MANY = range(1, 12).map((n) => {
+    const channelId = `quon-${n}0`;
+    const messages = range(1, 200).map((seq) => info(seq, { channelId, clientMsgNo: `${n}-${seq}` }));
+    return conversation([], { channelId, lastMsgSeq: 200, lastClientMsgNo: `${n}-200`, messages });
   });
-  im.api.syncConversations.mockResolvedValue(all);
-  const store = vi.spyOn(im.database.currentDb!, 'call');
-  const goOn = im.events.conversationsRefreshed.add('end', () => store.mockRejectedValueOnce('killed'));
-  await expect(im.conversations.syncConversations(() => heard.push('done'))).rejects.toBe('killed');
-  goOn();
-  expect(await im.conversations.getAll()).toHaveLength(5);
-  await im.conversations.syncConversations(() => heard.push('done'));
-  expect(im.api.syncConversations.mock.calls).toEqual([[''], ['']]);
-  expect(await im.conversations.getAll()).toHaveLength(12);
-  expect(heard.indexOf('done')).toBe(heard.length - 1);
+  const duringFirstPart = (act: () => unknown) => {
+    const stop = im.events.conversationsRefreshed.add('meanwhile', () => {
+      stop();
+      act();
+    });
+  };
+
+  it('shows the latest while it stores the others, and asks anew when it was ended there', async () => {
+    im.api.syncConversations.mockResolvedValue(MANY);
+    const store = vi.spyOn(im.database.currentDb!, 'call');
+    duringFirstPart(() => store.mockRejectedValueOnce('killed'));
+    await expect(im.conversations.syncConversations(() => heard.push('done'))).rejects.toBe('killed');
+    expect(await im.conversations.getAll()).toHaveLength(5);
+    await im.conversations.syncConversations(() => heard.push('done'));
+    expect(im.api.syncConversations.mock.calls).toEqual([[''], ['']]);
+    expect(await im.conversations.getAll()).toHaveLength(12);
+    expect(heard.indexOf('done')).toBe(heard.length - 1);
+  });
+
+  it('stores each as it is when its turn comes, and has none sent again after a break in the line', async () => {
+    let mute = false;
+    const answer = (function* () {
+      for (const one of MANY) yield { ...one, mute };
+    })();
+    im.api.syncConversations.mockResolvedValueOnce(answer).mockResolvedValue([]);
+    const again = new Promise((resolve) => {
+      duringFirstPart(() => {
+        mute = true;
+        im.connection.generation++;
+        resolve(im.conversations.syncConversations(() => heard.push('done again')));
+      });
+    });
+    await im.conversations.syncConversations(() => heard.push('done'));
+    await again;
+    const muted = (await im.conversations.getAll()).filter(({ channel }) => channel.mute);
+    expect(muted).toHaveLength(7);
+    expect(im.api.syncConversations.mock.calls[1]![0].split('|')).toHaveLength(12);
+    expect(heard.filter((one) => String(one).startsWith('done'))).toEqual(['done again']);
+  });
 });
 
 it('is done without news; without an answer, too, but then says that it has to be repeated', async () => {

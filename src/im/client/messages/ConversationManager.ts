@@ -2,6 +2,7 @@ import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
 import { ConnectionStatus } from '../connection/status';
 import { withTimeout } from '../connection/withTimeout';
 import type { ChannelKey, ConversationItem } from '../store/records';
+import type { StorePort } from '../store/StorePort';
 import type { ManagerContext } from './ManagerContext';
 
 const SYNC_TIMEOUT = 15_000;
@@ -12,6 +13,9 @@ const PART = 1000;
 
 /** The conversation list of the signed-in account. */
 export class ConversationManager {
+  /** An answer of the server's on its way into the database. */
+  private storing: Promise<unknown> = Promise.resolve();
+
   constructor(private readonly context: ManagerContext) {}
 
   /** Newest first, each with its channel and last message. */
@@ -50,40 +54,50 @@ export class ConversationManager {
    * connect is dropped: the next connect asks again. Fails when the answer has to be asked for once more.
    */
   async syncConversations(done: () => void): Promise<void> {
-    const { database, events, api, ports, connection } = this.context;
+    const { database, api, ports, connection } = this.context;
     const store = database.currentDb;
     if (!store) throw new Error('IM database is not open');
     const { generation } = connection();
     const isCurrent = () => database.currentDb === store && connection().generation === generation;
     connection().notifyStatus(ConnectionStatus.syncing);
+    // After a short break in the line, the server would send all of it once more.
+    await this.storing;
     const syncKey = await store.call('getSyncKey');
     if (!isCurrent()) return;
     const infos = await withTimeout(ports.clock, SYNC_TIMEOUT, api.syncConversations(syncKey));
     if (!isCurrent()) return;
-    const parts = infos ? inParts(infos) : [];
-    let arrived = 0;
-    for (const part of parts) {
-      const arrivals = await store.call('saveConversationSync', part, part === parts.at(-1));
-      if (database.currentDb !== store) return;
-      arrived += arrivals.messages.length;
-      events.announce(arrivals, arrived >= CATCH_UP);
+    if (infos) {
+      const storing = this.save(infos, store);
+      this.storing = storing.catch(() => {});
+      await storing;
     }
     if (isCurrent()) done();
     if (!infos) throw new Error('No answer');
   }
+
+  private async save(infos: Iterable<ConversationInfo>, store: StorePort): Promise<void> {
+    const { database, events } = this.context;
+    let arrived = 0;
+    for (const part of inParts(infos)) {
+      const arrivals = await store.call('saveConversationSync', ...part);
+      if (database.currentDb !== store) return;
+      arrived += arrivals.messages.length;
+      events.announce(arrivals, arrived >= CATCH_UP);
+    }
+  }
 }
 
 /** In the server's order: the latest show while the others are still being stored. */
-function inParts(infos: readonly ConversationInfo[]): ConversationInfo[][] {
-  const parts: ConversationInfo[][] = [[]];
+function* inParts(infos: Iterable<ConversationInfo>): Generator<[ConversationInfo[], isLast: boolean]> {
+  let part: ConversationInfo[] = [];
   let size = 0;
   for (const info of infos) {
-    if (size >= PART) {
-      parts.push([]);
-      size = 0;
-    }
-    parts.at(-1)!.push(info);
+    part.push(info);
     size += 1 + info.messages.length;
+    if (size < PART) continue;
+    yield [part, false];
+    part = [];
+    size = 0;
   }
-  return parts;
+  yield [part, true];
 }
