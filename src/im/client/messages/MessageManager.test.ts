@@ -414,6 +414,21 @@ describe('history', () => {
     }
   });
 
+  it('that was asked for before the user cleared it doesn’t come back', async () => {
+    await im.messages.onRecv(attempt, [packet(30)]);
+    let answer = () => {};
+    im.api.syncChannelMessages.mockImplementationOnce(
+      () => new Promise((resolve) => (answer = () => resolve(range(10, 29).map((seq) => info(seq))))),
+    );
+    const asked = im.messages.syncChannelMessages(chat);
+    await vi.waitFor(() => expect(im.api.syncChannelMessages).toHaveBeenCalled());
+    im.api.syncChannelMessages.mockResolvedValue([]);
+    await im.messages.clearChannelMessages(chat, 30);
+    answer();
+    expect(numbers(await asked)).toEqual([]);
+    expect(await stored()).toEqual([]);
+  });
+
   it('is what the phone has when the server can’t be reached', async () => {
     await im.messages.onRecv(attempt, [packet(8), packet(9)]);
     im.api.syncChannelMessages.mockResolvedValue(undefined);

@@ -35,6 +35,8 @@ export interface MessagePage {
 export class MessageManager {
   private readonly results: SendResults;
   private readonly outbox: Outbox;
+  /** How often a chat was cleared. */
+  private clearings = 0;
 
   constructor(private readonly context: ManagerContext) {
     this.results = new SendResults(context);
@@ -157,6 +159,7 @@ export class MessageManager {
   async clearChannelMessages(channel: ChannelKey, newestSeq?: number): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;
+    this.clearings++;
     this.outbox.withdraw((message) => message.channelId === channelId && message.channelType === channelType);
     const clearing = await database.ask('clearChannelMessages', channel, newestSeq);
     if (!clearing?.isCleared) return;
@@ -196,9 +199,12 @@ export class MessageManager {
   /** Gives the number of messages that came and are stored now; none when that failed. */
   private async fetch(range: MessageRange): Promise<number | undefined> {
     const { api, database, events, ports } = this.context;
+    const { clearings } = this;
     try {
       const reply = await api.syncChannelMessages(range);
       if (!reply) return undefined;
+      // What the user has cleared since would come back.
+      if (clearings !== this.clearings) return this.fetch(range);
       const accepted = await database.ask('saveHistory', reply);
       for (const message of accepted ?? []) events.noteAccepted(message);
       return reply.length;
