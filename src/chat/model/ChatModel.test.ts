@@ -435,7 +435,9 @@ describe('what is written', () => {
       [ben.uid]: personChat,
       [systemAccounts.support]: supportChat,
     })) {
-      openChat(app, uid, kind).composer.draft.reset('half a sent');
+      const chat = openChat(app, uid, kind);
+      await eventually(() => expect(chat.history.noMore).toBe(true));
+      chat.composer.draft.reset('half a sent');
       app.enterState('hidden');
       const later = openChat(app, uid, kind);
       await eventually(() => expect(later.composer.draft.text).toBe('half a sent'));
@@ -483,6 +485,29 @@ describe('what is written', () => {
       const stored = await app.im.channels.getChannel(channel);
       expect(stored?.extra).toEqual({ draftText: 'half a sentence' });
     });
+  });
+
+  it('and an older draft outlives whoever leaves the chat before the phone has found it', async () => {
+    const app = await world.startApp(ann);
+    const channel = { channelId: ben.uid, channelType: 1 };
+    await app.im.channels.saveChannel({ ...channel, extra: { draftText: 'half a sent' } });
+    let tell = () => {};
+    const stored = await app.im.channels.getChannel(channel);
+    vi.spyOn(app.im.channels, 'getChannel').mockReturnValueOnce(
+      new Promise((resolve) => {
+        tell = () => resolve(stored);
+      }),
+    );
+    const chat = openChat(app);
+    chat.composer.draft.reset('ence');
+    chat.end();
+    const isSaved = () =>
+      app.im.channels.getChannel(channel).then((known) => known?.extra?.draftText !== 'half a sent');
+    await eventually(async () => expect(await isSaved()).toBe(true));
+    tell();
+    await eventually(async () =>
+      expect((await app.im.channels.getChannel(channel))?.extra).toEqual({ draftText: 'half a sentence' }),
+    );
   });
 
   it('still answers what its writer has quoted when he comes back to it', async () => {

@@ -26,6 +26,7 @@ export class Composer implements ChatInputTarget {
   readonly voice?: VoiceInput;
   /** The message that the next text answers, as it is now. It may lie further back than what the chat shows. */
   private quotedMessage?: MessageRecord = undefined;
+  private isDraftKnown = false;
   private savedDraft = '';
   private savedQuote?: string = undefined;
   /** Not in the field yet. */
@@ -133,8 +134,10 @@ export class Composer implements ChatInputTarget {
 
   /** It goes before what was typed while the phone looked for it. */
   async restoreDraft(channel: ChannelRecord | undefined): Promise<void> {
+    if (this.isDraftKnown) return;
+    this.isDraftKnown = true;
     const { draftText: text, draftQuote: quote } = channel?.extra ?? {};
-    if (typeof text === 'string' && this.savedDraft === '') {
+    if (typeof text === 'string') {
       this.savedDraft = text;
       this.olderDraft = text;
       if (typeof quote === 'string') await this.restoreQuote(quote);
@@ -148,9 +151,12 @@ export class Composer implements ChatInputTarget {
 
   async saveDraft(): Promise<void> {
     const { im, channel } = this.context;
+    if (!im.isStoreOpen()) return;
+    // Whoever types and leaves before the phone has told him of an older draft loses neither.
+    if (!this.isDraftKnown) void this.restoreDraft(await im.channels.getChannel(channel));
     const text = this.olderDraft + this.leaving + this.draft.text;
     const quote = text === '' ? undefined : this.quotedMessage?.clientMsgNo;
-    if (!im.isStoreOpen() || (text === this.savedDraft && quote === this.savedQuote)) return;
+    if (text === this.savedDraft && quote === this.savedQuote) return;
     this.savedDraft = text;
     this.savedQuote = quote;
     // Only a known channel keeps it. Both are asked at once: a chat that opens now reads what comes of them.
