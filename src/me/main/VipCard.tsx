@@ -10,6 +10,7 @@ import styles from './VipCard.module.css';
 /** Until when a member is one; an offer to everybody else. */
 export const VipCard = observer(function VipCard() {
   const { isVip, profile, membership } = useServices().currentUser;
+  const { expireTime } = membership;
   const title = isVip ? t('vipCardGreeting', { x: profile.vipLevel }) : t('vipCardActivate');
   return (
     <Pressable
@@ -26,7 +27,7 @@ export const VipCard = observer(function VipCard() {
         <span className={styles.pill}>{t(isVip ? 'vipCenter' : 'getNow')}</span>
       </span>
       <span className={styles.strip}>
-        {isVip ? t('vipCardExpires', { x: membership.expireTime }) : t('vipCardOffer')}
+        <span>{isVip ? expireTime && t('vipCardExpires', { x: expireTime }) : t('vipCardOffer')}</span>
         <Icon name="assets/images/button_right_9.svg" width={9} color="#ffffff" />
       </span>
     </Pressable>

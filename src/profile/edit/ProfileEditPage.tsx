@@ -186,6 +186,8 @@ const AlbumRow = observer(function AlbumRow({ editor }: EditorProps) {
   const open = async () => {
     if (await editor.mayEdit()) await openScreen(() => import('../album/AlbumSettingsPage'), {});
   };
-  const value = t(album.isSaving ? 'saving' : isPublic ? 'albumIsPublic' : 'albumIsPrivate');
+  const state = album.isSaving ? 'saving' : isPublic ? 'albumIsPublic' : 'albumIsPrivate';
+  // Nobody reads that others don't see it before that is known.
+  const value = (album.isSaving || isPublic !== undefined) && t(state);
   return <FieldRow name={t('privateAlbum')} value={value} onClick={open} />;
 });

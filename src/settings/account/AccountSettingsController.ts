@@ -12,6 +12,7 @@ import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
+import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
@@ -37,7 +38,8 @@ export class AccountSettingsController implements PageController {
   links = create(GetConnectInfoReplySchema);
   hasFailed = false;
   /** Until the first answer, of this visit or an earlier one, nobody can say what is linked. */
-  private firstLoad?: Promise<void> = undefined;
+  private isKnown = false;
+  private readonly loading = new SingleFlight(() => this.ask());
   private readonly waiting: ButtonWork;
   private readonly elsewhere: VendorAccounts;
   private readonly choices: Choices;
@@ -53,7 +55,7 @@ export class AccountSettingsController implements PageController {
   }
 
   ready(): Ending[] {
-    this.firstLoad = this.load().catch(this.services.reportError);
+    void this.load();
     const stop = this.choices.follow('linked', (channel, isLinked) => {
       this.links[accounts[channel]!] = isLinked;
     });
@@ -67,26 +69,24 @@ export class AccountSettingsController implements PageController {
   }
 
   async toggle(account: LinkedAccount, name: string): Promise<void> {
-    if (this.firstLoad && !(await this.hasLoaded())) return;
+    if (!this.isKnown) await this.waiting.run(this.load);
+    // A second tap meanwhile, or there was no answer: then the user has been told.
+    if (!this.isKnown) return;
     if (this.links[account]) await this.unlink(account, name);
     else if (account === 'bindWechat') await this.elsewhere.askWeChat();
     else if (account === 'bindQq') await this.elsewhere.askQq();
     else showToast(t('iosOnly'));
   }
 
-  /** False for a second tap meanwhile. */
-  private hasLoaded(): Promise<boolean | undefined> {
-    return this.waiting.run(async () => {
-      await this.firstLoad;
-      return true;
-    });
-  }
-
   async changePhone(): Promise<void> {
     if (await openNamedRoute('/me_setting_phone')) await this.services.currentUser.refreshCurrentUserIfSet();
   }
 
-  async load(): Promise<void> {
+  load(): Promise<void> {
+    return this.loading.run();
+  }
+
+  private async ask(): Promise<void> {
     this.hasFailed = false;
     const asked = nextTimestamp();
     const fresh = UserConnect.getConnectInfo();
@@ -96,13 +96,12 @@ export class AccountSettingsController implements PageController {
     this.show(links, asked);
     runInAction(() => {
       this.hasFailed = !links;
-      this.firstLoad = undefined;
     });
   }
 
   private show(links: GetConnectInfoReply | undefined, asked: number): void {
     if (!links) return;
-    this.firstLoad = undefined;
+    this.isKnown = true;
     for (const account of Object.keys(channels) as LinkedAccount[]) {
       this.links[account] = this.choices.latest('linked', channels[account], links[account], asked);
     }

@@ -4,6 +4,7 @@ import { startTestAccount } from '@/account/testAccount';
 import { UserBanType, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
+import { t } from '@/app/texts/texts';
 import { AccountSettingsController } from './AccountSettingsController';
 import { DeleteAccountController } from './DeleteAccountController';
 
@@ -81,6 +82,25 @@ it('waits on a slow line until it knows what is linked, and asks then', async ()
   await vi.waitFor(() => expect(dialogs()).toBe(1));
   navigator.close();
   await Promise.all(unlinking);
+  end();
+});
+
+it('leads nobody to WeChat who has linked it, after the server could not be asked', async () => {
+  let isReachable = false;
+  const getConnectInfo = () => {
+    if (!isReachable) throw new ConnectError('No line', Code.Unavailable);
+    return { bindWechat: true };
+  };
+  const phone = await signIn({ more: (router) => router.service(UserConnect, { getConnectInfo }) });
+  const { controller: account, end } = openController(() => new AccountSettingsController(phone.services));
+  await vi.waitFor(() => expect(account.hasFailed).toBe(true));
+  await account.toggle('bindWechat', '微信');
+  expect([phone.toast, phone.told.includes('WeChat')]).toEqual([t('serviceUnavailable'), false]);
+  isReachable = true;
+  const unlinking = account.toggle('bindWechat', '微信');
+  await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
+  navigator.close();
+  await unlinking;
   end();
 });
 
