@@ -1,9 +1,11 @@
-import type { ConnectRouter } from '@connectrpc/connect';
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { parseAppLink } from '@/app/links/AppLink';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RouteName } from '@/app/navigation/routeTable';
+import { t } from '@/app/texts/texts';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { openAppLink } from './openAppLink';
 import { startTestApp } from './testApp';
 
@@ -147,7 +149,7 @@ describe('links that arrive early', () => {
     const backEnd = (router: ConnectRouter) =>
       router.service(Club, {
         getClubDetail: ({ clubId }) => {
-          if (clubId === 2) throw new Error('gone');
+          if (clubId === 2) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
           return { name: '蓝' };
         },
       });
@@ -157,7 +159,7 @@ describe('links that arrive early', () => {
       await openAppLink(parseAppLink(`quonapp://club/create?id=${id}`)!, false);
     };
     await place(2);
-    expect(navigator.currentRouteName).toBe('/');
+    expect([navigator.currentRouteName, overlay.toast?.text]).toEqual(['/', t('requestTimedOut')]);
     place(3);
     await expect.poll(() => navigator.top?.props).toMatchObject({ clubInfo: { name: '蓝' }, isCreate: true });
   });

@@ -5,6 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { RouteName } from '@/app/navigation/routeTable';
 import { ChannelType } from '@/im/client/store/records';
 import { openChannel } from '@/im/service/openChannel';
+import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 
 /** Links to pages that need nothing but their name. */
 const pages = {
@@ -65,6 +66,7 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
 /** A place that its owner may still complete. Someone who is editing one right now isn't disturbed. */
 async function openNewPlace(clubId: number): Promise<void> {
   if (navigator.open.some(({ name }) => name === '/nearby_club_update')) return;
-  const clubInfo = await ClubClub.getClubDetail(clubId);
+  showLoading();
+  const clubInfo = await ClubClub.getClubDetail(clubId).finally(hideLoading);
   if (clubInfo) await openNamedRoute('/nearby_club_update', { clubInfo, isCreate: true });
 }
