@@ -14,6 +14,8 @@ import { frameAt, frameTimes } from './frameStrip';
 const BACKDROP = 10;
 const SMALL = 160;
 const COVER = 750;
+/** In ms: a phone that has shown no picture of a video by then may never do so. */
+const PATIENCE = 5000;
 
 /** Cuts a video to what a post takes, and lets its cover be chosen. The files are as ready as ever for sending. */
 export class VideoEditController implements PageController {
@@ -92,8 +94,9 @@ export class VideoEditController implements PageController {
     return this.work.run(async () => {
       const { files } = this.services.device;
       const { width, height, path, thumbnail } = this.asset;
-      // The album's picture is of the whole video, perhaps of what was cut away.
-      if (this.clipFile) await when(() => this.frames.length > 0 || this.frameCount === 0);
+      // The album's picture is small. Of the whole video it may do, but not where some of that was cut away.
+      const timeout = this.clipFile ? undefined : PATIENCE;
+      await when(() => this.frames.length > 0 || this.frameCount === 0, { timeout }).catch(() => {});
       const cover = this.frames[this.selectedFrame];
       const coverUrl = cover ? (await files.add(cover)).path : thumbnail;
       const videoUrl = this.clipFile ? (await files.add(this.clipFile)).path : path;

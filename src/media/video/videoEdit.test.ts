@@ -36,20 +36,24 @@ it('finds the picture under a finger, the chosen one being wider', () => {
   expect([64, 66, 334, 336].map((x) => frameAt(x, 5, 4))).toEqual([0, 1, 4, undefined]);
 });
 
-it('gives a clip a cover from within it, however soon its user goes on', async () => {
+it.each([
+  ['the clip', 45],
+  ['the whole', 8],
+])('takes the cover from %s that is sent, however soon its user goes on', async (source, duration) => {
   const { services } = await startTestApp();
   const { files } = services.device;
-  vi.mocked(trimVideo).mockResolvedValue(new Blob(['clip']));
+  vi.mocked(trimVideo).mockResolvedValue(new Blob(['the clip']));
   vi.mocked(readVideoFrames).mockImplementation(async ({ file }, onFrame) => {
     await new Promise((resolve) => setTimeout(resolve, 50));
-    onFrame(new Blob([`from the ${await file.text()}`]));
+    onFrame(new Blob([`from ${await file.text()}`]));
   });
-  const [whole, thumbnail] = [await files.add(new Blob(['whole'])), await files.add(new Blob(['cut away']))];
-  const asset = { ...whole, thumbnail: thumbnail.path, kind: 'video', duration: 45 } as GalleryAsset;
+  const [whole, thumbnail] = [await files.add(new Blob(['the whole'])), await files.add(new Blob(['small']))];
+  const asset = { ...whole, thumbnail: thumbnail.path, kind: 'video', duration } as GalleryAsset;
   const finish = vi.fn();
-  const editor = new VideoEditController(services, asset, finish, { start: 10, end: 40 });
-  await editor.cutClip();
+  const editor = new VideoEditController(services, asset, finish);
+  editor.ready();
+  if (editor.step === 'trim') await editor.cutClip();
   await editor.finish();
   const { coverUrl } = finish.mock.lastCall![0].video;
-  expect(await (await files.find(coverUrl))!.text()).toBe('from the clip');
+  expect(await (await files.find(coverUrl))!.text()).toBe(`from ${source}`);
 });
