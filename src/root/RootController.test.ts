@@ -118,6 +118,8 @@ it('leaves the app after two presses of back within a second', async () => {
   root.back();
   expect(root.drawer.shown).toBe(false);
   root.back();
+  // The phone's clock is put right meanwhile.
+  vi.setSystemTime(Date.now() - 60_000);
   vi.advanceTimersByTime(1200);
   root.back();
   expect(overlay.toast?.text).toBe('再次点击返回则关闭Quon');

@@ -79,7 +79,7 @@ export class RootController implements RootScreen, PageController {
 
   /** A tap on the bottom bar. */
   onTabTapped(index: number): void {
-    const now = Date.now();
+    const now = performance.now();
     const again =
       index === this.selectedTab && index === this.lastTap.tab && now - this.lastTap.time < doubleTap;
     const onDoubleTap = this.tabs[index]?.onDoubleTap;
@@ -114,7 +114,7 @@ export class RootController implements RootScreen, PageController {
 
   /** The root screen never closes; two presses in a row end the app. */
   back(): void {
-    const now = Date.now();
+    const now = performance.now();
     if (this.drawer.shown) {
       this.drawer.hidePanel();
     } else if (now - this.lastBack <= doubleBack) {
