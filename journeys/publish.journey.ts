@@ -11,6 +11,9 @@ import { signedInPhone } from './support/signIn';
 
 const photo = (name: string) => `backend/seed/photos/${name}.jpg`;
 
+/** Tells posts apart. In longer numbers some stand that nobody may write. */
+const clock = () => new Date().toTimeString().slice(0, 8);
+
 /** Opens the page of a new post from the Posts tab. */
 async function openPublish(page: Page) {
   await page.getByTestId('tab_post').tap();
@@ -43,7 +46,7 @@ it('photos in the order into which they were dragged reach another phone, and ar
   await drag(ann.page, place, place, { hold: 700 });
   await drag(ann.page, place, [to!.x + 50, to!.y + 50], { hold: 700, rest: 300 });
   await publish.getByTestId('publish_text').tap();
-  const text = `桥先放前面 ${Date.now()}`;
+  const text = `桥先放前面 ${clock()}`;
   await ann.page.keyboard.type(text);
   await ann.screenshot('publish');
   await post.tap();
@@ -94,7 +97,7 @@ it('a long video is cut to half a minute, given a cover, published and played', 
   await screenshot('video_cover');
   await cover.getByRole('button', { name: '下一步' }).tap();
   await publish.getByTestId('publish_video').waitFor();
-  const text = `听水声 ${Date.now()}`;
+  const text = `听水声 ${clock()}`;
   await publish.getByTestId('publish_text').tap();
   await page.keyboard.type(text);
   await post.tap();
@@ -132,7 +135,7 @@ it.each([
   await restart();
   const { post, publish } = await openPublish(page);
   await choose(page, photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables'));
-  const text = `没等到回音 ${Date.now()}`;
+  const text = `没等到回音 ${clock()}`;
   await publish.getByTestId('publish_text').tap();
   await page.keyboard.type(text);
   await post.tap();
