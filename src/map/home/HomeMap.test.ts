@@ -132,6 +132,17 @@ test('a position that comes late takes the map out of nobody’s hands, but from
   }
 });
 
+test('a pin that its user looks at stays in sight when the phone finds him late', async () => {
+  const { map, services } = await openMap([{ userId: 1, lat: 31.23, lng: 121.47 }]);
+  const late = () => new Promise((resolve) => setTimeout(resolve, 3000, here));
+  Object.assign(services.device.positioning, { isAllowed: async () => true, locate: late });
+  void map.locateMe();
+  void map.flyTo({ latitude: 39.9, longitude: 116.4 }, 15);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(map.isLocating).toBe(false);
+  expect(map.camera.position.latitude).toBeCloseTo(39.9);
+});
+
 test('whoever has travelled since the last run sees where he is now, unless he has moved the map', async () => {
   const found = { latitude: 39.9, longitude: 116.4 };
   for (const [moved, shown] of [

@@ -140,7 +140,9 @@ export class HomeMap {
     }, RELOAD_PAUSE);
   }
 
+  /** The user wants to see another place. */
   flyTo(position: Position, zoom: number): Promise<void> {
+    this.moves++;
     return this.camera.flyTo({ centre: toWorld(position), zoom });
   }
 
@@ -161,7 +163,7 @@ export class HomeMap {
       }
       if (!position) showToast(t(location.isAllowed ? 'locationNotFound' : 'locationUnavailable'));
       // Whoever has moved the map meanwhile isn't taken back, and already gets what he looks at.
-      else if (moves === this.moves) await this.flyTo(position, zoom);
+      else if (moves === this.moves) await this.camera.flyTo({ centre: toWorld(position), zoom });
       if (moves === this.moves) await this.refresh({ isKept: true });
       await shown;
     } finally {
