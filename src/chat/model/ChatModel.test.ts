@@ -1,4 +1,5 @@
 import { create } from '@bufbuild/protobuf';
+import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
 import { ImChannel, ImMessage } from '@/api/client/im';
@@ -342,6 +343,18 @@ describe('history', () => {
     expect(overlay.toast?.text).toBe('已清空');
     await eventually(() => expect(texts(chat)).toEqual(['meanwhile']));
     expect(await history(app)).toEqual(['meanwhile']);
+  });
+
+  it('doesn’t come back while the server hasn’t heard that the user has cleared it', async () => {
+    for (let n = 1; n <= 250; n++) world.say(ben, ann, String(n));
+    const app = await world.startApp(ann);
+    await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
+    const chat = openChat(app);
+    await eventually(() => expect(texts(chat)).toHaveLength(20));
+    vi.spyOn(ImMessage, 'offset').mockRejectedValueOnce(new ConnectError('No answer', Code.Unavailable));
+    await chat.clearHistory();
+    await eventually(() => expect(chat.history.noMore).toBe(true));
+    expect(texts(chat)).toEqual([]);
   });
 
   it('closes the gap that a long time away leaves in an open chat', async () => {

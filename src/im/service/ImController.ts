@@ -75,6 +75,15 @@ export class ImController implements ImSession {
         this.wasSyncAnswered = answer !== undefined;
         return answer && this.choices.overAll(answer, asked);
       },
+      syncChannelMessages: async (range) => {
+        const choices = choicesOf(services);
+        const isUnheard = (name: 'clearing' | 'deletion') =>
+          choices.unheard(name, range.channelId) !== undefined;
+        // The server would still tell what the user has cleared.
+        if (isUnheard('clearing') || isUnheard('deletion')) await choices.flush('clearing', 'deletion');
+        if (isUnheard('clearing') || isUnheard('deletion')) return undefined;
+        return backEnd.syncChannelMessages(range);
+      },
       uploadAttachment: (message, signal) =>
         this.uploads.follow(message.clientMsgNo, (onProgress) =>
           uploadAttachment(services, message, onProgress, signal),
