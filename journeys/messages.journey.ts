@@ -62,8 +62,13 @@ it('what is unread rises and falls at the row, the tab and the app, on whichever
   await shows(second, 2);
   await rowOf(second.page, bob).tap();
   await second.page.getByRole('log').getByText('今晚一起吃饭吗？').waitFor();
+  await second.page.getByTestId('chat_text').tap();
+  await second.page.keyboard.type('ok');
   await second.page.goBack();
   await shows(second, 0);
+  // Whoever writes has touched keys, but doesn't go by them: no ring shows where he is.
+  await second.page.locator('button:focus').waitFor();
+  expect(await second.page.locator('button:focus-visible').count()).toBe(0);
 
   await first.page.getByTestId('confirm_dialog').getByText('确认').tap();
   await shows(first, 0);

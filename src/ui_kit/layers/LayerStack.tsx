@@ -49,6 +49,8 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
   const box = useRef<HTMLDivElement>(null);
   /** What had the focus last: whoever goes by keys or by ear goes on from there when he is back. */
   const place = useRef<Element>(null);
+  /** Whoever tapped there and then wrote elsewhere would find a ring around it. */
+  const hadRing = useRef(false);
   const wasCovered = useRef(false);
   const View = layer.view;
   const drawn = View !== undefined;
@@ -67,6 +69,7 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
     if (!uppermost) return;
     return () => {
       place.current = document.activeElement;
+      hadRing.current = document.activeElement?.matches(':focus-visible') ?? false;
     };
   }, [uppermost]);
   useEffect(() => {
@@ -74,7 +77,8 @@ const LayerView = observer(function LayerView(props: LayerViewProps) {
     // What was there may be gone, and a text field would call the phone's keyboard, if it hasn't already.
     for (const next of [place.current, box.current] as (HTMLElement | null)[]) {
       if (box.current?.contains(document.activeElement)) return;
-      if (box.current?.contains(next) && !next?.matches(TEXT_FIELD)) next?.focus({ preventScroll: true });
+      if (box.current?.contains(next) && !next?.matches(TEXT_FIELD))
+        next?.focus({ preventScroll: true, focusVisible: hadRing.current });
     }
   }, [uppermost, drawn]);
 
