@@ -27,6 +27,8 @@ export class PostComments {
   /** The user's new replies, by the comment that they stand under, with the timestamp since when the server has them. */
   private readonly replied: { commentId: number; info: CommentSubInfo; since: number; written: number }[] =
     [];
+  /** The newest by their ids. Those of a list that comes anew show only once all its pages are there. */
+  private readonly made = new Map<number, CommentThread>();
   private writtenId?: number = undefined;
   /** The comment that the user came for, until it is found. */
   private soughtId?: number = undefined;
@@ -113,7 +115,7 @@ export class PostComments {
     const thread = this.threadWith(answered.id);
     const [since, written] = [nextTimestamp(), serverNow()];
     if (thread) this.replied.push({ commentId: thread.comment.id, info, since, written });
-    thread?.add(info);
+    for (const one of this.withNewest(thread)) one.add(info);
     this.posts.countComments(this.postId, 1);
   }
 
@@ -157,6 +159,7 @@ export class PostComments {
   /** It may take the place of one in which the user has just answered something. */
   private threadOf(info: CommentInfo, asked = nextTimestamp()): CommentThread {
     const thread = new CommentThread(this.postId, info, asked, this.choices);
+    this.made.set(info.commentId, thread);
     for (const { commentId, info: reply, since, written } of this.replied) {
       if (commentId !== info.commentId || this.isRemoved(reply.subCommentId)) continue;
       thread.add({ ...reply, releaseTime: relativeTimeText(written) }, since > asked);
@@ -198,9 +201,15 @@ export class PostComments {
     );
   }
 
+  /** What is shown, and what may be about to take its place. */
+  private withNewest(thread: CommentThread | undefined): Iterable<CommentThread> {
+    return thread ? new Set([thread, this.made.get(thread.comment.id)!]) : [];
+  }
+
   private showLike(commentId: number, like: boolean): void {
-    const thread = this.threadWith(commentId);
-    const comment = thread && [thread.comment, ...thread.replies].find(({ id }) => id === commentId);
-    if (comment) showLike(comment, like);
+    for (const { comment, replies } of this.withNewest(this.threadWith(commentId))) {
+      const liked = [comment, ...replies].find(({ id }) => id === commentId);
+      if (liked) showLike(liked, like);
+    }
   }
 }

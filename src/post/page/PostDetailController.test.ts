@@ -323,18 +323,26 @@ describe('comments', () => {
   });
 });
 
-it('a list that was asked for before undoes no like and hides no reply', async () => {
+it.each([
+  ['first', 1],
+  ['second', 2],
+])('a list of which the %s page was still to come undoes no like and hides no reply', async (_, page) => {
   const getCommentList = vi.fn(commentService.getCommentList!);
   const likeComment = vi.fn(() => ({}));
   const { comments: said, list, panel } = await visit({ service: { getCommentList, likeComment } });
-  let answer = () => {};
-  getCommentList.mockImplementationOnce(async ({ last, size }) => {
+  for (let read = 1; read < page; read++) {
+    await list.loadMore();
+    getCommentList.mockImplementationOnce(commentService.getCommentList!);
+  }
+  let answer: (() => void) | undefined;
+  getCommentList.mockImplementationOnce(async (request, context) => {
     await new Promise<void>((resolve) => {
       answer = resolve;
     });
-    return pageOf([newest, ...comments.slice(1)], ({ commentId }) => commentId, last, size);
+    return commentService.getCommentList!(request, context);
   });
-  const refreshed = list.refresh();
+  const renewed = list.renew();
+  await vi.waitFor(() => expect(answer).toBeDefined());
   const [thread] = list.items;
   said.like(thread!.comment);
   await panel.open(thread!.comment);
@@ -342,8 +350,8 @@ it('a list that was asked for before undoes no like and hides no reply', async (
   await panel.send();
   await vi.advanceTimersByTimeAsync(2000);
   await vi.waitFor(() => expect(likeComment).toHaveBeenCalled());
-  answer();
-  await refreshed;
+  answer!();
+  await renewed;
   const [fresh] = list.items;
   expect(fresh).not.toBe(thread);
   expect([fresh!.comment.like, fresh!.replies[0]!.content, fresh!.replyCount]).toEqual([true, '是的', 14]);
