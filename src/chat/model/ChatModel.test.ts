@@ -500,26 +500,25 @@ describe('what is written', () => {
     });
   });
 
-  it('and an older draft outlives whoever leaves the chat before the phone has found it', async () => {
+  it('and an older draft with what it answers outlive whoever leaves the chat before the phone has found them', async () => {
     const app = await world.startApp(ann);
+    world.say(ben, ann, 'question');
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
     const channel = { channelId: ben.uid, channelType: 1 };
-    await app.im.channels.saveChannel({ ...channel, extra: { draftText: 'half a sent' } });
-    let tell = () => {};
-    const stored = await app.im.channels.getChannel(channel);
-    vi.spyOn(app.im.channels, 'getChannel').mockReturnValueOnce(
-      new Promise((resolve) => {
-        tell = () => resolve(stored);
-      }),
-    );
+    const { lastClientMsgNo: draftQuote } = (await app.im.conversations.getConversation(channel))!;
+    await app.im.channels.saveChannel({ ...channel, extra: { draftText: 'half a sent', draftQuote } });
+    const never = new Promise<undefined>(() => {});
+    const getChannel = vi.spyOn(app.im.channels, 'getChannel').mockReturnValueOnce(never);
+    vi.spyOn(app.im.messages, 'getWithClientMsgNo').mockReturnValueOnce(never);
     const chat = openChat(app);
     chat.composer.draft.reset('ence');
+    await eventually(() => expect(getChannel).toHaveBeenCalled());
     chat.end();
-    const isSaved = () =>
-      app.im.channels.getChannel(channel).then((known) => known?.extra?.draftText !== 'half a sent');
-    await eventually(async () => expect(await isSaved()).toBe(true));
-    tell();
     await eventually(async () =>
-      expect((await app.im.channels.getChannel(channel))?.extra).toEqual({ draftText: 'half a sentence' }),
+      expect((await app.im.channels.getChannel(channel))?.extra).toEqual({
+        draftText: 'half a sentence',
+        draftQuote,
+      }),
     );
   });
 

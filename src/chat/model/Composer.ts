@@ -155,7 +155,9 @@ export class Composer implements ChatInputTarget {
     // Whoever types and leaves before the phone has told him of an older draft loses neither.
     if (!this.isDraftKnown) void this.restoreDraft(await im.channels.getChannel(channel));
     const text = this.olderDraft + this.leaving + this.draft.text;
-    const quote = text === '' ? undefined : this.quotedMessage?.clientMsgNo;
+    // What an older one answers may still be looked for.
+    const quoted = this.quotedMessage?.clientMsgNo ?? (this.olderDraft ? this.savedQuote : undefined);
+    const quote = text === '' ? undefined : quoted;
     if (text === this.savedDraft && quote === this.savedQuote) return;
     this.savedDraft = text;
     this.savedQuote = quote;
