@@ -53,6 +53,8 @@ export class MediaCache {
 
   /** In all sizes: their keys begin alike. */
   async remove(key: string): Promise<void> {
+    // Whoever waits for one still gets it, but the phone doesn't keep it.
+    for (const running of this.running.keys()) if (running.startsWith(key)) this.running.delete(running);
     await this.eachBox(async (box) => {
       const kept = (await box.keys()).filter(({ url }) => new URL(url).pathname.startsWith(pathOf(key)));
       await Promise.all(kept.map((file) => box.delete(file)));
