@@ -49,10 +49,15 @@ export class Actions {
     this.tell(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
   }
 
-  /** What the product wrote holds no longer. However old it is, nobody is disturbed for that. */
-  withdrawQuietly(message: Message): void {
-    this.withdraw(message);
-    this.tell(this.chats.members(message), message, CmdType.SyncMessageExtra);
+  /**
+   * What the product wrote holds no longer. However old it is, nobody is disturbed for that, and a phone asks once for
+   * all that is gone from a chat.
+   */
+  withdrawQuietly(messages: readonly Message[]): void {
+    const standing = messages.filter(({ id }) => !this.chats.log.marksOf(id)?.revokedBy);
+    for (const message of standing) this.withdraw(message);
+    for (const message of new Map(standing.map((one) => [one.room, one])).values())
+      this.tell(this.chats.members(message), message, CmdType.SyncMessageExtra);
   }
 
   /**

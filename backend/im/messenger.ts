@@ -19,7 +19,7 @@ export interface Messenger {
     at?: number,
   ): number;
   /** Takes back what `write` delivered. */
-  withdraw(messageId: number): void;
+  withdraw(messageIds: readonly number[]): void;
   /** Ends the user's connections and refuses the tokens with which they were made. */
   disconnect(userId: number): void;
   /** Ends the connections of whoever is no longer logged in. */

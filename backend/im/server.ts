@@ -77,8 +77,8 @@ export class ImServer implements Messenger {
     return this.chats.post(from, { ...outgoing(imUidOf(toUserId), content), time }).id;
   }
 
-  withdraw(messageId: number): void {
-    this.actions.withdrawQuietly(this.chats.log.get(messageId)!);
+  withdraw(messageIds: readonly number[]): void {
+    this.actions.withdrawQuietly(messageIds.map((id) => this.chats.log.get(id)!));
   }
 
   disconnect(userId: number): void {

@@ -69,10 +69,8 @@ export class Notices {
   ): void {
     const start = to === undefined ? `${kind} ${from}>` : `${kind} ${from}>${to} `;
     const end = about === undefined ? '' : ` ${about}`;
-    for (const [key, { messageId }] of this.told.entries()) {
-      const isAboutIt = key.startsWith(start) && key.endsWith(end);
-      if (isAboutIt && messageId) this.backend.messenger.withdraw(messageId);
-    }
+    const gone = [...this.told.entries()].filter(([key]) => key.startsWith(start) && key.endsWith(end));
+    this.backend.messenger.withdraw(gone.flatMap(([, { messageId }]) => messageId ?? []));
   }
 
   /**

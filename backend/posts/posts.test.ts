@@ -1,5 +1,5 @@
 import { Code } from '@connectrpc/connect';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { Comment, Post, PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType, Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
@@ -244,24 +244,35 @@ describe('who sees what', () => {
     const postId = await publish(author);
     await commentsOf(anna).publish({ postId, content: 'Nice' });
     await commentsOf(pest).publish({ postId, content: 'How ugly' });
+    const another = await publish(author);
     for (const fan of [anna, pest]) await postsOf(fan).likePost({ postId });
+    await postsOf(pest).likePost({ postId: another });
     await world.call(Relation, pest.token).follow({ sourceId: author.id });
-    const { forwards, likes, followers } = systemAccounts;
+    await world.call(Relation, author.token).follow({ sourceId: pest.id });
+    await publish(pest);
+    const { forwards, likes, followers, house } = systemAccounts;
     const news = async () => {
       const { list } = await world.call(Conversation, author.token).sync({ lastMsgSeqs: '' });
-      const channels = [forwards, likes, followers].map((id) => list.find((one) => one.channelId === id)!);
+      const channels = [forwards, likes, followers, house].map(
+        (id) => list.find((one) => one.channelId === id)!,
+      );
       const words = channels[0]!.messages.map(({ payloadJson }) => /Nice|How ugly/.exec(payloadJson)?.[0]);
       return [words, channels.map(({ unread }) => unread)];
     };
     expect(await news()).toEqual([
       ['Nice', 'How ugly'],
-      [2, 2, 1],
+      [2, 3, 1, 1],
     ]);
-    await world.call(Blacklist, author.token).add({ sourceId: pest.id });
+    const told = vi.spyOn(world.backend.messenger.chats.commands, 'push');
+    for (const _ of ['once', 'again']) await world.call(Blacklist, author.token).add({ sourceId: pest.id });
     expect(await news()).toEqual([
       ['Nice', undefined],
-      [1, 1, 0],
+      [1, 1, 0, 0],
     ]);
+    // The phone would ask for each, and get them all each time.
+    const asks = ([uid, cmd]: [string, CmdType, ...unknown[]]) =>
+      uid === imUidOf(author.id) && cmd === CmdType.SyncMessageExtra;
+    expect(told.mock.calls.filter(asks)).toHaveLength(4);
   });
 
   test('whoever is blocked leads nobody to his opposite by naming him', async () => {
