@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { useServices } from '@/app/services';
 import { type Language, t, texts } from '@/app/texts/texts';
+import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard } from '@/ui_kit/rows/Row';
 
@@ -12,9 +13,11 @@ const languages: [Language, string][] = [
 ];
 
 export default observer(function LanguagePage() {
-  const { settings } = useServices();
+  const { settings, reportError } = useServices();
   useEffect(() => texts.preload(), []);
-  const choose = (language?: Language) => settings.setLanguage(language);
+  // Without a line its words may be missing: another tap asks for them again.
+  const choose = (language?: Language) =>
+    settings.setLanguage(language).catch((error) => tellFailure(error, reportError, 'serviceUnavailable'));
   return (
     <Page title={t('languageSettings')} ground testId="setting_language">
       <RowCard>
