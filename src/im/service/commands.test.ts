@@ -30,6 +30,13 @@ afterEach(async () => {
 
 const command = (cmd: CmdType, param = {}) => world.backend.messenger.command(ann.id, cmd, param);
 
+/** The reviewers find that her picture shows her. */
+function approveFace(): void {
+  const { users, reviews } = world.backend;
+  users.patch(ann.id, { checkedAvatar: users.get(ann.id)!.profile.avatar });
+  reviews.decide('face', ann.id, true);
+}
+
 /** A chat page that keeps what it hears. */
 function openChat({ im }: TestApp, { uid }: Person) {
   const messages = new Map<string, MessageRecord>();
@@ -116,7 +123,7 @@ it('the own account changes, also for a next start without a network', async () 
   const { services } = await world.startApp(ann);
   const { currentUser } = services;
   const kept = () => keptReply(User.getProfile);
-  command(CmdType.FaceSuccess);
+  approveFace();
   await eventually(async () => expect(await kept()).toMatchObject({ isVerified: true }));
   expect(currentUser.profile.isVerified).toBe(true);
   world.backend.memberships.extend(ann.id, 1, 1, 'month');
@@ -161,6 +168,20 @@ describe('commands for an absent phone', () => {
     command(CmdType.PayMember);
     await im.ensureStarted();
     await eventually(() => expect(services.currentUser.isVip).toBe(true));
+  });
+
+  it('don’t verify a picture that its owner has chosen since', async () => {
+    const { im, services } = await world.startApp(ann);
+    const { store, currentUser } = services;
+    const version = () => store.getInt(`${ann.id}_sync_cmd_version`);
+    await eventually(() => expect(version()).not.toBe(0));
+    approveFace();
+    await eventually(() => expect(currentUser.profile.isVerified).toBe(true));
+    world.backend.users.patchProfile(ann.id, { avatar: 'another' });
+    await im.connection.disconnect(false);
+    await im.ensureStarted();
+    await eventually(() => expect(version()).toBeGreaterThan(0));
+    await eventually(() => expect(currentUser.profile.isVerified).toBe(false));
   });
 
   it('are obeyed once, in each account its own', async () => {

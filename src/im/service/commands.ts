@@ -21,6 +21,8 @@ type ChannelEffect = (context: CommandContext, channel: ChannelKey, param: JsonM
 const PROFILE_DELAY = 1000;
 
 const nothing: Effect = () => {};
+const refreshProfile: Effect = ({ services }) =>
+  setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY);
 /** The first of several recalls may bring them all; others, as of a comment that was deleted, are told by no command. */
 const syncExtras: ChannelEffect = async ({ im }, channel, param) => {
   const changed = await im.messages.syncMessageExtras(channel);
@@ -41,8 +43,12 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
   SyncConversationExtra: nothing,
 
   SyncBanInfo: ({ services }) => services.bans.refresh(),
-  Avatar: ({ services }) => setTimeout(() => services.currentUser.refreshCurrentUserIfSet(), PROFILE_DELAY),
-  FaceSuccess: ({ services }) => services.currentUser.changeProfile({ isVerified: true }),
+  Avatar: refreshProfile,
+  // It comes once more with the next connection, when its user may have a newer picture that nobody has checked.
+  FaceSuccess: (context, param) => {
+    refreshProfile(context, param);
+    return context.services.currentUser.changeProfile({ isVerified: true });
+  },
   PayMember: bought(({ services }) => services.currentUser.refreshMemberInfo()),
   PayShadow: bought(({ services }) => services.currentUser.refreshCurrentUserIfSet()),
   PayCoin: bought(() => Product.getCoin()),
