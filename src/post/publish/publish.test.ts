@@ -29,6 +29,8 @@ vi.mock('@/device/pictures/inspectVideo', () => ({
 async function startPhone({ bans = [] as object[] } = {}) {
   const published: PublishPostReq[] = [];
   let refusal: ConnectError | undefined;
+  /** As the server lists the user's posts. */
+  const listed: object[] = [];
   const app = await startTestApp({
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
@@ -49,7 +51,7 @@ async function startPhone({ bans = [] as object[] } = {}) {
           published.push(request);
           return { postId: 99 };
         },
-        getListBySelf: () => ({}),
+        getListBySelf: () => ({ list: listed }),
         getDetail: () => ({ sourceId: 99, content: published.at(-1)?.content }),
       });
     },
@@ -70,7 +72,7 @@ async function startPhone({ bans = [] as object[] } = {}) {
   const refuse = (does: boolean, code = Code.InvalidArgument) => {
     refusal = does ? new ConnectError('内容违规', code) : undefined;
   };
-  return { services, published, photo, open, refuse };
+  return { services, published, listed, photo, open, refuse };
 }
 
 /** Its code can't be had. */
@@ -218,6 +220,24 @@ it('whoever has gone on reads that his words are a draft, not only that the serv
   await page.submit();
   await vi.waitFor(() => expect(overlay.toast?.text).toBe('内容已存为草稿'), 10_000);
   expect((await open()).draft.input.text).toBe('hello');
+});
+
+it('nobody publishes twice what turns out to be there while he looks at its draft', async () => {
+  const { services, published, listed, open, refuse } = await startPhone();
+  const first = await open();
+  first.draft.input.reset('hello');
+  overlay.closeToast();
+  refuse(true, Code.Unavailable);
+  await first.page.submit();
+  await vi.waitFor(() => expect(overlay.toast?.text).toBe('内容已存为草稿'), 10_000);
+  refuse(false);
+  const again = await open();
+  expect(again.draft.input.text).toBe('hello');
+  listed.push({ postId: 98, content: 'hello', releaseTime: '刚刚' });
+  await submissionsOf(services).resume([publishing]);
+  await again.page.submit();
+  await idle();
+  expect([published, again.close.mock.calls.length]).toEqual([[], 1]);
 });
 
 it('nothing can be sent between the cropping of a photo and its place in the post', async () => {
