@@ -95,7 +95,13 @@ it('refreshes a list that is pulled down, and loads on at its end once asked aga
   const touched = await page.evaluateHandle(() => document.elementFromPoint(180, 200)!);
   await drag(page, [180, 200], [180, 480], { halfway: () => touched.evaluate((row) => row.remove()) });
   await page.getByText('正在刷新').waitFor();
-  await expect.poll(() => rows.count()).toBeLessThan(60);
+  // It stands where its user looks, who would else take these rows for the newest.
+  const failure = page.getByTestId('demo_list').getByText('加载失败');
+  await failure.waitFor();
+  await failure.waitFor({ state: 'detached' });
+  const left = await rows.count();
+  await drag(page, [180, 200], [180, 480]);
+  await expect.poll(() => rows.count()).toBeLessThan(left);
 });
 
 it('lets touches through a message, but not while it tells of a failure', async () => {

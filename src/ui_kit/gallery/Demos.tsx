@@ -22,12 +22,14 @@ const page = (view: () => ReactNode) => () => navigator.openLayer({ kind: 'page'
 
 const guide = (Guide: typeof MapGuide) => page(() => <Guide onDismiss={() => navigator.back()} />);
 
-/** Three pages that take a while; the second one fails at first. */
+/** Three pages that take a while; the second one fails at first, and so does a refresh. */
 function slowList() {
   let failures = 1;
+  let starts = 0;
   const load = async (page = 0) => {
     await new Promise((resolve) => setTimeout(resolve, 700));
     if (page === 1 && failures-- > 0) return undefined;
+    if (page === 0 && ++starts === 2) return undefined;
     const items = Array.from({ length: 20 }, (_, index) => page * 20 + index + 1);
     return { items, next: page < 2 ? page + 1 : undefined };
   };

@@ -4,12 +4,19 @@ import { LoadingMark } from '../feedback/LoadingMark';
 import styles from './RefreshHeader.module.css';
 import type { PullPhase } from './usePullToRefresh';
 
+const texts: Record<PullPhase, () => string> = {
+  rest: () => t('releaseToRefresh'),
+  pulled: () => t('releaseToRefresh'),
+  refreshing: () => t('refreshing'),
+  failed: () => t('loadFailed'),
+};
+
 /** Lies above the list's first row, out of sight until the list is pulled down. */
 export const RefreshHeader = observer(function RefreshHeader({ phase }: { phase: PullPhase }) {
   return (
     <div className={styles.header} aria-hidden={phase === 'rest'}>
       <LoadingMark still={phase !== 'refreshing'} />
-      <span className={styles.text}>{phase === 'refreshing' ? t('refreshing') : t('releaseToRefresh')}</span>
+      <span className={styles.text}>{texts[phase]()}</span>
     </div>
   );
 });

@@ -52,11 +52,13 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const content = useRef<HTMLDivElement>(null);
   // Lists that draw only what is in sight see to theirs themselves.
   useKeptPlace(own);
-  const phase = usePullToRefresh(
-    scroller,
-    content,
-    refreshes && list.refresh ? () => list.refresh!() : undefined,
-  );
+  const latest = useRef(list);
+  latest.current = list;
+  const refresh = async () => {
+    await list.refresh!();
+    return !latest.current.failed;
+  };
+  const phase = usePullToRefresh(scroller, content, refreshes && list.refresh ? refresh : undefined);
   useLanguage(list);
   const growing = loads && list.loadMore && list.loaded !== false && !list.empty;
   // What is there already waits for what is new, unless the footer asks anyway.

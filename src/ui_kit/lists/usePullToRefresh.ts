@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 import { followDrags } from '../gestures/followDrags';
 import { pixelsPerUnit } from '../layout/units';
 
-export type PullPhase = 'rest' | 'pulled' | 'refreshing';
+export type PullPhase = 'rest' | 'pulled' | 'refreshing' | 'failed';
 
 /** Where the content rests while it refreshes, in design units: it shows the header. */
 const HEADER_HEIGHT = 63;
@@ -10,12 +10,17 @@ const HEADER_HEIGHT = 63;
 const MAX_PULL = 160;
 /** A wheel tells no end: after so long without a turn it is let go. */
 const WHEEL_ENDS = 120;
+/** In ms: whoever has pulled in vain would else take what stands there for the newest. */
+const FAILURE_SHOWN = 1200;
 
-/** Pulls the content of a scroller down at its top with a finger, a mouse or a wheel, and refreshes on release. */
+/**
+ * Pulls the content of a scroller down at its top with a finger, a mouse or a wheel, and refreshes on release. `refresh`
+ * answers whether that has worked.
+ */
 export function usePullToRefresh(
   scroller: RefObject<HTMLElement | null>,
   content: RefObject<HTMLElement | null>,
-  refresh: (() => Promise<unknown>) | undefined,
+  refresh: (() => Promise<boolean>) | undefined,
 ): PullPhase {
   const [phase, setPhase] = useState<PullPhase>('rest');
   const latest = useRef(refresh);
@@ -25,7 +30,7 @@ export function usePullToRefresh(
   useEffect(() => {
     const [view, moved] = [scroller.current, content.current];
     if (!enabled || !view || !moved) return;
-    const pull = new Pull(view, moved, setPhase, () => latest.current?.());
+    const pull = new Pull(view, moved, setPhase, () => latest.current!());
     return () => pull.stop();
   }, [enabled, scroller, content]);
   return phase;
@@ -44,7 +49,7 @@ class Pull {
     private readonly scroller: HTMLElement,
     private readonly content: HTMLElement,
     private readonly tell: (phase: PullPhase) => void,
-    private readonly refresh: () => Promise<unknown> | undefined,
+    private readonly refresh: () => Promise<boolean>,
   ) {
     this.stopDrags = followDrags(scroller, {
       begins: ({ x, y }) => !this.refreshing && this.atTop && y > Math.abs(x),
@@ -84,7 +89,10 @@ class Pull {
     this.moveTo(HEADER_HEIGHT * pixelsPerUnit(this.content));
     const height = this.content.scrollHeight;
     try {
-      await this.refresh();
+      if (!(await this.refresh())) {
+        this.tell('failed');
+        await new Promise((resolve) => setTimeout(resolve, FAILURE_SHOWN));
+      }
     } finally {
       this.refreshing = false;
       // New rows take the header's place at once: they have their own way in. Otherwise the header closes.
