@@ -72,7 +72,7 @@ it('whoever left the page open reads hours later who is there now, and finds his
   expect(peopleOf(services).of(1)).toMatchObject({ isOnline: false, distance: '9km' });
 });
 
-it('whom the user has just followed back stands at once among those whom he follows', async () => {
+it('whom the user has just followed, here or on a page above, stands at once among those whom he follows', async () => {
   const followed: number[] = [];
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
@@ -92,6 +92,5 @@ it('whom the user has just followed back stands at once among those whom he foll
   friends.ready();
   await vi.waitFor(() => expect([friends.fans.items, friends.following.empty]).toEqual([[1], true]));
   void peopleOf(services).follow(1);
-  friends.select(0);
   await vi.waitFor(() => expect(friends.following.items).toEqual([1]));
 });

@@ -27,21 +27,18 @@ export class Friends implements PageController {
 
   ready(): Ending[] {
     const { following, fans, services } = this;
-    void following.restore();
-    void this.updateFollowing();
-    void fans.start();
-    return [following, fans].map((list) => services.device.lifecycle.afterLongAway(list.renew));
+    for (const list of [following, fans]) void list.start();
+    return [
+      // On his way here, among his fans, or on a page that lies over this one.
+      choicesOf(services).afterAnswer('follow', (userId, { isFollowing }) => {
+        if (isFollowing && !following.items.includes(userId)) void following.update();
+      }),
+      ...[following, fans].map((list) => services.device.lifecycle.afterLongAway(list.renew)),
+    ];
   }
 
   select(tab: number): void {
-    if (tab === 0 && tab !== this.tab) void this.updateFollowing();
     this.tab = tab;
-  }
-
-  /** The server must have heard whom the user followed on his way here, or just now among his fans. */
-  private async updateFollowing(): Promise<void> {
-    await choicesOf(this.services).flush('follow');
-    await this.following.update();
   }
 }
 
