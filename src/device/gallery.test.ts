@@ -72,8 +72,9 @@ it('gives room when the cache is cleared, but for what a draft names, was chosen
   const taken = await gallery.add(new Blob(['by the camera'], { type: 'image/jpeg' }));
   vi.advanceTimersByTime(2 * 24 * 60 * 60 * 1000);
   const sentNow = await gallery.add(photo('new'));
+  expect(await gallery.size([inDraft.path])).toBe(3 * 'a photo'.length);
   await gallery.clear([inDraft.path]);
   expect((await gallery.list()).map(({ path }) => path)).toEqual([sentNow.path, taken.path, inDraft.path]);
-  expect([files.size, await gallery.size()]).toEqual([9, 6 * 'a photo'.length]);
+  expect([files.size, await gallery.size([inDraft.path])]).toEqual([9, 0]);
   vi.useRealTimers();
 });

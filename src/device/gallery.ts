@@ -92,23 +92,23 @@ export class Gallery {
     await this.shrink(0, needed);
   }
 
-  /** Of its copies, in bytes. */
-  async size(): Promise<number> {
-    return (await this.copies()).reduce((sum, { size = 0 }) => sum + size, 0);
-  }
-
-  private async copies(): Promise<GalleryEntry[]> {
-    return (await this.list()).filter(({ source }) => source);
+  /** Of what would go, in bytes. */
+  async size(needed: readonly LocalPath[]): Promise<number> {
+    return (await this.surplus(0, needed)).reduce((sum, { size = 0 }) => sum + size, 0);
   }
 
   private async shrink(most: number, needed: readonly LocalPath[]): Promise<void> {
+    await this.remove(await this.surplus(most, needed));
+  }
+
+  private async surplus(most: number, needed: readonly LocalPath[]): Promise<GalleryEntry[]> {
     let size = 0;
-    const surplus = (await this.copies()).filter((entry, index) => {
+    const copies = (await this.list()).filter(({ source }) => source);
+    return copies.filter((entry, index) => {
       size += entry.size ?? 0;
       const isNeeded = Date.now() - entry.time < DAY || filesOf(entry).some((path) => needed.includes(path));
       return (size > most || index >= MAX_FILES) && !isNeeded;
     });
-    await this.remove(surplus);
   }
 
   /** Leaves the library, which is the phone's, and of the app's other files only those that are still needed. */

@@ -11,7 +11,7 @@ const MEGABYTE = 1_048_576;
 
 /** What the phone keeps only to be quicker, and the way to be rid of it. Chats, drafts and the account stay. */
 export class AboutController implements PageController {
-  /** In bytes, once it is known. */
+  /** Of what would go, in bytes, once it is known. */
   cacheSize?: number = undefined;
   private readonly work: ButtonWork;
 
@@ -43,7 +43,7 @@ export class AboutController implements PageController {
 
   private async measure(): Promise<void> {
     const { mediaCache, gallery } = this.services.device;
-    const size = (await mediaCache.size()) + (await gallery.size());
+    const size = (await mediaCache.size()) + (await gallery.size(await neededFiles(this.services)));
     runInAction(() => {
       this.cacheSize = size;
     });
