@@ -457,6 +457,17 @@ describe('what is written', () => {
     }
   });
 
+  it('is no draft once only a space is left of it', async () => {
+    const app = await world.startApp(ann);
+    const { composer } = openChat(app);
+    const draftAfter = async (text: string) => {
+      composer.draft.reset(text);
+      await composer.saveDraft();
+      return (await app.im.channels.getChannel({ channelId: ben.uid, channelType: 1 }))?.extra?.draftText;
+    };
+    expect([await draftAfter('half '), await draftAfter(' ')]).toEqual(['half ', undefined]);
+  });
+
   it('stays as a draft when the login ends in the middle of it', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);

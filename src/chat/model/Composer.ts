@@ -154,7 +154,9 @@ export class Composer implements ChatInputTarget {
     if (!im.isStoreOpen()) return;
     // Whoever types and leaves before the phone has told him of an older draft loses neither.
     if (!this.isDraftKnown) void this.restoreDraft(await im.channels.getChannel(channel));
-    const text = this.olderDraft + this.leaving + this.draft.text;
+    const written = this.olderDraft + this.leaving + this.draft.text;
+    // Keyboards put spaces behind words: one that is left alone can't be sent, and would hide what was said last.
+    const text = written.trim() && written;
     // What an older one answers may still be looked for.
     const quoted = this.quotedMessage?.clientMsgNo ?? (this.olderDraft ? this.savedQuote : undefined);
     const quote = text === '' ? undefined : quoted;
