@@ -60,6 +60,15 @@ it('goes from one unread conversation to the next, and from the last one to the 
   expect(scroller.place).toBe(0);
 });
 
+it('a pull tells whether anybody could say what is new', async () => {
+  app.line.trouble = 'offline';
+  await messages.refresh();
+  expect(messages.failed).toBe(true);
+  app.line.mend();
+  await messages.refresh();
+  expect(messages.failed).toBe(false);
+});
+
 it('ignores what is unread at once, and on the server as soon as that can be reached', async () => {
   await hearFrom([world.person('本'), world.person('猫')]);
   app.im.visits.set(3);

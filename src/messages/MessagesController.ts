@@ -61,9 +61,15 @@ export class MessagesController {
 
   /** The user pulls the list down. */
   async refresh(): Promise<void> {
-    void sparkleCallersOf(this.services).load();
+    const asked = sparkleCallersOf(this.services).load();
     await this.im.tryAgain();
     await this.list.reload();
+    await asked;
+  }
+
+  /** Over a line on which the server doesn't answer no new messages come, either. */
+  get failed(): boolean {
+    return sparkleCallersOf(this.services).callers.failed;
   }
 
   /** A finger is on the conversation. */
