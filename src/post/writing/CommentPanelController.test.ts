@@ -1,14 +1,19 @@
 import { expect, it, vi } from 'vitest';
 import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { submissionsOf } from '@/app/choices/Submissions';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { startTestApp } from '@/start/testApp';
 import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from './CommentPanelController';
+import { commenting } from './commenting';
 
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 
-it('a comment with a picture stands there once, also when its writer sends it again for want of an answer', async () => {
+it.each([
+  ['its writer sends it again for want of an answer', false],
+  ['the phone finds it before he does', true],
+])('a comment with a picture stands there once, also when %s', async (_, isFound) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   let uploads = 0;
   vi.mocked(uploadImage).mockImplementation(async () => `quon-audit-test/ci/${++uploads}.jpg`);
@@ -46,6 +51,11 @@ it('a comment with a picture stands there once, also when its writer sends it ag
   isSilent = false;
   const again = await visit();
   expect(again.draft.image).toBeDefined();
+  if (isFound) {
+    const looking = submissionsOf(services).resume([commenting]);
+    await vi.advanceTimersByTimeAsync(100);
+    await looking;
+  }
   await again.send();
   expect([there.length, again.draft.isEmpty, uploads]).toEqual([1, true, 1]);
   vi.useRealTimers();
