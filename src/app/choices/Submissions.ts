@@ -40,6 +40,8 @@ const FRESH = 24 * 60 * 60 * 1000;
 export class Submissions {
   private readonly open = new Map<string, Attempt>();
   private readonly running = new Map<string, Promise<unknown>>();
+  /** What turned out to be there, though its user was told otherwise, with its time: he may be about to send it again. */
+  private readonly found = new Map<string, number>();
   private hasEnded = false;
 
   constructor(
@@ -94,9 +96,10 @@ export class Submissions {
   }
 
   private async attempt<What, Made>(kind: SubmissionKind<What, Made>, what: What): Promise<Made | undefined> {
-    const { name } = kind;
-    const earlier = this.open.get(nameOf(kind, what));
-    const attempt = { name, what, since: earlier?.since ?? Date.now() };
+    const key = nameOf(kind, what);
+    const earlier = this.open.get(key)?.since ?? this.found.get(key);
+    this.found.delete(key);
+    const attempt = { name: kind.name, what, since: earlier ?? Date.now() };
     this.keep(attempt);
     try {
       return await this.finish(kind, what, await this.sendOnce(kind, attempt, earlier !== undefined));
@@ -152,6 +155,7 @@ export class Submissions {
   private async look(kind: SubmissionKind, { what, since, isLeft }: Attempt): Promise<void> {
     try {
       const made = await kind.find(this.services, what, since);
+      if (made !== undefined) this.found.set(nameOf(kind, what), since);
       await this.finish(kind, what, made);
       if (made === undefined && !isLeft && !this.hasEnded) kind.tellUnmade?.(this.services, what);
     } catch (error) {

@@ -65,10 +65,6 @@ export class PublishController implements PageController {
       reaction(() => draft.input.focused, this.media.closeAlbumStrip),
       reaction(() => draft.kept, this.keep, { delay: KEEP_DELAY }),
       reaction(
-        () => this.drafts.find(draft.id),
-        (kept, before) => kept || !before || this.onSent(before),
-      ),
-      reaction(
         () => draft.pieces,
         (pieces) => {
           this.prepared.follow(missingOf(draft.kept));
@@ -127,12 +123,6 @@ export class PublishController implements PageController {
     this.settled = true;
     void postPublisherOf(services).publish({ post, media: draft.media, prepared: this.prepared });
     this.page.close();
-  }
-
-  /** The answer to an earlier attempt was lost, and the post is there after all: nobody is to publish it twice. */
-  private onSent({ text, media }: KeptPost): void {
-    const { kept } = this.draft;
-    if (!this.settled && kept.text === text && kept.media.join() === media.join()) void this.settle();
   }
 
   private async settle(end?: () => Promise<unknown>): Promise<void> {

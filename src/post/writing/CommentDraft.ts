@@ -53,23 +53,13 @@ export class CommentDraft {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending[] {
+  ready(): Ending {
     void this.restore();
-    const { input, services } = this;
-    return [
-      reaction(
-        () => [input.text, this.image, this.uploaded],
-        () => this.keep(),
-        { delay: KEEP_DELAY },
-      ),
-      // The answer to an earlier attempt was lost, and the comment is there after all: nobody is to send it twice.
-      reaction(
-        () => services.store.getString(this.key),
-        (kept, before) => {
-          if (!kept && before && JSON.parse(before).text === input.text) this.take(input.text, this.image);
-        },
-      ),
-    ];
+    return reaction(
+      () => [this.input.text, this.image, this.uploaded],
+      () => this.keep(),
+      { delay: KEEP_DELAY },
+    );
   }
 
   get isEmpty(): boolean {

@@ -68,7 +68,7 @@ export class CommentPanelController {
     void this.checkBan();
     const { draft } = this;
     return [
-      ...draft.ready(),
+      draft.ready(),
       followAtSigns(draft.input),
       reaction(
         () => draft.isEmpty && !this.isTapped,
