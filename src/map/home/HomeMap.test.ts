@@ -1,8 +1,10 @@
-import type { ConnectRouter } from '@connectrpc/connect';
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type QueryMapHomeReq, Search } from '@/api/schema/gen/search/v1/search_pb';
+import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 import { nearbyFilterOf } from '../stores';
@@ -82,6 +84,15 @@ test('where nobody is in sight it looks further around and shows what it has fou
   const top = toPosition(map.camera.under(0, 50));
   expect(top.latitude).toBeCloseTo(asked[2]!.latMax, 2);
   expect(map).toMatchObject({ isLoading: false, isLocating: false });
+});
+
+test('whoever asks who is here now hears that nobody could say it', async () => {
+  const { map } = await openMap([], async () => {
+    throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
+  });
+  void map.update();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(overlay.toast?.text).toBe(t('loadFailed'));
 });
 
 test('whoever has moved the map meanwhile isn’t taken back', async () => {

@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { peopleOf } from '@/people/People';
-import { showToast } from '@/ui_kit/feedback/overlay';
+import { overlay, showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera, type MovedBy } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { isSamePlace } from '../distances';
@@ -88,6 +88,15 @@ export class HomeMap {
 
   locateMe(): Promise<void> {
     return this.locate({ isFresh: true, zoom: CLOSE_ZOOM });
+  }
+
+  /** The user asks who is here now. Without an answer the map would say that nobody else is. */
+  async update(): Promise<void> {
+    const { root } = this.services;
+    const tab = root?.shownTab;
+    await this.refresh();
+    // Whoever has gone on doesn't wait for it.
+    if (this.markers.hasFailed && !overlay.toast && root?.shownTab === tab) showToast(t('loadFailed'));
   }
 
   /** Looks for people in sight, and around if there is nobody, unless the map is to stay where it is. */

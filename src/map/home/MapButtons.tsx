@@ -44,7 +44,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
         />
       </div>
       <div className={styles.card}>
-        <MapButton icon="refresh" label="update" isBusy={map.isLoading} onClick={() => void map.refresh()} />
+        <MapButton icon="refresh" label="update" isBusy={map.isLoading} onClick={() => void map.update()} />
       </div>
     </div>
   );
