@@ -19,7 +19,9 @@ export class MediaChoice {
   /** The newest of the phone's library; the strip shows them at the foot of the page. */
   recentAssets: readonly GalleryEntry[] = [];
   albumStripOpen = false;
-  private editorOpen = false;
+  /** Done once all that was tapped in the strip is in the post. */
+  reading: Promise<unknown> = Promise.resolve();
+  editorOpen = false;
 
   constructor(
     private readonly services: Services,
@@ -51,7 +53,9 @@ export class MediaChoice {
   /** A tap on a cell of the strip. */
   async toggleAlbumAsset(entry: GalleryEntry): Promise<void> {
     if (this.isAlbumCellDisabled(entry)) return;
-    const asset = await this.services.device.gallery.find(entry.path);
+    const found = this.services.device.gallery.find(entry.path);
+    this.reading = Promise.allSettled([this.reading, found]);
+    const asset = await found;
     if (!asset) return showToast(t('imageLoadFailed'));
     const media = toggled(this.draft.media, asset, MAX_PHOTOS) as GalleryAsset[];
     await this.take(media);

@@ -113,8 +113,10 @@ export class PublishController implements PageController {
   }
 
   async submit(): Promise<void> {
-    const { draft, services } = this;
-    if (this.settled || !draft.isReady || (await this.stopBanned())) return;
+    const { draft, media, services } = this;
+    await media.reading;
+    // It may have been a video, which has yet to be cut.
+    if (this.settled || media.editorOpen || !draft.isReady || (await this.stopBanned())) return;
     const word = findBlockedWord(draft.input.text);
     if (word) return showTipDialog(t('sensitiveWord', { x: word }));
     if (this.settled) return;

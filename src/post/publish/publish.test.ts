@@ -222,6 +222,25 @@ it('whoever has gone on reads that his words are a draft, not only that the serv
   expect((await open()).draft.input.text).toBe('hello');
 });
 
+it('whoever taps a photo and publishes at once sends it, however slow his phone is', async () => {
+  const { services, published, photo, open } = await startPhone();
+  const { page, draft } = await open();
+  const chosen = await photo('a');
+  draft.input.reset('hello');
+  let read = () => {};
+  vi.spyOn(services.device.gallery, 'find').mockReturnValueOnce(
+    new Promise((resolve) => (read = () => resolve(chosen))),
+  );
+  void page.media.toggleAlbumAsset(chosen);
+  const submitted = page.submit();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  read();
+  await submitted;
+  (await nextUpload()).answer(200);
+  await vi.waitFor(() => expect(published[0]?.images).toHaveLength(1));
+  await idle();
+});
+
 it('nobody publishes twice what turns out to be there while he looks at its draft', async () => {
   const { services, published, listed, open, refuse } = await startPhone();
   const first = await open();
