@@ -462,7 +462,7 @@ describe('what is written', () => {
     const { composer } = openChat(app);
     const draftAfter = async (text: string) => {
       composer.draft.reset(text);
-      await composer.saveDraft();
+      await composer.unsent.save();
       return (await app.im.channels.getChannel({ channelId: ben.uid, channelType: 1 }))?.extra?.draftText;
     };
     expect([await draftAfter('half '), await draftAfter(' ')]).toEqual(['half ', undefined]);

@@ -340,7 +340,7 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   saveDraft(): Promise<void> {
-    return this.composer.saveDraft();
+    return this.composer.unsent.save();
   }
 
   /** The phone's own copy comes first: nothing waits for the server that can be read without it. */
@@ -351,7 +351,7 @@ export class ChatModel implements OpenChat, PageController {
     if (!(await im.untilStoreOpen())) return;
     const stored = await im.channels.getChannel(channel);
     if (stored) this.onChannelRefreshed(stored);
-    void this.composer.restoreDraft(stored);
+    void this.composer.unsent.restore(stored);
     await loading;
     // A finger on its way elsewhere also prepares a chat: nobody has seen that.
     await when(() => this.reads.isOpened);

@@ -1,0 +1,81 @@
+import { makeAutoObservable, runInAction, when } from 'mobx';
+import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
+import { RichInputState } from '@/ui_kit/richtext/RichInputState';
+import { MAX_TEXT_LENGTH } from '../input/ChatInputTarget';
+import type { ChatContext } from './ChatContext';
+
+/** What somebody is writing in a chat, the message that it answers, and what the phone keeps of both. */
+export class UnsentText {
+  readonly field = new RichInputState(MAX_TEXT_LENGTH);
+  /** As it is now. It may lie further back than what the chat shows. */
+  answered?: MessageRecord = undefined;
+  private kept: { text: string; answered?: string } = { text: '' };
+  private isRestored = false;
+  /** From an earlier visit, and not in the field yet. */
+  private older = '';
+  /** Taken out of the field to be sent, and not stored yet. */
+  private leaving = '';
+
+  constructor(private readonly context: ChatContext) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** It goes before what was typed while the phone looked for it. */
+  async restore(channel: ChannelRecord | undefined): Promise<void> {
+    if (this.isRestored) return;
+    this.isRestored = true;
+    const { draftText: text, draftQuote: answered } = channel?.extra ?? {};
+    if (typeof text === 'string') {
+      this.older = text;
+      this.kept = typeof answered === 'string' ? { text, answered } : { text };
+      if (this.kept.answered) await this.findAnswered(this.kept.answered);
+      // An input method would lose the word on which it works.
+      await when(() => !this.field.composing);
+      this.older = '';
+      this.field.reset(text + this.field.text);
+    }
+    await this.save();
+  }
+
+  async save(): Promise<void> {
+    const { im, channel } = this.context;
+    if (!im.isStoreOpen()) return;
+    // Whoever types and leaves before the phone has told him of an older text loses neither.
+    if (!this.isRestored) void this.restore(await im.channels.getChannel(channel));
+    const written = this.older + this.leaving + this.field.text;
+    // Keyboards put spaces behind words: one that is left alone can't be sent, and would hide what was said last.
+    const text = written.trim() && written;
+    // What an older one answers may still be looked for.
+    const found = this.answered?.clientMsgNo ?? (this.older ? this.kept.answered : undefined);
+    const answered = text === '' ? undefined : found;
+    if (text === this.kept.text && answered === this.kept.answered) return;
+    this.kept = { text, answered };
+    // Only a known channel keeps it. Both are asked at once: a chat that opens now reads what comes of them.
+    const known = im.channels.saveChannel(channel);
+    await im.channels.updateChannelExtra(channel, { draftText: text || null, draftQuote: answered ?? null });
+    await known;
+  }
+
+  /** The field is free for the next text at once; one that couldn't be stored comes back into it. */
+  async leave(send: () => Promise<boolean>): Promise<void> {
+    const { field, answered } = this;
+    const { text } = field;
+    this.leaving = text;
+    field.reset();
+    this.answered = undefined;
+    const isStored = await send();
+    this.leaving = '';
+    if (!isStored) {
+      field.reset(text + field.text);
+      this.answered ??= answered;
+    }
+    void this.save();
+  }
+
+  private async findAnswered(clientMsgNo: string): Promise<void> {
+    const message = await this.context.im.messages.getWithClientMsgNo(clientMsgNo);
+    runInAction(() => {
+      if (!message?.isDeleted) this.answered ??= message;
+    });
+  }
+}
