@@ -30,3 +30,9 @@ it('land that reaches across the date line is land, and nothing else of its lati
   const colours = await Promise.all(Object.values(spots).map(([lat, lng]) => colourAt(lat!, lng!)));
   expect(colours).toEqual([land, land, land, sea]);
 });
+
+it('a city seen whole has names also beside its middle, which markers hide', () => {
+  const outskirts = drawTile({ style: 'light', z: 10, x: 856, y: 419, language: 'en', sharpness: 1 });
+  const quarterName = '#56647d';
+  expect(outskirts).toContain(quarterName);
+});

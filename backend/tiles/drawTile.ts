@@ -7,7 +7,7 @@ import type { Language } from '../formatting';
 import { deepest } from './drawAside';
 import { drawLabel, type Label } from './lettering';
 import { cityNames } from './names';
-import { streetNames } from './streetNames';
+import { pointsOf, streetNames } from './streetNames';
 import { drawStreets } from './streets';
 
 export type MapStyle = 'dark' | 'light';
@@ -102,7 +102,9 @@ export function drawTile({ style, z, x, y, language, sharpness }: Tile): string 
   const { roads, streets, lanes, rivers, parks, blocks } = land ? drawStreets(z, x, y) : nothing;
   const label = (name: Omit<Label, 'colour'>, written: string) =>
     drawLabel({ ...name, colour: written }, colour.land);
-  const near = land ? streetNames(z, x, y, language) : [];
+  // The shore would cut them.
+  const isWhole = (name: Omit<Label, 'colour'>) => pointsOf(name).every((point) => isLand(z, x, y, point));
+  const near = land ? streetNames(z, x, y, language).filter(isWhole) : [];
   const wide = 2 ** (z - 14);
   const line = (path: string, stroke: string, width: number) =>
     path && `<path d="${path}" stroke="${stroke}" stroke-width="${width.toFixed(2)}"/>`;
@@ -131,10 +133,27 @@ export function drawTile({ style, z, x, y, language, sharpness }: Tile): string 
 
 const nothing = { roads: '', streets: '', lanes: '', rivers: '', parks: '', blocks: '' };
 
+/** Names reach into the next tile, whose land is told there. */
+function isLand(z: number, tileX: number, tileY: number, point: Record<'x' | 'y', number>): boolean {
+  const [column, row] = [Math.floor(point.x / 256), Math.floor(point.y / 256)];
+  const [x, y] = [(point.x - column * 256) * scale, (point.y - row * 256) * scale];
+  let isInside = false;
+  for (const ring of shapesOf(world!.land, z, tileX + column, tileY + row)) {
+    let [lastX, lastY] = ring.at(-1)!;
+    for (const [nextX, nextY] of ring) {
+      const crosses = nextY > y !== lastY > y;
+      if (crosses && x < nextX + ((y - nextY) / (lastY - nextY)) * (lastX - nextX)) isInside = !isInside;
+      [lastX, lastY] = [nextX, nextY];
+    }
+  }
+  return isInside;
+}
+
+const shapesOf = (index: GeoJSONVT, z: number, x: number, y: number) =>
+  index.getTile(z, x, y)?.features.flatMap(({ geometry }) => geometry as [number, number][][]) ?? [];
+
 function pathOf(index: GeoJSONVT, z: number, x: number, y: number, end: string): string {
-  const shapes =
-    index.getTile(z, x, y)?.features.flatMap(({ geometry }) => geometry as [number, number][][]) ?? [];
-  return shapes
+  return shapesOf(index, z, x, y)
     .map((ring) => `M${ring.map(([px, py]) => `${px / scale} ${py / scale}`).join('L')}${end}`)
     .join('');
 }

@@ -21,7 +21,7 @@ export function cityNames(
   byZoom.set(key, names);
   return names
     .map(({ text, x, y }) => ({ text, size, x: x - tileX * pixels, y: y - tileY * pixels }))
-    .filter(({ x, y }) => x > -100 && x < pixels + 100 && y > -20 && y < pixels + 20);
+    .filter(({ x, y }) => x > -100 && x < pixels + 100 && y > -30 && y < pixels + 30);
 }
 
 /** Greatest cities first; a name that would touch another is left out until there is room further in. */

@@ -16,8 +16,8 @@ import {
 export type Naming = Omit<Label, 'colour'> & { of: 'street' | 'park' | 'quarter' | 'river' };
 
 const firstZoom = 13;
-/** Further out only a few quarters have their names. */
-const firstQuarters = 11;
+/** From here on streets show, but only a few quarters have their names. */
+const firstQuarters = 10;
 /** Between two names of one street, in pixels. */
 const apart = 420;
 /** A name stays the same for so many units of the grid. */
@@ -34,7 +34,7 @@ export function streetNames(z: number, tileX: number, tileY: number, language: L
   const lines = [...streets, ...offOthers(onRivers(grid, language), streets)];
   const names =
     z < firstZoom
-      ? offOthers(greatQuarters(grid, language), cityNames(z, tileX, tileY, language))
+      ? offOthers(greatQuarters(grid, language), cityNames(z, tileX, tileY, language).map(withRoom))
       : [...lines, ...offOthers(inCells(grid, language), lines)];
   // Half a name may reach in from the next tile.
   const margin = 70;
@@ -92,14 +92,13 @@ function onRivers({ area, at, unit }: Grid, language: Language): Naming[] {
   return found;
 }
 
-/** One name for some ten square kilometres, or it would be a pattern without words. */
-function greatQuarters({ area, at, isTown, unit }: Grid, language: Language): Naming[] {
+/** Names all over: in a city's middle people and places hide them, and the rest would be a pattern without words. */
+function greatQuarters({ area, at, unit }: Grid, language: Language): Naming[] {
   const gap = 200 / unit;
-  return blocksOf(area, 1 / gap).flatMap(({ i, j }): Naming[] => {
-    const [a, b] = [(i + 0.5) * gap, (j + 0.5) * gap];
+  return blocksOf(area, 1 / gap).map(({ i, j }): Naming => {
     const { length } = placeNames.quarters;
     const { [language]: text } = placeNames.quarters[(((i + 5 * j) % length) + length) % length]!;
-    return isTown(a, b) ? [{ of: 'quarter', text, size: 12, ...at(a, b) }] : [];
+    return { of: 'quarter', text, size: 12, ...at((i + 0.5) * gap, (j + 0.5) * gap) };
   });
 }
 
@@ -143,6 +142,9 @@ function written(of: Naming['of'], text: string, from: Point, to: Point): Naming
 
 type Written = Omit<Label, 'colour'>;
 
+/** A quarter's name right above or below a city's would read like a part of it. */
+const withRoom = <Name extends Written>(name: Name): Name => ({ ...name, size: 2 * name.size });
+
 /** Without those that would be written over one of the others. */
 const offOthers = (names: Naming[], others: Written[]) =>
   names.filter((name) => !others.some((other) => touches(name, other)));
@@ -156,7 +158,7 @@ function touches(one: Written, other: Written): boolean {
 }
 
 /** Along the middle of its letters. */
-function pointsOf({ text, size, turn = 0, x, y }: Written): Point[] {
+export function pointsOf({ text, size, turn = 0, x, y }: Written): Point[] {
   const half = widthOf(text, size) / 2;
   const angle = (turn * Math.PI) / 180;
   return [-1, -0.5, 0, 0.5, 1].map((part) => ({

@@ -54,7 +54,7 @@ export const lineKinds: Record<
 > = {
   roads: {
     perUnit: 1,
-    fromZoom: 9,
+    fromZoom: 10,
     isThere: (a, b, isTown) => isTown(a, b) || chance(Math.round(a), Math.round(b)) < 0.6,
   },
   streets: {
