@@ -4,6 +4,7 @@ import { ImChannel, ImConversation, ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
+import { ofSession } from '@/app/session/Session';
 import { neededFiles } from '@/app/stores/neededFiles';
 import { MessageStatus } from '@/im/client/store/records';
 import { ImageContent, TextContent } from '@/im/contents';
@@ -279,6 +280,29 @@ describe('after a logout', () => {
     const kept = new KeptOnPhone();
     kept.tables = app.tables;
     const later = await world.startApp(ann, { kept });
+    expect((await later.im.channels.getChannel(chat))?.extra).toEqual({ draftText: 'I bring' });
+    const theirs = await world.startApp(ben);
+    await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));
+  });
+
+  it('so does it when he closes the app because the server keeps him waiting', async () => {
+    const app = await world.startApp(ann);
+    const { services, tables, phone, im } = app;
+    const chat = { channelId: ben.uid, channelType: 1 };
+    await im.channels.saveChannel({ ...chat, extra: { draftText: 'I bring' } });
+    phone.network = ['none'];
+    await eventually(() => expect(im.networkOffline).toBe(true));
+    await im.messages.sendMessage(TextContent.create({ text: 'on my way' }), chat);
+    ofSession(() => ({ end: () => new Promise(() => {}) }))(services);
+    void services.currentUser.logout();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+
+    const kept = new KeptOnPhone();
+    kept.tables = tables;
+    const later = await world.openApp(ann, { kept });
+    expect(later.services.currentUser.token).toBe('');
+    await later.logIn(ann);
+    await later.im.ensureStarted();
     expect((await later.im.channels.getChannel(chat))?.extra).toEqual({ draftText: 'I bring' });
     const theirs = await world.startApp(ben);
     await eventually(async () => expect(await listOf(theirs)).toEqual([[ann.uid, 'on my way', 1]]));

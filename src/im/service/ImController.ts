@@ -8,7 +8,7 @@ import { ofSession } from '@/app/session/Session';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
 import type { ImPorts } from '@/im/client/ports';
-import type { ChannelKey, ConversationItem } from '@/im/client/store/records';
+import type { ChannelKey, ConversationItem, Unfinished } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
@@ -55,6 +55,11 @@ export class ImController implements ImSession {
   private readonly chatChoicesOf = ofSession(
     (services) => new ChatChoices(choicesOf(services), this, services.reportError),
   );
+  /** The logout may wait for the server, and its user may close the app meanwhile: then the next start clears the phone. */
+  private readonly precautionOf = ofSession(() => ({
+    end: () => this.keepUnfinished(() => this.client.database.ask('getUnfinished')),
+  }));
+  private hasPrecaution = false;
   private readonly unread: UnreadTotal;
   private readonly opening = new SingleFlight(() => this.open());
   private readonly login: ImLogin;
@@ -241,7 +246,10 @@ export class ImController implements ImSession {
     this.opening.forget();
     banners.dismiss('message');
     banners.dismiss('fresher');
-    await this.keepUnfinished().catch(this.services.reportError);
+    const { options } = this.login;
+    const read = async () => (options.uid ? this.client.getUnfinished(options) : undefined);
+    await this.keepUnfinished(read).catch(this.services.reportError);
+    this.hasPrecaution = false;
     await this.connection.disconnect(true);
     runInAction(() => {
       this.firstSync = 'underway';
@@ -251,13 +259,15 @@ export class ImController implements ImSession {
   }
 
   /** Its database leaves the phone: what he has written and nobody has yet waits for him beside it. */
-  private async keepUnfinished(): Promise<void> {
+  private async keepUnfinished(read: () => Promise<Unfinished | undefined>): Promise<void> {
     const { store, currentUser } = this.services;
-    const { options } = this.login;
     await this.openChats.saveDrafts().catch(this.services.reportError);
-    const unfinished = options.uid && (await this.client.getUnfinished(options));
-    if (unfinished && (unfinished.messages.length || unfinished.drafts.length))
-      await store.setString(currentUser.userKey(UNFINISHED), JSON.stringify(unfinished));
+    const unfinished = await read();
+    // What has left since the precaution isn't sent again.
+    if (!unfinished || !(this.hasPrecaution || unfinished.messages.length || unfinished.drafts.length))
+      return;
+    this.hasPrecaution = true;
+    await store.setString(currentUser.userKey(UNFINISHED), JSON.stringify(unfinished));
   }
 
   private async open(): Promise<boolean> {
@@ -272,8 +282,11 @@ export class ImController implements ImSession {
       const unfinished = store.getString(currentUser.userKey(UNFINISHED));
       const isOpen = await this.client.setup(options, unfinished ? JSON.parse(unfinished) : undefined);
       if (isOpen && unfinished) await store.remove(currentUser.userKey(UNFINISHED));
-      // What an earlier run chose at its end may not stand in the database yet.
-      if (isOpen) this.chatChoicesOf(this.services);
+      if (isOpen) {
+        // What an earlier run chose at its end may not stand in the database yet.
+        this.chatChoicesOf(this.services);
+        this.precautionOf(this.services);
+      }
       void this.unread.refresh();
       return isOpen;
     } catch (error) {
