@@ -1,5 +1,6 @@
 import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Search } from '@/api/client/search';
 import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
@@ -7,6 +8,7 @@ import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { HEAD_HEIGHT, MessagesController, ROW_HEIGHT } from './MessagesController';
+import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
 let world: AppWorld;
 let ann: Person;
@@ -67,6 +69,17 @@ it('a pull tells whether anybody could say what is new', async () => {
   app.line.mend();
   await messages.refresh();
   expect(messages.failed).toBe(false);
+});
+
+it('a pull waits for what the tab has just asked for', async () => {
+  let fail = () => {};
+  const asked = vi.spyOn(Search, 'getCallingTop5');
+  asked.mockReturnValueOnce(new Promise((resolve) => (fail = () => resolve(undefined))));
+  void sparkleCallersOf(app.services).load();
+  const pulled = messages.refresh();
+  setTimeout(fail, 200);
+  await pulled;
+  expect(messages.failed).toBe(true);
 });
 
 it('ignores what is unread at once, and on the server as soon as that can be reached', async () => {

@@ -18,6 +18,7 @@ export class SparkleCallers {
   count = 0;
   private readonly countdown: CallCountdown;
   private askedAt = Number.NEGATIVE_INFINITY;
+  private answer = Promise.resolve();
 
   constructor(services: Services) {
     this.callers = new PagedList(
@@ -27,10 +28,16 @@ export class SparkleCallers {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  async load(): Promise<void> {
+  load(): Promise<void> {
     const now = Date.now();
-    if (Math.abs(now - this.askedAt) < RETRY_DELAY && !this.callers.failed) return;
-    this.askedAt = now;
+    if (Math.abs(now - this.askedAt) >= RETRY_DELAY || this.callers.failed) {
+      this.askedAt = now;
+      this.answer = this.ask();
+    }
+    return this.answer;
+  }
+
+  private async ask(): Promise<void> {
     const [total] = await Promise.all([
       SnsCall.getCallCount(),
       this.callers.refresh(),
