@@ -170,6 +170,28 @@ it('what is sent while an earlier run is gone on with isn’t sent again in its 
   expect(send).toHaveBeenCalledOnce();
 });
 
+it('what its user sends again while the phone looks for it is his to finish', async () => {
+  const { services } = await world.openApp(ben);
+  const submissions = submissionsOf(services);
+  const finish = vi.fn();
+  const kind = { name: 'note', find: async (): Promise<string | undefined> => undefined, finish };
+  const unanswered = () => Promise.reject(new ConnectError('no network', Code.Unavailable));
+  await submissions.submit({ ...kind, send: unanswered }, 'mine');
+  let answer = (_: string) => {};
+  const answered = new Promise<string>((resolve) => (answer = resolve));
+  const send = () => answered;
+  let sending: Promise<unknown> | undefined;
+  const find = async () => {
+    sending = submissions.submit({ ...kind, send }, 'mine');
+    return 'made';
+  };
+  await submissions.resume([{ ...kind, send, find }]);
+  expect([finish.mock.calls.length, submissions.hasOpen]).toEqual([0, true]);
+  answer('made');
+  await sending;
+  expect([finish.mock.calls.length, submissions.hasOpen]).toEqual([1, false]);
+});
+
 it('what is found while its account logs out waits until that returns', async () => {
   const { services } = await world.openApp(ben);
   const submissions = submissionsOf(services);

@@ -152,10 +152,14 @@ export class Submissions {
   }
 
   /** Nobody sends it any more, but it may be there after all. */
-  private async look(kind: SubmissionKind, { what, since, isLeft }: Attempt): Promise<void> {
+  private async look(kind: SubmissionKind, attempt: Attempt): Promise<void> {
+    const { what, since, isLeft } = attempt;
+    const key = nameOf(kind, what);
     try {
       const made = await kind.find(this.services, what, since);
-      if (made !== undefined) this.found.set(nameOf(kind, what), since);
+      // The user has sent it again meanwhile, or withdrawn it.
+      if (this.open.get(key) !== attempt) return;
+      if (made !== undefined) this.found.set(key, since);
       await this.finish(kind, what, made);
       if (made === undefined && !isLeft && !this.hasEnded) kind.tellUnmade?.(this.services, what);
     } catch (error) {
