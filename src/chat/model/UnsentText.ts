@@ -65,10 +65,11 @@ export class UnsentText {
     this.answered = undefined;
     const isStored = await send();
     this.leaving = '';
-    if (!isStored) {
-      field.reset(text + field.text);
-      this.answered ??= answered;
-    }
+    if (!isStored)
+      runInAction(() => {
+        field.reset(text + field.text);
+        this.answered ??= answered;
+      });
     void this.save();
   }
 
