@@ -177,7 +177,8 @@ describe("everybody's posts", () => {
     await vi.advanceTimersByTimeAsync(2000);
     await first;
     expect(feed).toMatchObject({ loaded: false, failed: true });
-    pages[0] = pageOf([1], 0);
+    // Whoever sees new posts come isn't told that there are none, though the line breaks after them.
+    pages[0] = pageOf([1], 1);
     await feed.refresh();
     expect(feed).toMatchObject({ loaded: true, failed: false, items: [1] });
   });

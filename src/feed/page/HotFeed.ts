@@ -114,8 +114,8 @@ export class HotFeed implements RefreshableList {
     }
     runInAction(() => {
       this.putOnTop(found, rises);
-      this.failed = !page;
-      this.loaded ||= !this.failed || found.length > 0;
+      this.failed = !page && found.length === 0;
+      this.loaded ||= !this.failed;
       this.more = 'idle';
     });
   }
