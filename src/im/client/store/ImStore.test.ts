@@ -271,6 +271,14 @@ describe('the conversation sync', () => {
     expect(messages.map((message) => message.extra.revoke)).toEqual([false, true]);
   });
 
+  it('brings nothing back that was recalled while its answer was on its way', () => {
+    store.receive([packet(1)]);
+    store.saveExtraSync([create(MessageExtraSchema, { messageId: '1002', revoke: true, version: 1n })], chat);
+    const { messages } = store.saveConversationSync([conversation([2], { unread: 2 })]);
+    expect(messages.map((message) => message.extra.revoke)).toEqual([true]);
+    expect(unread()).toBe(1);
+  });
+
   const synced = { unread: 9, version: 5n };
   it.each([
     ['a newer answer wins', [10], conversation([12], synced), { lastMsgSeq: 12, unreadCount: 9, version: 5 }],

@@ -83,7 +83,10 @@ export class Inbox {
     const extras = infos.filter(hasExtra).map((info) => extraFromServer(info.extra, info));
     this.messages.saveExtras(extras);
     this.messages.hideMutuallyDeleted(extras);
-    return messages.map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
+    // One may have been recalled while the answer was on its way: the phone knows that already.
+    return this.messages
+      .withExtras(messages)
+      .map((message) => ({ ...message, clientMsgNo: this.deliver(message, arrivals) }));
   }
 
   /** A message without a number stands at the end of its chat. */

@@ -205,6 +205,14 @@ export class MessageDao {
     }
   }
 
+  /** Messages of the server's with all that the phone knows of their later life. */
+  withExtras(messages: readonly MessageRecord[]): MessageRecord[] {
+    const stored = new Map(
+      this.extras(messages.map(({ messageId }) => messageId)).map((e) => [e.messageId, e]),
+    );
+    return messages.map((message) => ({ ...message, extra: stored.get(message.messageId) ?? message.extra }));
+  }
+
   saveReactions(reactions: readonly ReactionRecord[]): void {
     for (const reaction of reactions) {
       this.db.run(`REPLACE ${reactionColumns.insert}`, reactionColumns.values(reaction));
