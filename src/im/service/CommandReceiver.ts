@@ -39,7 +39,8 @@ export class CommandReceiver {
 
   /** In the server's order, until there is nothing new. The next start goes on behind the last one obeyed. */
   private async fetchKept(): Promise<void> {
-    const { store, currentUser } = this.context.services;
+    const { services, im } = this.context;
+    const { store, currentUser } = services;
     const { token } = currentUser;
     const key = currentUser.userKey('_sync_cmd_version');
     let known = store.getInt(key);
@@ -48,7 +49,11 @@ export class CommandReceiver {
     do {
       known = store.getInt(key);
       const reply = await this.untilAnswered(() => ImMessage.syncCmd(Math.max(known, 0)));
-      for (const { cmd, param, version } of reply?.list ?? []) {
+      const list = reply?.list ?? [];
+      if (currentUser.token !== token) return;
+      // Hundreds may have followed overnight: asked for one by one, they would hold up a recall for a minute.
+      if (!isNewHere) await im.users.load(list.map(({ param }) => readStringFromJson(param ?? {}, 'imUid')));
+      for (const { cmd, param, version } of list) {
         if (currentUser.token !== token) return;
         if (!isNewHere) await this.obey(CmdType[cmd], param ?? {});
         await store.setInt(key, version);

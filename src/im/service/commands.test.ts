@@ -9,6 +9,7 @@ import type { MessageRecord } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
+import { follow } from '../../../backend/people/follow';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from './testWorld';
 
 let world: AppWorld;
@@ -148,6 +149,24 @@ describe('commands for an absent phone', () => {
     await eventually(async () =>
       expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true),
     );
+  });
+
+  it('tell of many new followers by one question for all of them', async () => {
+    const kept = new KeptOnPhone();
+    const first = await world.startApp(ann, { kept });
+    await eventually(() => expect(first.im.syncs).toBe(1));
+    await first.im.connection.disconnect(false);
+    const fans = Array.from({ length: 9 }, () => world.person('粉丝'));
+    for (const fan of fans) follow(world.backend, fan.id, ann.id);
+    const asked: string[] = [];
+    const listening: Interceptor = (next) => (call) => {
+      asked.push(call.method.name);
+      return next(call);
+    };
+    const { services } = await world.startApp(ann, { kept, interceptors: [listening] });
+    const people = peopleOf(services);
+    await eventually(() => expect(fans.every(({ uid }) => people.ofUid(uid).isFollower)).toBe(true));
+    expect(asked.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
   });
 
   it('are old when the phone is new', async () => {
