@@ -4,17 +4,22 @@
  * #/me_setting_theme names one of the app's pages.
  */
 export class AppLinkSource {
-  /** The link that launched the app. */
-  readonly initial = takeLink();
+  /** The one that launched the app, or came while it started and nobody listened yet. */
+  private waiting = takeLink();
+  private listener = (link: string) => {
+    this.waiting = link;
+  };
 
-  /** Returns the way to stop listening. */
-  listen(listener: (link: string) => void): () => void {
-    const follow = () => {
+  constructor() {
+    window.addEventListener('hashchange', () => {
       const link = takeLink();
-      if (link) listener(link);
-    };
-    window.addEventListener('hashchange', follow);
-    return () => window.removeEventListener('hashchange', follow);
+      if (link) this.listener(link);
+    });
+  }
+
+  listen(listener: (link: string) => void): void {
+    this.listener = listener;
+    if (this.waiting) listener(this.waiting);
   }
 }
 

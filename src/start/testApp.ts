@@ -74,7 +74,6 @@ export async function startTestApp(options: TestAppOptions = {}) {
       afterLongAway: Lifecycle.prototype.afterLongAway,
     },
     appLinks: {
-      initial: undefined,
       listen: (listener: typeof openLink) => {
         openLink = listener;
       },

@@ -29,7 +29,6 @@ export class AppLinks {
 
   /** Links from other apps: the one that launched this app and those that arrive while it runs. */
   listen(source: AppLinkSource): void {
-    if (source.initial) this.openOutside(source.initial);
     source.listen(this.openOutside);
   }
 
