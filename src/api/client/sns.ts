@@ -38,8 +38,9 @@ export const SnsRelation = {
       { keyword, page },
       { cache: 'at_users_list', cacheIf: () => page === 1 && !keyword },
     ),
+  /** The server counts nobody for a user whose number isn't known yet. */
   getStatistics: (userId: number) =>
-    callApi(relation.getStatistics, { userId }, { cache: `relation_count_${userId}` }),
+    callApi(relation.getStatistics, { userId }, { guard: userId > 0, cache: `relation_count_${userId}` }),
 };
 
 /** Sparkles: paid exposure for a time. */
