@@ -94,10 +94,10 @@ function onRivers({ area, at, unit }: Grid, language: Language): Naming[] {
 
 /** Names all over: in a city's middle people and places hide them, and the rest would be a pattern without words. */
 function greatQuarters({ area, at, unit }: Grid, language: Language): Naming[] {
-  const gap = 200 / unit;
+  const gap = 140 / unit;
   return blocksOf(area, 1 / gap).map(({ i, j }): Naming => {
     const { length } = placeNames.quarters;
-    const { [language]: text } = placeNames.quarters[(((i + 5 * j) % length) + length) % length]!;
+    const { [language]: text } = placeNames.quarters[(((i + 3 * j) % length) + length) % length]!;
     return { of: 'quarter', text, size: 12, ...at((i + 0.5) * gap, (j + 0.5) * gap) };
   });
 }
