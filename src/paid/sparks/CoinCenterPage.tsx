@@ -55,7 +55,7 @@ export default observer(function CoinCenterPage() {
           {t('byContinuingYouAgree')}
           <TermsName text="sparkTermsLink" title="sparkTerms" url={website.sparkTerms} />
           {t('and')}
-          <TermsName text="safetyTipsLink" title="safetyTips" url={website.privacy} />
+          <TermsName text="safetyTipsLink" title="privacyPolicy" url={website.privacy} />
         </TermsRow>
       </section>
       <div className={styles.band} />
