@@ -116,7 +116,7 @@ const AllowedRow = observer(function AllowedRow({ userId, onRevoke }: AllowedRow
     <SwipeRow onDelete={onRevoke}>
       <PersonRow person={person} height={78} edge={15} corner={corner} testId="allowed_user">
         <PersonFact>{bodyAndRole(person, ' - ')}</PersonFact>
-        {intro && <PersonFact>{intro}</PersonFact>}
+        {intro && <PersonFact isOwnWords>{intro}</PersonFact>}
       </PersonRow>
     </SwipeRow>
   );

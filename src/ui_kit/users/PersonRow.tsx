@@ -107,7 +107,9 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
   );
 });
 
-/** A line below the name. */
-export const PersonFact = ({ children }: { children: ReactNode }) => (
-  <span className={styles.fact}>{children}</span>
+/** A line below the name: what is known of him, or his own words. */
+export const PersonFact = ({ isOwnWords, children }: { isOwnWords?: boolean; children: ReactNode }) => (
+  <span className={styles.fact} data-own-words={isOwnWords}>
+    {children}
+  </span>
 );
