@@ -102,6 +102,8 @@ export class CurrentUserController implements ApiSession {
       this.token = token;
       if (token) this.loggingOut = false;
     });
+    // Whose it is the next start knows, too, if the line never brings his profile: drafts are kept under his number.
+    if (token && this.userId) await this.changeProfile({});
   }
 
   /** False when the server hasn't told. */

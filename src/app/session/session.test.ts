@@ -43,6 +43,15 @@ describe('the signed-in user', () => {
     });
   });
 
+  it('has his own drafts at the next start, too, though the line has brought no profile since his login', async () => {
+    const { services, tables } = await startTestApp();
+    await services.currentUser.setUserId(7);
+    await services.currentUser.setToken('token-7');
+    const profile = JSON.parse((await tables.api_cache.read('profile'))!);
+    const next = await startTestApp({ preferences: { token: 'token-7' }, replies: { profile } });
+    expect(next.services.currentUser).toMatchObject({ userId: 7, hasSession: false });
+  });
+
   it('counts as logged in only with an IM account', async () => {
     const { currentUser } = (await startTestApp({ ...signedIn, replies: { profile: { userId: 7 } } }))
       .services;
