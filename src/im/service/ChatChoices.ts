@@ -4,11 +4,17 @@ import { KEPT } from '@/app/choices/logicalClock';
 import type { ImClient } from '@/im/client/ImClient';
 import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
 
+/** In ms: so long after it has heard what was read here, the server's word of that may still come. */
+const ECHO = 10_000;
+
 /**
  * Whether a chat stands above the others, whether it is silent, and what the user has deleted or taken back: the phone's database
  * has all of it as he chose last, wherever he did.
  */
 export class ChatChoices {
+  /** When the server has heard last that a chat was read here. */
+  private readonly readingsTold = new Map<string, number>();
+
   constructor(
     private readonly choices: Choices,
     { channels, messages }: Pick<ImClient, 'channels' | 'messages'>,
@@ -26,6 +32,7 @@ export class ChatChoices {
       if (isBlocking || !imUid) return;
       messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
     });
+    choices.afterAnswer('read', (channelId) => this.readingsTold.set(channelId, performance.now()));
     for (const name of ['top', 'mute'] as const) {
       choices.follow(name, (channelId, isOn) => {
         const change = { channelId, channelType: ChannelType.person, [name]: isOn };
@@ -61,6 +68,15 @@ export class ChatChoices {
     const told = this.choices.latest('read', channelId, undefined, KEPT);
     if (newestSeq > (told?.newestSeq ?? 0))
       await this.choices.choose('read', channelId, { channelType, newestSeq, reader }, undefined);
+  }
+
+  /**
+   * The server tells all of the user's phones that a chat was read, also the one that said so. There it is no news, and
+   * somebody may have written since.
+   */
+  isReadingOwn(channelId: string): boolean {
+    const told = this.readingsTold.get(channelId) ?? Number.NEGATIVE_INFINITY;
+    return this.choices.unheard('read', channelId) !== undefined || performance.now() - told < ECHO;
   }
 
   /** What the server says of a chat, except where the user has chosen since it was asked. */

@@ -120,6 +120,37 @@ it('a chat read on another phone is read here too', async () => {
   await eventually(() => expect(app.notifications).toEqual([]));
 });
 
+it('what comes while the phone tells what was read here stays unread, and announced', async () => {
+  let sendClearing = () => {};
+  const clearing = new Promise<void>((resolve) => {
+    sendClearing = resolve;
+  });
+  const isAsked = vi.fn();
+  const holding: Interceptor = (next) => async (call) => {
+    if (call.method.name !== 'ClearUnread') return next(call);
+    isAsked();
+    await clearing;
+    return next(call);
+  };
+  const app = await world.startApp(ann, { interceptors: [holding] });
+  Object.assign(app.services.device.lifecycle, { state: 'hidden' });
+  const heard = vi.fn();
+  app.im.events.command.add('test', heard);
+  world.say(ben, ann, 'one');
+  await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]));
+  const chat = { channelId: ben.uid, channelType: 1 };
+  const reading = app.im.markRead(chat, 1);
+  await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([0, 0]));
+  await eventually(() => expect(isAsked).toHaveBeenCalled());
+  world.say(ben, ann, 'two');
+  await eventually(() => expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]));
+  sendClearing();
+  await reading;
+  await eventually(() => expect(heard).toHaveBeenCalledWith(expect.objectContaining({ cmd: 'UnreadClear' })));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect([app.im.totalUnread, app.notifications.length]).toEqual([1, 1]);
+});
+
 it('the own account changes, also for a next start without a network', async () => {
   const { services } = await world.startApp(ann);
   const { currentUser } = services;

@@ -82,8 +82,10 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
       ids.map((id) => ({ ...channel, messageId: String(id), isMutualDeleted: true })),
     );
   }),
-  UnreadClear: inChannel(({ im }, channel) =>
-    Promise.all([im.conversations.updateRedDot(channel), im.notifier.onRead(channel)]),
+  UnreadClear: inChannel(
+    ({ im }, channel) =>
+      im.choices.isReadingOwn(channel.channelId) ||
+      Promise.all([im.conversations.updateRedDot(channel), im.notifier.onRead(channel)]),
   ),
 };
 
