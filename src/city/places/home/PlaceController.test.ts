@@ -44,3 +44,23 @@ it('whoever is on his way to a place reads how far it still is', async () => {
   await vi.waitFor(() => expect(controller.detail?.distance).toBe('0.2km'));
   expect(await visited()).toEqual([8, 7]);
 });
+
+it('whoever left a place open, or is led back to it, reads what has been corrected there since', async () => {
+  let phone = 'old';
+  const { services, enterState } = await startTestApp({
+    preferences: { token: crypto.randomUUID() },
+    backEnd: (router) => router.service(Club, { getClubDetail: () => ({ clubId: 7, contactPhone: phone }) }),
+  });
+  const { controller } = openController(() => new PlaceController(services, 7));
+  const isShown = (text: string) => vi.waitFor(() => expect(controller.detail?.contactPhone).toBe(text));
+  await isShown('old');
+  phone = 'of this morning';
+  enterState('hidden');
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60_000);
+  enterState('resumed');
+  now.mockRestore();
+  await isShown('of this morning');
+  phone = 'newest';
+  controller.reopened();
+  await isShown('newest');
+});

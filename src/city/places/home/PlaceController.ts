@@ -36,8 +36,14 @@ export class PlaceController implements PageController {
     return [
       // Whoever is on his way there looks how far it still is.
       whenElsewhere(location, this.load),
-      device.lifecycle.afterLongAway(this.checkIns.update),
+      device.lifecycle.afterLongAway(this.reopened),
     ];
+  }
+
+  /** What was told of it may have been corrected since, as by the user himself, and others have been there. */
+  reopened(): void {
+    void this.load();
+    void this.checkIns.update();
   }
 
   async load(): Promise<void> {
