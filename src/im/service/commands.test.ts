@@ -97,6 +97,27 @@ it('a burnt photo leaves the phone as well', async () => {
   await eventually(() => expect(removed).toEqual(['chat/flame/20260514/snap.jpg']));
 });
 
+it('whoever takes back his word about a photo leaves the photo where it is', async () => {
+  const app = await world.startApp(ann);
+  const removed: string[] = [];
+  app.services.device.mediaCache.remove = async (key) => void removed.push(key);
+  const { messenger } = world.backend;
+  const photo = { type: 13, image: { url: 'https://media.quon.test/image/20260514/lake.jpg' } };
+  const { message: shown } = messenger.sendAs(ann.uid, ben.uid, photo);
+  const { message: answer } = messenger.sendAs(ben.uid, ann.uid, {
+    type: 11,
+    text: { content: 'wher is that' },
+    reply: { message_id: String(shown!.id), message_seq: 1, from_uid: ann.uid, payload: photo },
+  });
+  const last = async () => (await app.im.conversations.getAll())[0]?.lastMessage;
+  await eventually(async () => expect((await last())?.body.reply?.payload).toMatchObject({ type: 13 }));
+  messenger.actions.revoke(ben.uid, ann.uid, String(answer!.id));
+  await eventually(async () => expect((await last())?.extra.revoke).toBe(true));
+  expect(removed).toEqual([]);
+  messenger.actions.revoke(ann.uid, ben.uid, String(shown!.id));
+  await eventually(() => expect(removed).toEqual(['chat/image/20260514/lake.jpg']));
+});
+
 it('a new follower is one for posts and chats alike, until he follows no more', async () => {
   const { services } = await world.startApp(ann);
   const people = peopleOf(services);

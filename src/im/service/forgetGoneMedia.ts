@@ -11,7 +11,9 @@ const addresses = new RegExp(`${mediaHosts.chat}/[\\w./@-]+`, 'g');
 export function forgetGoneMedia({ device, reportError }: Services, events: ImEvents): void {
   events.messageRefreshed.add('gone media', (message) => {
     if (!isGone(message)) return;
-    for (const [address] of JSON.stringify(message.body).matchAll(addresses)) {
+    // What it answers still stands.
+    const own = JSON.stringify({ ...message.body, reply: undefined });
+    for (const [address] of own.matchAll(addresses)) {
       void device.mediaCache.remove(imageCacheKeyFromUrl(address)!).catch(reportError);
     }
   });
