@@ -51,7 +51,11 @@ export class NearbyFilter {
 
   change(filter: UserFilter): void {
     this.isTouched = true;
-    if (!findsTheSame(filter, this.current)) this.choices++;
+    if (!findsTheSame(filter, this.current)) {
+      this.choices++;
+      // Lists would begin with those whom the last one let through.
+      void this.services.cache.removeAll(/^nearby_(user_)?list/);
+    }
     this.current = filter;
     void this.services.cache.cacheReplyJson(this.key, filterToJson(filter));
   }

@@ -96,6 +96,12 @@ export class LocalCacheService {
     await this.replies.remove([key]);
   }
 
+  async removeAll(keys: RegExp): Promise<void> {
+    await attempt(async () =>
+      this.replies.remove((await this.replies.keys()).filter((key) => keys.test(key))),
+    );
+  }
+
   async clearExceptKept(userId: number): Promise<void> {
     this.written = undefined;
     const kept = new Set([...keptKeys, ...keptUserKeys.map((suffix) => `${userId}${suffix}`)]);

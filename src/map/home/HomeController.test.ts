@@ -2,10 +2,12 @@ import { expect, test, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
+import { activeUsers } from '@/city/users/activeUsers';
 import type { Position } from '@/device/positioning';
 import { showNewUserOrClubBanner } from '@/im/service/showNewUserOrClubBanner';
 import { startTestApp } from '@/start/testApp';
 import { toWorld } from '@/ui_kit/map/mercator';
+import { makeNearbyList } from '../near/makeNearbyList';
 import { HomeController } from './HomeController';
 
 const located = { permission_location: true, location_latitude: 31.23, location_longtitude: 121.47 };
@@ -79,6 +81,35 @@ test('whoever looks who is nearby as soon as the app is there sees those whom hi
   const { controller: home, end } = openController(() => new HomeController(services));
   home.show('near');
   await vi.waitFor(() => expect(asked).toEqual([true]));
+  end();
+});
+
+test('whoever has changed his filter doesn’t find those whom the last one let through, nor at the next start', async () => {
+  const kept = { list: [{ userId: 3, avatar: 'https://cdn.quon.test/3.jpg' }] };
+  const phone = {
+    preferences: { ...located, token: 'token-7' },
+    replies: {
+      profile: { userId: 7, imUid: 'quon-7' },
+      nearby_list: kept,
+      nearby_user_list_310000: kept,
+      nearby_user: kept,
+    },
+  };
+  const { services } = await startTestApp(phone);
+  const { controller: home, end } = openController(() => new HomeController(services));
+  await home.filter.restore();
+  const shown = async (list: ReturnType<typeof activeUsers>) => {
+    await list.restore();
+    return list.items.map(({ userId }) => userId);
+  };
+  const lists = () => [home.near, activeUsers(services, '310000', home.filter)];
+  home.filter.change({ ...home.filter.current, isList: true });
+  expect(await Promise.all(lists().map(shown))).toEqual([[3], [3]]);
+  home.filter.change({ ...home.filter.current, isOpen: true });
+  await vi.waitFor(async () => expect(await services.cache.readMap('nearby_list')).toBeUndefined());
+  const fresh = [makeNearbyList(services, home.filter), activeUsers(services, '310000', home.filter)];
+  expect(await Promise.all(fresh.map(shown))).toEqual([[], []]);
+  expect(await services.cache.readMap('nearby_user')).toBeDefined();
   end();
 });
 
