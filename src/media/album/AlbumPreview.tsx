@@ -20,7 +20,9 @@ interface AlbumPreviewProps {
 export const AlbumPreview = observer(function AlbumPreview({ album, entry }: AlbumPreviewProps) {
   const pager = useRef<HTMLDivElement>(null);
   const { all } = album;
-  const current = all.indexOf(entry);
+  // Each photo that still comes in brings the whole album anew.
+  const isSeen = ({ path }: GalleryEntry) => path === entry.path;
+  const current = all.findIndex(isSeen);
   const first = useRef(current);
   useLayoutEffect(() => {
     pager.current!.scrollLeft = first.current * pager.current!.clientWidth;
@@ -35,7 +37,7 @@ export const AlbumPreview = observer(function AlbumPreview({ album, entry }: Alb
       <div ref={pager} className={styles.pager} onScroll={follow}>
         {all.map((each, index) => (
           <div key={each.path} className={styles.slide}>
-            {Math.abs(index - current) <= 1 && <Full entry={each} isInSight={each === entry} />}
+            {Math.abs(index - current) <= 1 && <Full entry={each} isInSight={isSeen(each)} />}
           </div>
         ))}
       </div>
