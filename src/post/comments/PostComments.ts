@@ -102,8 +102,9 @@ export class PostComments {
     void this.choices.choose('commentLike', comment.id, !comment.like, comment.like, COMMIT_DELAY);
   }
 
-  /** The user's new comment on the post. */
+  /** The user's new comment on the post. For the same words twice in a row the server has one. */
   add(info: CommentInfo): void {
+    if (this.list.items.some(({ comment }) => comment.id === info.commentId)) return;
     this.writtenId = info.commentId;
     this.first.unshift(this.threadOf(info));
     this.posts.countComments(this.postId, 1);

@@ -1,7 +1,9 @@
+import { create } from '@bufbuild/protobuf';
 import { expect, it, vi } from 'vitest';
-import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Comment, PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { submissionsOf } from '@/app/choices/Submissions';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { startTestApp } from '@/start/testApp';
 import { PostComments } from '../comments/PostComments';
@@ -59,4 +61,29 @@ it.each([
   await again.send();
   expect([there.length, again.draft.isEmpty, uploads]).toEqual([1, true, 1]);
   vi.useRealTimers();
+});
+
+it('the same words said twice in a row stand there once, as the server takes them', async () => {
+  const { services } = await startTestApp({
+    preferences: { token: crypto.randomUUID() },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => {
+      router.service(User, { getBanInfoList: () => ({}) });
+      router.service(Comment, {
+        publish: () => ({ commentId: 300 }),
+        getCommentList: () => ({}),
+      });
+    },
+  });
+  const posts = postStoreOf(services);
+  await posts.load(Promise.resolve({ list: [create(PostPublicInfoSchema, { postId: 10 })] }));
+  const comments = new PostComments(services, 10);
+  const panel = new CommentPanelController(services, comments);
+  panel.ready();
+  for (const text of ['哈哈', '哈哈']) {
+    panel.draft.input.append(text);
+    await panel.send();
+  }
+  expect(comments.list.items.map(({ comment }) => comment.id)).toEqual([300]);
+  expect(posts.post(10)!.commentCount).toBe(1);
 });
