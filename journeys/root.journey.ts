@@ -17,6 +17,19 @@ it('keeps a tab as it was while another one is shown', async () => {
   await page.getByTestId('tab_map').click();
   await home.waitFor();
   expect(await home.getAttribute('data-left-by')).toBe('this test');
+
+  // It is hidden while it still glides, and tells of that, too.
+  await page.getByTestId('tab_me').click();
+  const me = page.getByTestId('root_tab_me');
+  const posts = me.getByTestId('me_post').getByText(/刚刚|前/);
+  await posts.first().waitFor();
+  await me.locator('[data-scroller]').evaluate(async (scroller) => {
+    scroller.scrollTo({ top: 400, behavior: 'smooth' });
+    // A tap comes between two frames.
+    while (scroller.scrollTop < 100) await new Promise((resolve) => setTimeout(resolve, 5));
+    document.querySelector<HTMLElement>('[data-testid="tab_map"]')!.click();
+  });
+  await home.waitFor();
 });
 
 it('closes what is open on a tab before it offers to leave the app, also after another page', async () => {

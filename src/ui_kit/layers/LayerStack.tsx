@@ -6,6 +6,7 @@ import { LayerContext } from '@/app/navigation/useLayer';
 import { LoadingMark } from '../feedback/LoadingMark';
 import { guardDoubleTaps, noteChange } from '../gestures/doubleTaps';
 import { keepAim } from '../gestures/keepAim';
+import { ignoreHiddenScrolls } from './ignoreHiddenScrolls';
 import styles from './LayerStack.module.css';
 import { PageBoundary } from './PageBoundary';
 
@@ -14,6 +15,7 @@ export const LayerStack = observer(function LayerStack() {
   const { layers } = navigator;
   useEffect(guardDoubleTaps, []);
   useEffect(keepAim, []);
+  useEffect(ignoreHiddenScrolls, []);
   return layers.map((layer, index) => {
     const above = layers.slice(index + 1);
     const pageAbove = above.find((other) => other.kind === 'page' && other.view && !other.closed);
