@@ -96,7 +96,6 @@ export class TileLayer {
   private readonly pictures = new Map<string, HTMLElement>();
   private readonly loading = new Set<string>();
   private readonly failed = new Set<string>();
-  private isRemoved = false;
   private current: number;
 
   constructor(
@@ -121,7 +120,6 @@ export class TileLayer {
   }
 
   remove(): void {
-    this.isRemoved = true;
     this.element.remove();
   }
 
@@ -169,10 +167,15 @@ export class TileLayer {
       this.keep(key, await decoded(await this.load(zoom, column, y)));
     } catch {
       this.failed.add(key);
-      setTimeout(() => this.failed.delete(key) && !this.isRemoved && this.fill(), RETRY_PAUSE);
+      setTimeout(() => this.failed.delete(key) && this.goOn(), RETRY_PAUSE);
     }
     this.loading.delete(key);
-    if (!this.isRemoved) this.fill();
+    this.goOn();
+  }
+
+  /** Nothing more is loaded for a map that was closed. */
+  private goOn(): void {
+    if (this.element.isConnected) this.fill();
   }
 
   private keep(key: string, picture: HTMLElement): void {
