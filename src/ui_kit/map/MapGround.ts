@@ -14,7 +14,11 @@ export class MapGround {
   ) {}
 
   show(loadTile: LoadTile, ground: HTMLElement): void {
-    if (this.layers.at(-1)?.load === loadTile) return;
+    const last = this.layers.at(-1);
+    if (last?.load === loadTile) {
+      last.fill();
+      return;
+    }
     const element = ground.appendChild(document.createElement('div'));
     const delay = this.layers.length > 0 ? TIMEOUT : 0;
     const entrance = element.animate({ opacity: [0, 1] }, { delay, duration: delay / 5, fill: 'backwards' });

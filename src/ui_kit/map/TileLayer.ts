@@ -138,8 +138,8 @@ export class TileLayer {
     return level;
   }
 
-  /** Shows what is at hand and loads the rest, a few at a time. */
-  private fill(): void {
+  /** Shows what is at hand and loads the rest, a few at a time. What failed waits until the map can be seen. */
+  fill(): void {
     const [current, ground] = [this.level(this.current), this.level(this.ground)];
     for (const level of [current, ground]) {
       for (const tile of level.missing) {
@@ -167,14 +167,10 @@ export class TileLayer {
       this.keep(key, await decoded(await this.load(zoom, column, y)));
     } catch {
       this.failed.add(key);
-      setTimeout(() => this.failed.delete(key) && this.goOn(), RETRY_PAUSE);
+      setTimeout(() => this.failed.delete(key) && this.element.checkVisibility() && this.fill(), RETRY_PAUSE);
     }
     this.loading.delete(key);
-    this.goOn();
-  }
-
-  /** Nothing more is loaded for a map that was closed. */
-  private goOn(): void {
+    // Nothing more is loaded for a map that was closed.
     if (this.element.isConnected) this.fill();
   }
 
