@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
@@ -18,7 +19,8 @@ export default defineConfig({
     include: ['journeys/**/*.journey.ts'],
     globalSetup: 'journeys/support/startServers.ts',
     environment: 'node',
-    maxWorkers: 4,
+    // The servers take what is left of the machine.
+    maxWorkers: Math.max(4, availableParallelism() - 2),
     // A worker keeps its browser from file to file.
     isolate: false,
     sequence: { sequencer: SlowestFirst },
