@@ -1,4 +1,6 @@
+import { randomInt } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { DescService } from '@bufbuild/protobuf';
@@ -10,7 +12,7 @@ import type { User } from './accounts/users';
 import { Backend } from './backend';
 import { startGateway } from './gateway/gateway';
 import { startImServer } from './im/server';
-import type { Listener } from './listen';
+import { type Listener, listen } from './listen';
 import { startWeb } from './web/webServer';
 
 /** A back end on free ports with its own files and its own time, called over real sockets. */
@@ -85,16 +87,32 @@ export class TestBackend {
 
   private readonly now = () => Date.now() + this.ahead;
 
-  private async open(ports = [0, 0, 0]): Promise<void> {
+  private async open(ports: number[] = []): Promise<void> {
     this.backend = new Backend(this.folder, this.now);
     const servers = [startGateway, startWeb, startImServer];
     this.listeners = await Promise.all(
-      servers.map((start, n) => start(this.backend, { host: '127.0.0.1', port: ports[n]! })),
+      servers.map(async (start, n) =>
+        start(this.backend, { host: '127.0.0.1', port: ports[n] ?? (await freePort()) }),
+      ),
     );
   }
 
   private async close(): Promise<void> {
     await Promise.all(this.listeners.map((listener) => listener.close()));
     this.backend.store.close();
+  }
+}
+
+/** One that the system gives nobody by itself: it is still free when the back end starts again. */
+async function freePort(): Promise<number> {
+  for (;;) {
+    const port = randomInt(10_000, 32_000);
+    const server = createServer();
+    const isFree = await listen(server, { host: '127.0.0.1', port }).then(
+      () => true,
+      () => false,
+    );
+    await new Promise((resolve) => server.close(resolve));
+    if (isFree) return port;
   }
 }
