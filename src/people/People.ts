@@ -4,15 +4,18 @@ import type { GetProfileReply } from '@/api/schema/gen/user/v1/user_pb';
 import { Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Value } from '@/app/choices/mutations';
+import { Records } from '@/app/choices/Records';
 import { inSession, ofSession } from '@/app/session/Session';
 import { factsOf, type Known, nobody, type Person, personOf, type Told } from './Person';
 
 /** His user id, or his IM uid as long as no more is known. */
 type Key = number | string;
 
+const asChosen = (changes: Known) => changes;
+
 /** What the user does to a relation. A block parts both, whatever else is under way. */
-const relations = ['follow', 'removeFollower', 'alias', 'block'] as const;
-type Relation = (typeof relations)[number];
+const relations = { follow: asChosen, removeFollower: asChosen, alias: asChosen, block: asChosen };
+type Relation = keyof typeof relations;
 
 /** What only the server can say: what hides somebody, and whether he is here now. */
 const unkept = ['isBlocking', 'isBlocked', 'isInvalid', 'isOnline', 'onlineTime'] as const;
@@ -28,11 +31,9 @@ export class People {
   readonly followerChanges = observable.box(0);
   /** Whom the user blocks, as far as he has been met. */
   readonly blocked = observable.set<Key>();
-  private readonly records = observable.map<Key, Person>([], { deep: false });
+  private readonly known: Records<Key, Known>;
+  private readonly persons = observable.map<Key, Person>([], { deep: false });
   private readonly userIds = observable.map<string, number>();
-  private readonly known = new Map<Key, Known>();
-  /** When something about somebody last changed for certain. A reply to an older question is stale. */
-  private readonly changes = new Map<string, number>();
   private readonly listeners = new Set<(person: Person) => void>();
   private readonly stopFollowingProfile: () => void;
 
@@ -40,8 +41,10 @@ export class People {
     private readonly self: { readonly userId: number; readonly profile?: GetProfileReply },
     private readonly choices = new Choices(),
   ) {
-    for (const name of relations)
-      choices.follow(name, (userId, changes) => this.note({ userId, ...changes }));
+    this.known = new Records(choices, relations, this.show);
+    // It may be about somebody of whom this run of the app hasn't heard.
+    for (const name of Object.keys(relations) as Relation[])
+      choices.follow(name, (userId, { imUid }: Known) => this.learn({ userId, imUid }));
     this.stopFollowingProfile = autorun(() => {
       if (!self.profile?.userId) return;
       const { userId, imUid, nickname, avatar, vipLevel, showVip, isVerified } = self.profile;
@@ -54,11 +57,11 @@ export class People {
   }
 
   of(userId: number): Person {
-    return this.records.get(userId) ?? { ...nobody, userId, isSelf: userId === this.self.userId };
+    return this.persons.get(userId) ?? { ...nobody, userId, isSelf: userId === this.self.userId };
   }
 
   ofUid(imUid: string): Person {
-    return this.records.get(this.userIds.get(imUid) ?? imUid) ?? { ...nobody, imUid };
+    return this.persons.get(this.userIds.get(imUid) ?? imUid) ?? { ...nobody, imUid };
   }
 
   /** Takes in the people of a reply: `people.learnAll(SnsRelation.getFollower(last), ({ list }) => list)`. */
@@ -94,25 +97,16 @@ export class People {
     // The user may just have turned his own badge on or off.
     const { profile } = this.self;
     if (profile && key === profile.userId) Object.assign(facts, { showVip: profile.showVip });
-    for (const name of relations) Object.assign(facts, this.choices.latest(name, key as number, {}, asked));
-    const before = this.known.get(key) ?? {};
-    for (const field of Object.keys(facts) as (keyof Known)[]) {
-      if (this.isNewer(key, field, asked)) delete (facts as Record<string, unknown>)[field];
-    }
     // Others tell only whether he is there: when he was, as an older one said, holds no more once he has come or gone.
-    if (facts.isOnline !== undefined && facts.isOnline !== before.isOnline)
+    if (facts.isOnline !== undefined && facts.isOnline !== this.known.get(key)?.isOnline)
       Object.assign(facts, { onlineTime: told.onlineTime ?? '' });
-    this.put(key, asked === KEPT ? { ...facts, ...before } : { ...before, ...facts });
+    this.known.learn(key, facts, asked);
   }
 
   /** For what has just happened, whoever did it: a stale reply doesn't undo it. */
   note({ userId = 0, imUid = '', ...changes }: Told): void {
-    const facts = factsOf(changes);
     const key = this.keyOf({ userId, imUid });
-    if (!key) return;
-    const time = nextTimestamp();
-    for (const field of Object.keys(facts)) this.changes.set(`${key} ${field}`, time);
-    this.put(key, { ...this.known.get(key), ...facts });
+    if (key) this.known.note(key, factsOf(changes));
   }
 
   /** Somebody has begun or ceased to follow the user. */
@@ -164,42 +158,30 @@ export class People {
     return this.choices.choose(name, userId, value, Object.fromEntries(before));
   }
 
-  private isNewer(key: Key, field: string, asked: number): boolean {
-    return (this.changes.get(`${key} ${field}`) ?? 0) > asked;
-  }
-
   /** Joins what was known by the IM uid alone to the person, once both are told. */
   private keyOf({ userId = 0, imUid = '' }: Known): Key {
     if (!userId) return this.userIds.get(imUid) ?? imUid;
-    if (!imUid || this.userIds.has(imUid)) return userId;
-    const apart = this.known.get(imUid);
-    runInAction(() => {
-      this.userIds.set(imUid, userId);
-      if (apart) this.records.delete(imUid);
-    });
-    if (apart) {
-      this.known.delete(imUid);
-      this.known.set(userId, { ...this.known.get(userId), ...apart, userId });
+    if (imUid && !this.userIds.has(imUid)) {
+      runInAction(() => this.userIds.set(imUid, userId));
+      const apart = this.known.get(imUid);
+      if (apart) this.known.learn(userId, { ...apart, userId });
     }
     return userId;
   }
 
-  /** A reply that brings nothing new draws nothing anew. */
-  private put(key: Key, known: Known): void {
-    this.known.set(key, known);
-    const before = this.records.get(key);
+  /** What is told for the first time, but looks as before, draws nothing anew. */
+  private readonly show = (key: Key, known: Known): void => {
+    const before = this.persons.get(key);
     const person = personOf(known, this.self.userId);
     if (compareStructural(before, person)) return;
-    runInAction(() => {
-      this.records.set(key, person);
-      if (person.isBlocking) this.blocked.add(key);
-      else this.blocked.delete(key);
-      if (before && before.isFollowing !== person.isFollowing) {
-        this.followChanges.set(this.followChanges.get() + 1);
-      }
-    });
+    this.persons.set(key, person);
+    if (person.isBlocking) this.blocked.add(key);
+    else this.blocked.delete(key);
+    if (before && before.isFollowing !== person.isFollowing) {
+      this.followChanges.set(this.followChanges.get() + 1);
+    }
     for (const listener of this.listeners) listener(person);
-  }
+  };
 }
 
 export const peopleOf = ofSession((services) => new People(services.currentUser, choicesOf(services)));

@@ -53,6 +53,12 @@ it('shows from the phone only what is for everybody: whoever was a fan may be no
   expect(posts.addCached([other, forFans, own]).map(({ postId }) => postId)).toEqual([11, 13]);
 });
 
+it('a post gets no older by what the phone kept, as by a forward of it from before', async () => {
+  const { posts } = await filledStore();
+  posts.addCached([makePostPublicInfo({ ...forward, postId: 21, likeCount: 1, content: '早安' })]);
+  expect(posts.entry(21)!.post).toMatchObject({ content: '早', likeCount: 4 });
+});
+
 describe('a like', () => {
   it('shows at once on the post and on forwards of it, and draws nothing else anew', async () => {
     const { posts } = await filledStore();
@@ -105,6 +111,16 @@ describe('a deleted post', () => {
     expect(list.items).toEqual([11]);
     await list.refresh();
     expect(list.items).toEqual([11]);
+  });
+
+  it('is gone on its own page, too, also when that asks before the server has heard', async () => {
+    const { posts } = await filledStore({
+      deletePost: () => new Promise(() => {}),
+      getDetail: () => ({ sourceId: 10, author, content: '早' }),
+    });
+    void posts.delete(10);
+    await posts.loadDetail(FeedPost.getDetail(10));
+    expect(posts.post(10)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
   });
 
   it('of somebody else keeps its author where it still stands, though the server tells nothing more', async () => {

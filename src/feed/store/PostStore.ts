@@ -1,4 +1,4 @@
-import { compareStructural, type ObservableMap, observable, runInAction } from 'mobx';
+import { compareStructural, observable, runInAction } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import {
   type GetDetailReply,
@@ -9,14 +9,26 @@ import {
 import { Choices, COMMIT_DELAY } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
 import type { Value } from '@/app/choices/mutations';
+import { type Effects, Records } from '@/app/choices/Records';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';
 import { checkPostVisibility } from './permissions';
 
 /** What an author can set about his post, also later. */
-const settings = ['visible', 'replyPerm', 'freeDownload'] as const;
-export type PostSetting = (typeof settings)[number];
+export type PostSetting = 'visible' | 'replyPerm' | 'freeDownload';
+
+const liked = (like: boolean, before: Post) => ({
+  like,
+  likeCount: before.likeCount + Number(like) - Number(before.like),
+});
+
+const effects: Effects<Post> = {
+  like: liked,
+  visible: (visible) => ({ visible }),
+  replyPerm: (replyPerm) => ({ replyPerm }),
+  freeDownload: (freeDownload) => ({ freeDownload }),
+};
 
 /** What a list shows under one id. */
 export interface PostEntry {
@@ -40,11 +52,9 @@ export interface Published {
  */
 export class PostStore implements PostStateBroadcaster {
   private readonly changedShapes = observable.box(0);
-  private readonly posts = records<Post>();
-  private readonly forwards = records<Forward>();
+  private readonly posts: Records<number, Post>;
+  private readonly forwards: Records<number, Forward>;
   private readonly deleted = observable.set<number>();
-  /** When the user himself last changed something. A reply to an older question is stale. */
-  private readonly ownChanges = new Map<string, number>();
 
   /** What the user has published in this session, the latest last. Lists may not know it yet. */
   readonly published = observable.array<Published>([], { deep: false });
@@ -53,12 +63,13 @@ export class PostStore implements PostStateBroadcaster {
     readonly people: People,
     private readonly choices = new Choices(),
   ) {
-    choices.follow('like', (postId, like) => this.syncPostLike(postId, like));
+    this.posts = new Records(choices, effects, (_, now, before) => {
+      if (before && isReshaped(before, now)) this.changedShapes.set(this.changedShapes.get() + 1);
+    });
+    this.forwards = new Records(choices);
     choices.follow('postDeletion', (postId, isDeleted) =>
       isDeleted ? this.removeDeletedPost(postId) : this.bringBack(postId),
     );
-    for (const name of settings)
-      choices.follow(name, (postId, value) => this.change(postId, { [name]: value }));
   }
 
   /** The post itself: for a forward, ask with the id of what it forwards. */
@@ -113,15 +124,17 @@ export class PostStore implements PostStateBroadcaster {
 
   /** A list from the phone's cache fills gaps only. Gives what there is to see of it. */
   addCached(list: readonly PostPublicInfo[]): PostPublicInfo[] {
-    const gaps = list.filter((info) => !this.entry(info.postId) && this.isForKeeping(info));
-    this.addList(gaps, KEPT);
+    this.addList(
+      list.filter((info) => this.isForKeeping(info)),
+      KEPT,
+    );
     const isDeleted = (postId: number) => this.choices.latest('postDeletion', postId, false, KEPT);
     return list.filter(({ postId }) => this.entry(postId) && !isDeleted(postId));
   }
 
   /** So does what a post's page was when it was last open. */
   addCachedDetail(detail: GetDetailReply): void {
-    if (!this.post(detail.sourceId) && this.isForKeeping(detail)) this.addDetail(detail, KEPT);
+    if (this.isForKeeping(detail)) this.addDetail(detail, KEPT);
   }
 
   /** Whether somebody may still see a post that isn't for all, only the server can say. */
@@ -131,11 +144,7 @@ export class PostStore implements PostStateBroadcaster {
 
   /** Changes what the user has changed: a setting of his post, or how many comments there are now. */
   change(postId: number, changes: Partial<Post>): void {
-    const post = this.posts.get(postId);
-    if (!post) return;
-    const time = nextTimestamp();
-    for (const field of Object.keys(changes)) this.ownChanges.set(`${postId} ${field}`, time);
-    this.put(this.posts, postId, { ...post, ...changes });
+    if (this.post(postId)) this.posts.note(postId, changes);
   }
 
   /** The user has written or deleted some. */
@@ -155,10 +164,10 @@ export class PostStore implements PostStateBroadcaster {
   }
 
   syncPostLike(postId: number, like: boolean | undefined, likeCount?: number): void {
-    const post = this.posts.get(postId);
+    const post = this.post(postId);
     if (!post) return;
-    const step = like === undefined ? 0 : Number(like) - Number(post.like);
-    this.change(postId, { like: like ?? post.like, likeCount: likeCount ?? post.likeCount + step });
+    const changes = liked(like ?? post.like, post);
+    this.change(postId, { ...changes, likeCount: likeCount ?? changes.likeCount });
   }
 
   syncAuthorFollow(isFollowing: boolean, userId: number): void {
@@ -183,7 +192,7 @@ export class PostStore implements PostStateBroadcaster {
     if (!source) return;
     runInAction(() => {
       this.change(sourceId, { forwardCount: source.forwardCount + 1 });
-      this.put(this.forwards, postId, forward);
+      this.forwards.learn(postId, forward);
       this.published.push({ postId, clubId: 0, isForward: true });
     });
   }
@@ -216,7 +225,7 @@ export class PostStore implements PostStateBroadcaster {
 
   private addDetail(detail: GetDetailReply, asked: number): void {
     runInAction(() => {
-      this.putPost(postOfDetail(detail), asked);
+      this.learnPost(postOfDetail(detail), asked);
       this.learnAuthor(detail, asked);
     });
   }
@@ -224,28 +233,22 @@ export class PostStore implements PostStateBroadcaster {
   private add(info: PostPublicInfo, asked: number): void {
     const { postId, releaseTime, forwardUser } = info;
     const post = postOfInfo(info);
-    this.putPost(post, asked);
+    this.learnPost(post, asked);
     this.learnAuthor(info, asked);
     if (post.postId === postId) return;
     if (forwardUser) this.people.learn(forwardUser, asked);
     const forwarderId = forwardUser?.userId ?? 0;
-    this.put(this.forwards, postId, { postId, sourceId: post.postId, forwarderId, releaseTime });
+    this.forwards.learn(postId, { postId, sourceId: post.postId, forwarderId, releaseTime }, asked);
   }
 
-  private putPost(fresh: Partial<Post> & Omit<Post, 'releaseTime'>, asked: number): void {
+  private learnPost(fresh: ReturnType<typeof postOfInfo>, asked: number): void {
     const { postId } = fresh;
-    const known = this.posts.get(postId);
-    const isNewer = (field: string) => (this.ownChanges.get(`${postId} ${field}`) ?? 0) > asked;
-    const like = this.choices.latest('like', postId, fresh.like, asked);
-    const likeCount = fresh.likeCount + Number(like) - Number(fresh.like);
-    const kept = Object.entries(known ?? {}).filter(([field]) => isNewer(field));
-    // Of a deleted post the server may say no more than that: lists still show whose it was.
-    const isGone = fresh.status >= PostStatus.RECYCLED_BY_AUTHOR;
-    const told = known && isGone ? { ...known, status: fresh.status } : { ...fresh, like, likeCount };
-    for (const name of settings) {
-      Object.assign(told, { [name]: this.choices.latest(name, postId, told[name], asked) });
-    }
-    this.put(this.posts, postId, { releaseTime: '', ...known, ...told, ...Object.fromEntries(kept) });
+    const { releaseTime = '' } = this.post(postId) ?? {};
+    // The server may not have heard yet that the user has deleted it.
+    const status = this.deleted.has(postId) ? PostStatus.RECYCLED_BY_AUTHOR : fresh.status;
+    // Of a deleted post it may say no more than that: lists still show whose it was.
+    const isGone = this.post(postId) && status >= PostStatus.RECYCLED_BY_AUTHOR;
+    this.posts.learn(postId, isGone ? { status } : { releaseTime, ...fresh, status }, asked);
   }
 
   private learnAuthor(
@@ -253,16 +256,6 @@ export class PostStore implements PostStateBroadcaster {
     asked: number,
   ): void {
     if (author) this.people.learn({ ...author, isFollowing, isFollower }, asked);
-  }
-
-  /** A reply that brings nothing new draws nothing anew. */
-  private put<Value extends object>(map: ObservableMap<number, Value>, id: number, value: Value): void {
-    const known = map.get(id);
-    if (compareStructural(known, value)) return;
-    runInAction(() => {
-      map.set(id, value);
-      if (known && isReshaped(known, value)) this.changedShapes.set(this.changedShapes.get() + 1);
-    });
   }
 }
 
@@ -273,5 +266,3 @@ function isReshaped(before: object, after: object): boolean {
   const shapeOf = (record: object) => Object.entries(record).filter(([field]) => SHAPING.includes(field));
   return !compareStructural(shapeOf(before), shapeOf(after));
 }
-
-const records = <Value>() => observable.map<number, Value>([], { deep: false });
