@@ -7,7 +7,8 @@ import type { GetRdStatisticsReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { type Choices, choicesOf } from '@/app/choices/Choices';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
-import { nameOfPhoto, type ProfileChanges } from '@/app/choices/mutations';
+import { nameOfPhoto } from '@/app/choices/mutations';
+import { Records } from '@/app/choices/Records';
 import { formatDate } from '@/app/dates';
 import type { Ending } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
@@ -43,8 +44,6 @@ const relations = ['follow', 'removeFollower', 'block'] as const;
 
 /** Somebody's page: his profile, his album and his latest posts. What is known of him shows at once. */
 export class UserHomeController {
-  /** What only this page shows of him; the rest lives in `people`. */
-  homepage?: GetHomepageReply = undefined;
   /** How many people he follows, and how many follow him. */
   follows?: GetRdStatisticsReply = undefined;
   /** The cover fades into its own colour, if that is a dark one. */
@@ -57,6 +56,7 @@ export class UserHomeController {
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
   private readonly people: People;
+  private readonly homepages: Records<number, GetHomepageReply>;
   private readonly choices: Choices;
   private readonly loading = new SingleFlight(() => this.loadAll());
   private readonly visiting = new SingleFlight(() => this.askHomepage());
@@ -67,6 +67,12 @@ export class UserHomeController {
   ) {
     this.people = peopleOf(services);
     this.choices = choicesOf(services);
+    this.homepages = new Records<number, GetHomepageReply>(this.choices, {
+      background: (backgroundImage) => ({ backgroundImage }),
+      // His face comes with his profile.
+      profile: ({ avatar, ...changes }) => changes,
+      albumAccess: (allowedAlbumPermission) => ({ allowedAlbumPermission }),
+    });
     this.posts = postStoreOf(services);
     this.postList = makePostList(this.posts, {
       load: (last) =>
@@ -78,6 +84,11 @@ export class UserHomeController {
 
   get userId(): number {
     return this.opened.userId;
+  }
+
+  /** What only this page shows of him; the rest lives in `people`. */
+  get homepage(): GetHomepageReply | undefined {
+    return this.homepages.get(this.userId);
   }
 
   get person(): Person {
@@ -119,10 +130,7 @@ export class UserHomeController {
     void this.restore();
     void this.load();
     return [
-      this.choices.follow('albumAccess', (userId, allowedAlbumPermission) =>
-        this.patch(userId, { allowedAlbumPermission }),
-      ),
-      this.choices.follow('profile', this.patch),
+      () => this.homepages.end(),
       updateForFans(this.choices, this.userId, this.postList),
       ...relations.map((name) =>
         this.choices.afterAnswer(name, (userId) => {
@@ -287,26 +295,11 @@ export class UserHomeController {
   }
 
   private show(told: GetHomepageReply, asked: number): void {
-    const { choices } = this;
-    const { userId, allowedAlbumPermission: isAllowed } = told;
-    // Of his own page the server may not have heard yet what the user has changed. His face comes with his profile.
-    const { avatar, ...changes }: ProfileChanges = choices.latest('profile', userId, {}, asked) ?? {};
-    const homepage = {
-      ...told,
-      backgroundImage: choices.latest('background', userId, told.backgroundImage, asked),
-      ...changes,
-    };
-    const allowedAlbumPermission = choices.latest('albumAccess', userId, isAllowed, asked);
-    this.homepage = { ...homepage, allowedAlbumPermission };
+    this.homepages.learn(this.userId, told, asked);
     this.hidesDistance = asked !== KEPT && told.distance === '';
     if (this.isOwn) privateAlbumOf(this.services).show(told.privateAlbum, asked);
-    const isInvalid = homepage.status > UserStatus.FrozenUser;
-    this.people.learn({ ...homepage, isInvalid }, asked);
-  }
-
-  /** What the user has just decided shows before the server tells it. */
-  private patch(userId: number, changes: Partial<GetHomepageReply>): void {
-    if (userId === this.userId && this.homepage) this.homepage = { ...this.homepage, ...changes };
+    const isInvalid = told.status > UserStatus.FrozenUser;
+    this.people.learn({ ...this.homepage, isInvalid }, asked);
   }
 
   /** What the last visit showed, until the server answers: nothing to whom he had blocked. */
