@@ -150,7 +150,6 @@ export class ConnectionManager implements AttemptListener {
     void logFailure(this.ports.log, 'Send result persistence retry failed: ', () =>
       this.hooks.afterConnect(),
     );
-    // At once: it asks for what follows the last stored message, and live ones are stored from now on.
     void this.syncConversations(attempt);
   }
 

@@ -1,7 +1,7 @@
 import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
 import { ConnectionStatus } from '../connection/status';
 import { withTimeout } from '../connection/withTimeout';
-import type { ChannelKey, ConversationItem } from '../store/records';
+import type { ChannelKey, ConversationEnd, ConversationItem } from '../store/records';
 import type { StorePort } from '../store/StorePort';
 import type { ManagerContext } from './ManagerContext';
 
@@ -77,27 +77,31 @@ export class ConversationManager {
 
   private async save(infos: Iterable<ConversationInfo>, store: StorePort): Promise<void> {
     const { database, events } = this.context;
+    const ends: ConversationEnd[] = [];
     let arrived = 0;
     for (const part of inParts(infos)) {
-      const arrivals = await store.call('saveConversationSync', ...part);
+      const arrivals = await store.call('saveConversationSync', part);
       if (database.currentDb !== store) return;
       arrived += arrivals.messages.length;
       events.announce(arrivals, arrived >= CATCH_UP);
+      for (const { channelId, channelType, lastMsgSeq } of part)
+        ends.push({ channelId, channelType, lastMsgSeq });
     }
+    await store.call('noteSynced', ends);
   }
 }
 
 /** In the server's order: the latest show while the others are still being stored. */
-function* inParts(infos: Iterable<ConversationInfo>): Generator<[ConversationInfo[], isLast: boolean]> {
+function* inParts(infos: Iterable<ConversationInfo>): Generator<ConversationInfo[]> {
   let part: ConversationInfo[] = [];
   let size = 0;
   for (const info of infos) {
     part.push(info);
     size += 1 + info.messages.length;
     if (size < PART) continue;
-    yield [part, false];
+    yield part;
     part = [];
     size = 0;
   }
-  yield [part, true];
+  yield part;
 }

@@ -332,18 +332,19 @@ describe('receiving', () => {
   });
 });
 
-it('what a broken sync missed comes with the next one, and is announced', async () => {
-  await im.messages.onRecv(attempt, [packet(3)]);
+it('what a live message has overtaken comes with the next sync that is answered, and is announced', async () => {
+  im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
+  await im.conversations.syncConversations(() => {});
+  await im.messages.onRecv(attempt, [packet(4)]);
   im.api.syncConversations.mockResolvedValueOnce(undefined);
   await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('No answer');
-  await im.messages.onRecv(attempt, [packet(6)]);
   const announced = vi.fn();
   im.events.newMessages.add('test', (messages) => announced(messages.map(({ messageSeq }) => messageSeq)));
-  im.api.syncConversations.mockResolvedValueOnce([conversation([4, 5, 6], { unread: 4 })]);
+  im.api.syncConversations.mockResolvedValueOnce([conversation([2, 3, 4], { unread: 3 })]);
   await im.conversations.syncConversations(() => {});
-  expect(im.api.syncConversations.mock.calls).toEqual([[`${ANN}:1:3`], [`${ANN}:1:3`]]);
-  expect(announced.mock.calls).toEqual([[[4, 5]]]);
-  expect(await im.conversations.getAllUnreadCount()).toBe(4);
+  expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:1`], [`${ANN}:1:1`]]);
+  expect(announced.mock.calls).toEqual([[[2, 3]]]);
+  expect(await im.conversations.getAllUnreadCount()).toBe(3);
 });
 
 describe('history', () => {

@@ -12,6 +12,7 @@ import {
   type ChannelChange,
   type ChannelKey,
   type ChannelRecord,
+  type ConversationEnd,
   type ConversationItem,
   type ExtraChange,
   type MessageRecord,
@@ -59,31 +60,20 @@ export class ImStore {
   }
 
   /**
-   * What to ask the conversation sync for: the last message held of each conversation. Until the sync is answered
-   * it stays the same: a live message that comes meanwhile says nothing of those before it.
+   * What to ask the conversation sync for: the message up to which the phone holds each conversation. A live one may
+   * have overtaken others, and says nothing of those.
    */
   getSyncKey(): string {
-    const [unanswered] = this.db.all('SELECT sync_key FROM unanswered_sync');
-    if (unanswered) return String(unanswered[0]);
-    const syncKey = this.lastMessages();
-    this.db.run('INSERT INTO unanswered_sync (sync_key) VALUES (?)', [syncKey]);
-    return syncKey;
+    return this.conversations.syncKey();
   }
 
-  /** Where all still waits to be sent, the phone holds nothing. */
-  private lastMessages(): string {
-    const rows = this.db.all(
-      `SELECT channel_id || ':' || channel_type || ':' || (SELECT nullif(max(message_seq), 0) FROM message
-          WHERE message.channel_id = conversation.channel_id AND message.channel_type = conversation.channel_type)
-        FROM conversation WHERE channel_id <> '' AND is_deleted = 0`,
-    );
-    return rows.flatMap(([entry]) => (entry === null ? [] : [entry])).join('|');
-  }
-
-  /** An answer may come in parts: one of which the last part is missing is asked for once more. */
-  saveConversationSync(infos: readonly ConversationInfo[], isLast = true): Arrivals {
-    if (isLast) this.db.run('DELETE FROM unanswered_sync');
+  /** An answer is stored in parts, and noted once it is whole. */
+  saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
     return this.inbox.saveConversations(infos);
+  }
+
+  noteSynced(ends: readonly ConversationEnd[]): void {
+    for (const end of ends) this.conversations.noteSynced(end);
   }
 
   /** Gives the own messages that turn out to have reached the server. */

@@ -190,6 +190,11 @@ export interface ChannelKey {
   channelType: number;
 }
 
+/** Up to where a sync has brought a conversation. */
+export interface ConversationEnd extends ChannelKey {
+  lastMsgSeq: number;
+}
+
 export interface MessageSearchHit {
   channel: ChannelRecord;
   /** The text of the matching message; empty when the channel has several. */
