@@ -26,14 +26,14 @@ export class CommandReceiver {
     if (store.getInt(key) === 0) await store.setInt(key, UP_TO_DATE);
   }
 
-  private async onSyncCmdOnline({ cmd, param }: CmdRecord): Promise<void> {
+  private async onSyncCmdOnline({ cmd, param, newestRow }: CmdRecord): Promise<void> {
     if (cmd === 'SyncCmd') {
       this.fetches = this.fetches.then(() => this.fetchKept()).catch(this.context.services.reportError);
     } else if (cmd === 'Block') {
       const message = t('accountBannedFor', { x: readStringFromJson(param, 'reason') || t('termsViolated') });
       await this.context.services.currentUser.logout({ message });
     } else {
-      await this.obey(cmd, param);
+      await this.obey(cmd, param, newestRow);
     }
   }
 
@@ -64,9 +64,9 @@ export class CommandReceiver {
   }
 
   /** One that fails holds up no other. */
-  private async obey(cmd: string, param: JsonMap): Promise<void> {
+  private async obey(cmd: string, param: JsonMap, newestRow?: number): Promise<void> {
     if (!Object.hasOwn(commands, cmd)) return;
-    const { context } = this;
+    const context = { ...this.context, newestRow };
     const effect = async () => commands[cmd as keyof typeof commands](context, param);
     await this.untilAnswered(effect).catch(context.services.reportError);
   }

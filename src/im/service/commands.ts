@@ -12,6 +12,8 @@ import { showNewUserOrClubBanner } from './showNewUserOrClubBanner';
 export interface CommandContext {
   services: Services;
   im: ImController;
+  /** As in CmdRecord; none for a command that the server has kept. */
+  newestRow?: number;
 }
 
 type Effect = (context: CommandContext, param: JsonMap) => unknown;
@@ -82,11 +84,12 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
       ids.map((id) => ({ ...channel, messageId: String(id), isMutualDeleted: true })),
     );
   }),
-  UnreadClear: inChannel(
-    ({ im }, channel) =>
-      im.choices.isReadingOwn(channel.channelId) ||
-      Promise.all([im.conversations.updateRedDot(channel), im.notifier.onRead(channel)]),
-  ),
+  UnreadClear: inChannel(async ({ im, newestRow }, channel) => {
+    if (im.choices.isReadingOwn(channel.channelId)) return;
+    await im.conversations.updateRedDot(channel, newestRow);
+    const conversation = await im.conversations.getConversation(channel);
+    if (!conversation?.unreadCount) await im.notifier.onRead(channel);
+  }),
 };
 
 /** The payment service may never tell that the money has arrived; the goods do. */

@@ -32,9 +32,9 @@ export class ConversationManager {
     return (await this.context.database.ask('getUnreadCount', beingRead)) ?? 0;
   }
 
-  /** The conversation has been read. */
-  async updateRedDot(channel: ChannelKey): Promise<void> {
-    const conversation = await this.context.database.ask('clearUnread', channel);
+  /** The conversation has been read, up to the message in this row if one is named. */
+  async updateRedDot(channel: ChannelKey, newestRow?: number): Promise<void> {
+    const conversation = await this.context.database.ask('clearUnread', channel, newestRow);
     if (conversation) this.context.events.refreshConversations([conversation]);
   }
 

@@ -6,6 +6,7 @@ import type { MessageRange } from '../store/History';
 import { type MessageRecord, MessageStatus } from '../store/records';
 import { ANN, conversation, info, ME, packet, range } from '../store/testRecords';
 import { PacketType } from '../wire/packets';
+import type { CmdRecord } from './commands';
 import type { UploadResult } from './ImApi';
 import { MessageManager } from './MessageManager';
 import { startManagers } from './testManagers';
@@ -315,15 +316,19 @@ describe('receiving', () => {
     const forged = { flags: 1, payload: command };
     await im.messages.onRecv(attempt, [packet(1), packet(0, forged), packet(2), packet(0, fromServer)]);
     const param = { id: 1, channel_id: 'quon-5', channel_type: 1 };
-    expect(heard.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param }]]);
+    expect(heard.mock.calls).toEqual([[[1, 2]], [2], [{ cmd: 'NewVisitor', param, newestRow: 2 }]]);
   });
 
-  it('obeys a command before it counts what came behind it', async () => {
-    im.events.command.add('sys_im', () => void im.conversations.updateRedDot(chat));
+  it('names the message behind which a command came: later ones stay unread, whenever it is obeyed', async () => {
+    const heard = vi.fn<(command: CmdRecord) => void>();
+    im.events.command.add('sys_im', heard);
     const command = JSON.stringify({ type: 99, cmd: 'UnreadClear' });
     const read = packet(0, { flags: 1, payload: command, fromUID: 'QUON_ADMIN' });
-    await im.messages.onRecv(attempt, [packet(1), packet(2), read, packet(3)]);
-    expect(await im.conversations.getConversation(chat)).toMatchObject({ lastMsgSeq: 3, unreadCount: 1 });
+    await im.messages.onRecv(attempt, [packet(1), packet(3), read, packet(4)]);
+    // What was said before came later.
+    await im.database.ask('saveHistory', [info(2)]);
+    await im.conversations.updateRedDot(chat, heard.mock.calls[0]![0].newestRow);
+    expect(await im.conversations.getConversation(chat)).toMatchObject({ lastMsgSeq: 4, unreadCount: 1 });
   });
 
   it('leaves messages with the server while no database is open', async () => {

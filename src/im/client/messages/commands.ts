@@ -11,17 +11,20 @@ const COMMANDER = systemAccounts.house;
 export interface CmdRecord {
   cmd: string;
   param: JsonMap;
+  /** The row of the newest message that was here when the command came: it says nothing of later ones. */
+  newestRow: number;
 }
 
 /** Without a channel of its own, a command is about the one that it came through. */
-export function readCommand({ fromUid, body, channelId, channelType }: MessageRecord): CmdRecord | undefined {
+export function readCommand(message: MessageRecord): CmdRecord | undefined {
+  const { fromUid, body, channelId, channelType, clientSeq: newestRow } = message;
   if (fromUid !== COMMANDER || body.type !== CmdContent.type) return undefined;
   const { cmd, param } = body;
-  const hasChannel = 'channel_id' in param;
-  return { cmd, param: hasChannel ? param : { ...param, channel_id: channelId, channel_type: channelType } };
+  if ('channel_id' in param) return { cmd, param, newestRow };
+  return { cmd, param: { ...param, channel_id: channelId, channel_type: channelType }, newestRow };
 }
 
-/** Cuts a batch behind each command. What it says, as that a chat was read, is about the messages before it. */
+/** Cuts a batch behind each command: what came behind it is announced behind it. */
 export function cutBehindCommands(packets: readonly RecvPacket[]): RecvPacket[][] {
   const parts: RecvPacket[][] = [[]];
   for (const packet of packets) {

@@ -312,10 +312,17 @@ export class ImStore {
     );
   }
 
-  /** Gives the conversation if it had unread messages. */
-  clearUnread(channel: ChannelKey): ConversationItem | undefined {
-    const sql = `UPDATE conversation SET ${NOTHING_UNREAD} WHERE unread_count > 0 AND ${IN_CHANNEL}`;
-    const changed = this.db.run(sql, [channel.channelId, channel.channelType]);
+  /**
+   * Up to the chat's newest message, or to that which was the newest when this row was. Gives the conversation if it has
+   * less unread now.
+   */
+  clearUnread(channel: ChannelKey, newestRow = Number.MAX_SAFE_INTEGER): ConversationItem | undefined {
+    const inChannel = [channel.channelId, channel.channelType];
+    const later = `SELECT count(*) FROM message WHERE ${IN_CHANNEL} AND from_uid <> ? AND is_deleted = 0
+      AND message_seq > (SELECT ifnull(max(message_seq), 0) FROM message WHERE ${IN_CHANNEL} AND client_seq <= ?)`;
+    const left = this.messages.number(later, [...inChannel, this.uid, ...inChannel, newestRow]);
+    const sql = `UPDATE conversation SET unread_count = ?1, extra = '' WHERE unread_count > ?1 AND ${IN_CHANNEL}`;
+    const changed = this.db.run(sql, [left, ...inChannel]);
     return changed > 0 ? this.conversations.item(channel) : undefined;
   }
 

@@ -22,6 +22,7 @@ export class Arrivals {
   readonly messages: MessageRecord[] = [];
   /** Own messages that turn out to have reached the server. */
   readonly accepted: MessageRecord[] = [];
+  /** Each with the newest row that was there when it came, in place of one of its own. */
   readonly commands: MessageRecord[] = [];
   conversations: ConversationItem[] = [];
   readonly channels: ChannelRecord[] = [];
@@ -41,7 +42,8 @@ export class Inbox {
     const arrivals = new Arrivals();
     for (const packet of packets) {
       const message = this.placed(messageFromPacket(packet, this.uid));
-      if (message.type === CmdContent.type) arrivals.commands.push(message);
+      if (message.type === CmdContent.type)
+        arrivals.commands.push({ ...message, clientSeq: this.messages.newestRow() });
       else if (message.isDeleted) continue;
       else if (message.flags & MessageFlag.noPersist) arrivals.messages.push(message);
       else this.deliver(message, arrivals);

@@ -130,6 +130,10 @@ export class MessageDao {
     return next % 1000 === 0 ? next + 1 : next;
   }
 
+  newestRow(): number {
+    return this.number('SELECT max(client_seq) FROM message', []);
+  }
+
   /** Gives the row's number, or none when a message of this name is stored already. */
   insert(message: MessageRecord): number | undefined {
     const { sql, args } = messageColumns.insertFilled(message);
