@@ -93,6 +93,15 @@ describe('a session', () => {
     await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
   });
 
+  it('finds its server again when that has moved, and doesn’t begin anew for it', async () => {
+    const { im, services } = await world.openApp(ann);
+    const moved = { ...(await ImUser.getConnInfoNew())!, tcpAddr: '127.0.0.1:1' };
+    vi.spyOn(ImUser, 'getConnInfoNew').mockResolvedValueOnce(moved);
+    await im.ensureStarted();
+    await eventually(() => expect(im.connection.isSessionReady()).toBe(true));
+    expect(services.store.getString(`${ann.id}_im_token`)).toBe(moved.token);
+  });
+
   it('ends when the account is used on another phone, until the user takes it back', async () => {
     const app = await world.startApp(ann);
     const other = await world.join(ann);

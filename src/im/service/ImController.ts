@@ -309,7 +309,8 @@ export class ImController implements ImSession {
     if (status === ConnectionStatus.synced) this.onSynced();
     if (status === ConnectionStatus.lost || status === ConnectionStatus.offline) this.noteSync(false);
     if (status === ConnectionStatus.connected) this.login.onConnected();
-    if (status === ConnectionStatus.lost && reasonCode !== undefined) void this.login.onTokenRefused();
+    if (status === ConnectionStatus.lost)
+      void (reasonCode === undefined ? this.login.onLost() : this.login.onTokenRefused());
     if (status === ConnectionStatus.kicked) {
       this.login.onTakenAway();
       // What its user reads, deletes or half writes here doesn't wait for his answer.

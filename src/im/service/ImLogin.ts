@@ -30,6 +30,8 @@ export class ImLogin {
   private readonly starting = new SingleFlight(() => this.start());
   private readonly retrying = new SingleFlight(() => this.retry());
   private readonly backoff = new Backoff();
+  /** How often in a row the connection was lost, or didn't come about. */
+  private losses = 0;
 
   constructor(
     private readonly services: Services,
@@ -74,7 +76,22 @@ export class ImLogin {
   }
 
   onConnected(): void {
+    this.losses = 0;
     this.become('connected');
+  }
+
+  /**
+   * The server may have moved: every second time, the gateway is asked where it is. The token stays: with a newer one,
+   * the phone would take the account from another on which its user is by now.
+   */
+  async onLost(): Promise<void> {
+    const { options } = this.client;
+    if (!this.hasUser || !options.address || ++this.losses % 2 === 1) return;
+    const isCurrent = this.followUser();
+    const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
+    if (!info || !isCurrent()) return;
+    this.remember({ ...info, token: '' });
+    options.address = this.options.address;
   }
 
   onTakenAway(): void {
