@@ -1,6 +1,5 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
 import { choicesOf } from '@/app/choices/Choices';
-import { nextTimestamp } from '@/app/choices/logicalClock';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
@@ -8,27 +7,25 @@ import { ofSession } from '@/app/session/Session';
 import { ConnectionStatus } from '@/im/client/connection/status';
 import { ImClient } from '@/im/client/ImClient';
 import type { ImPorts } from '@/im/client/ports';
-import type { ChannelKey, ConversationItem, Unfinished } from '@/im/client/store/records';
+import type { ChannelKey, ConversationItem } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { askSupport } from './askSupport';
 import { askToReconnect } from './askToReconnect';
-import { backEnd } from './backEnd';
 import { ChatChoices } from './ChatChoices';
 import { CommandReceiver } from './CommandReceiver';
 import { forgetGoneMedia } from './forgetGoneMedia';
+import { GatewayApi } from './GatewayApi';
 import { ImLogin } from './ImLogin';
 import { ImUsers } from './ImUsers';
 import { MessageNotifier } from './MessageNotifier';
 import { OpenChats } from './OpenChats';
 import { Snaps } from './Snaps';
+import { UnfinishedChats } from './UnfinishedChats';
 import { UnreadTotal } from './UnreadTotal';
 import { UnseenVisits } from './UnseenVisits';
 import { Uploads } from './Uploads';
-import { uploadAttachment } from './uploadAttachment';
-
-const UNFINISHED = '_unfinished_chats';
 
 /**
  * Instant messaging for the whole app: one connection and one database, those of the signed-in account. Screens
@@ -46,8 +43,9 @@ export class ImController implements ImSession {
   syncs = 0;
   /** Whether the server has told which conversations there are. After a failure only the user makes it wait anew. */
   firstSync: 'underway' | 'failed' | 'done' = 'underway';
-  private wasSyncAnswered = false;
+  private readonly gateway: GatewayApi;
   private readonly client: ImClient;
+  private readonly unfinished: UnfinishedChats;
   private readonly usersOf = ofSession((services) => {
     const { cache, reportError } = services;
     return new ImUsers(peopleOf(services), cache, this.channels, reportError, () => this.untilOnline());
@@ -55,11 +53,6 @@ export class ImController implements ImSession {
   private readonly chatChoicesOf = ofSession(
     (services) => new ChatChoices(choicesOf(services), this, services.reportError),
   );
-  /** The logout may wait for the server, and its user may close the app meanwhile: then the next start clears the phone. */
-  private readonly precautionOf = ofSession(() => ({
-    end: () => this.keepUnfinished(() => this.client.database.ask('getUnfinished')),
-  }));
-  private hasPrecaution = false;
   private readonly unread: UnreadTotal;
   private readonly opening = new SingleFlight(() => this.open());
   private readonly login: ImLogin;
@@ -70,35 +63,14 @@ export class ImController implements ImSession {
     openStore: OpenStore,
   ) {
     const { store, currentUser } = services;
-    this.client = new ImClient(ports, openStore, {
-      ...backEnd,
-      syncConversations: async (syncKey) => {
-        // What was deleted or read without a network would come back.
-        await choicesOf(services).flush('clearing', 'deletion', 'read');
-        const asked = nextTimestamp();
-        const answer = await backEnd.syncConversations(syncKey);
-        this.wasSyncAnswered = answer !== undefined;
-        return answer && this.choices.overAll(answer, asked);
-      },
-      syncChannelMessages: async (range) => {
-        const choices = choicesOf(services);
-        const isUnheard = (name: 'clearing' | 'deletion') =>
-          choices.unheard(name, range.channelId) !== undefined;
-        // The server would still tell what the user has cleared.
-        if (isUnheard('clearing') || isUnheard('deletion')) await choices.flush('clearing', 'deletion');
-        if (isUnheard('clearing') || isUnheard('deletion')) return undefined;
-        return backEnd.syncChannelMessages(range);
-      },
-      uploadAttachment: (message, signal) =>
-        this.uploads.follow(message.clientMsgNo, (onProgress) =>
-          uploadAttachment(services, message, onProgress, signal),
-        ),
-    });
+    this.gateway = new GatewayApi(services, this);
+    this.client = new ImClient(ports, openStore, this.gateway);
     this.login = new ImLogin(services, this.client, {
       openStore: () => this.openLocalStore(),
       onFailed: () => this.noteSync(false),
     });
     this.openChats = new OpenChats(this.events);
+    this.unfinished = new UnfinishedChats(services, this.client, this.openChats);
     forgetGoneMedia(services, this.events);
     askSupport(services, this.events);
     this.visits = new UnseenVisits(store, currentUser);
@@ -239,35 +211,20 @@ export class ImController implements ImSession {
 
   async unsentTexts(): Promise<string> {
     await this.openLocalStore();
-    return JSON.stringify((await this.client.database.ask('getUnfinished')) ?? '');
+    return JSON.stringify((await this.unfinished.read()) ?? '');
   }
 
   async end(): Promise<void> {
     this.opening.forget();
     banners.dismiss('message');
     banners.dismiss('fresher');
-    const { options } = this.login;
-    const read = async () => (options.uid ? this.client.getUnfinished(options) : undefined);
-    await this.keepUnfinished(read).catch(this.services.reportError);
-    this.hasPrecaution = false;
+    await this.unfinished.end(this.login.options);
     await this.connection.disconnect(true);
     runInAction(() => {
       this.firstSync = 'underway';
     });
     this.unread.clear();
     await this.login.end();
-  }
-
-  /** Its database leaves the phone: what he has written and nobody has yet waits for him beside it. */
-  private async keepUnfinished(read: () => Promise<Unfinished | undefined>): Promise<void> {
-    const { store, currentUser } = this.services;
-    await this.openChats.saveDrafts().catch(this.services.reportError);
-    const unfinished = await read();
-    // What has left since the precaution isn't sent again.
-    if (!unfinished || !(this.hasPrecaution || unfinished.messages.length || unfinished.drafts.length))
-      return;
-    this.hasPrecaution = true;
-    await store.setString(currentUser.userKey(UNFINISHED), JSON.stringify(unfinished));
   }
 
   private async open(): Promise<boolean> {
@@ -278,15 +235,9 @@ export class ImController implements ImSession {
     // older one may be from before another phone had the account.
     if (this.login.state !== 'connected') options.address = '';
     try {
-      const { store, currentUser } = this.services;
-      const unfinished = store.getString(currentUser.userKey(UNFINISHED));
-      const isOpen = await this.client.setup(options, unfinished ? JSON.parse(unfinished) : undefined);
-      if (isOpen && unfinished) await store.remove(currentUser.userKey(UNFINISHED));
-      if (isOpen) {
-        // What an earlier run chose at its end may not stand in the database yet.
-        this.chatChoicesOf(this.services);
-        this.precautionOf(this.services);
-      }
+      const isOpen = await this.unfinished.restore(options);
+      // What an earlier run chose at its end may not stand in the database yet.
+      if (isOpen) this.chatChoicesOf(this.services);
       void this.unread.refresh();
       return isOpen;
     } catch (error) {
@@ -320,7 +271,7 @@ export class ImController implements ImSession {
   }
 
   private onSynced(): void {
-    this.noteSync(this.wasSyncAnswered);
+    this.noteSync(this.gateway.wasSyncAnswered);
     runInAction(() => this.syncs++);
     this.commands.onSynced().catch(this.services.reportError);
     void choicesOf(this.services).flush();

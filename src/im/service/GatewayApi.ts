@@ -1,0 +1,71 @@
+import { ConnectError } from '@connectrpc/connect';
+import { ImChannel, ImConversation, ImMessage } from '@/api/client/im';
+import { isTimeout } from '@/api/client/reportRpcError';
+import { type ConversationInfo, PullMode } from '@/api/schema/gen/im/v1/im_pb';
+import { choicesOf } from '@/app/choices/Choices';
+import { nextTimestamp } from '@/app/choices/logicalClock';
+import type { Services } from '@/app/services';
+import type { ImApi } from '@/im/client/messages/ImApi';
+import type { MessageRange } from '@/im/client/store/History';
+import type { ChannelKey, MessageRecord } from '@/im/client/store/records';
+import type { ImController } from './ImController';
+import { uploadAttachment } from './uploadAttachment';
+
+/** So many recent messages come with each conversation. */
+const RECENT = 200;
+
+/** What the IM client asks of the gateway. Its answers bring nothing back that the user has chosen otherwise. */
+export class GatewayApi implements ImApi {
+  /** Whether there was an answer to the last conversation sync. */
+  wasSyncAnswered = false;
+  /** Whoever has many chats and a slow line gets fewer until it works: a chat that he opens fetches the others. */
+  private recent = RECENT;
+
+  constructor(
+    private readonly services: Services,
+    private readonly im: Pick<ImController, 'choices' | 'uploads'>,
+  ) {}
+
+  async syncConversations(syncKey: string): Promise<Iterable<ConversationInfo> | undefined> {
+    // What was deleted or read without a network would come back.
+    await choicesOf(this.services).flush('clearing', 'deletion', 'read');
+    const asked = nextTimestamp();
+    const answer = await this.askForConversations(syncKey);
+    this.wasSyncAnswered = answer !== undefined;
+    return answer && this.im.choices.overAll(answer, asked);
+  }
+
+  async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {
+    const choices = choicesOf(this.services);
+    const isCleared = () =>
+      (['clearing', 'deletion'] as const).some((name) => choices.unheard(name, channelId) !== undefined);
+    // The server would still tell what the user has cleared.
+    if (isCleared()) await choices.flush('clearing', 'deletion');
+    if (isCleared()) return undefined;
+    const pullMode = direction === 'older' ? PullMode.PullModeDown : PullMode.PullModeUp;
+    const range = { channelId, startMessageSeq: start, endMessageSeq: end, limit, pullMode };
+    return (await ImChannel.syncMsg(range))?.messages;
+  }
+
+  async syncMessageExtras({ channelId, channelType }: ChannelKey, version: number) {
+    return (await ImMessage.syncExtra(channelId, channelType, version))?.extras;
+  }
+
+  uploadAttachment(message: MessageRecord, signal: AbortSignal) {
+    return this.im.uploads.follow(message.clientMsgNo, (onProgress) =>
+      uploadAttachment(this.services, message, onProgress, signal),
+    );
+  }
+
+  private async askForConversations(syncKey: string): Promise<ConversationInfo[] | undefined> {
+    try {
+      const reply = await ImConversation.sync(syncKey, this.recent, syncKey !== '');
+      this.recent = RECENT;
+      return reply?.list;
+    } catch (error) {
+      if (!(error instanceof ConnectError)) throw error;
+      if (isTimeout(error)) this.recent = Math.ceil(this.recent / 10);
+      return undefined;
+    }
+  }
+}

@@ -1,0 +1,58 @@
+import type { Services } from '@/app/services';
+import { ofSession } from '@/app/session/Session';
+import type { ImClient } from '@/im/client/ImClient';
+import type { ImOptions } from '@/im/client/ImOptions';
+import type { Unfinished } from '@/im/client/store/records';
+import type { OpenChats } from './OpenChats';
+
+/**
+ * What the user has written and nobody has yet. When he leaves, his message database does, too: it waits for him beside
+ * that.
+ */
+export class UnfinishedChats {
+  /** The logout may wait for the server, and its user may close the app meanwhile: then the next start clears the phone. */
+  private readonly precautionOf = ofSession(() => ({ end: () => this.keep(() => this.read()) }));
+  private hasPrecaution = false;
+
+  constructor(
+    private readonly services: Services,
+    private readonly client: ImClient,
+    private readonly openChats: OpenChats,
+  ) {}
+
+  /** As it is in the open database. */
+  read(): Promise<Unfinished | undefined> {
+    return this.client.database.ask('getUnfinished');
+  }
+
+  /** Opens the account's database with what has waited for it. */
+  async restore(options: ImOptions): Promise<boolean> {
+    const { store } = this.services;
+    const kept = store.getString(this.key);
+    const isOpen = await this.client.setup(options, kept ? JSON.parse(kept) : undefined);
+    if (isOpen && kept) await store.remove(this.key);
+    if (isOpen) this.precautionOf(this.services);
+    return isOpen;
+  }
+
+  /** The account leaves. */
+  async end(options: ImOptions): Promise<void> {
+    const read = async () => (options.uid ? this.client.getUnfinished(options) : undefined);
+    await this.keep(read).catch(this.services.reportError);
+    this.hasPrecaution = false;
+  }
+
+  private async keep(read: () => Promise<Unfinished | undefined>): Promise<void> {
+    await this.openChats.saveDrafts().catch(this.services.reportError);
+    const unfinished = await read();
+    // What has left since the precaution isn't sent again.
+    if (!unfinished || !(this.hasPrecaution || unfinished.messages.length || unfinished.drafts.length))
+      return;
+    this.hasPrecaution = true;
+    await this.services.store.setString(this.key, JSON.stringify(unfinished));
+  }
+
+  private get key() {
+    return this.services.currentUser.userKey('_unfinished_chats');
+  }
+}
