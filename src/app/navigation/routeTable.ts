@@ -28,7 +28,10 @@ export interface RouteTable {
   '/map_map_main': Route;
   '/map_filter_page': Route<{ selectedFilter?: UserFilter }, UserFilter>;
   '/map_shadow_info': Route;
-  '/other_common_map_choose': Route<{ latCode?: number; lngCode?: number }, ChosenPlace>;
+  '/other_common_map_choose': Route<
+    { latCode?: number; lngCode?: number; besideUser?: boolean },
+    ChosenPlace
+  >;
   '/other_common_map_show': Route<{
     latCode?: number;
     lngCode?: number;
@@ -135,10 +138,9 @@ type PostArguments = {
 export interface ChosenPlace {
   longitude: number;
   latitude: number;
+  /** Empty, as the address, where the map knows none. */
   name: string;
   address: string;
-  /** Where the place lies that lent its name to the point. */
-  namesake?: { longitude: number; latitude: number };
 }
 
 /** What a page gets for arguments that its caller leaves out. */
@@ -151,7 +153,7 @@ export const routeDefaults = {
   '/nearby_club_index': { clubId: 1 },
   '/nearby_club_list': { adminCode: '0' },
   '/nearby_club_update': { isCreate: false },
-  '/other_common_map_choose': { latCode: 0, lngCode: 0 },
+  '/other_common_map_choose': { latCode: 0, lngCode: 0, besideUser: false },
   '/other_common_map_show': { latCode: 0, lngCode: 0, hisLatCode: 0, hisLngCode: 0, hisAvatar: '' },
   '/other_common_website': { title: '' },
   '/user_user_report': { isBlocked: false },

@@ -128,11 +128,9 @@ async function chooseCard(): Promise<MessageContent[]> {
 async function choosePlace(services: Needed): Promise<MessageContent[]> {
   if (!(await explainPermission(services, 'nearbySpots'))) return [];
   await new ButtonWork(services.reportError).run(() => services.location.locateSoon());
-  const place = await openNamedRoute('/other_common_map_choose');
+  const place = await openNamedRoute('/other_common_map_choose', { besideUser: true });
   if (!place?.longitude || !place.latitude) return [];
-  const { name, address } = place;
-  // Who names the shop next door doesn't tell his own.
-  const { longitude: lng, latitude: lat } = place.namesake ?? place;
+  const { longitude: lng, latitude: lat, name, address } = place;
   return [LocationContent.create({ lng, lat, name: name || t('places'), address: address || t('location') })];
 }
 

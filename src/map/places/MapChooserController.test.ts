@@ -47,22 +47,22 @@ async function openChooser(start = shanghai) {
 const move = ({ camera }: MapChooserController, position: typeof shanghai) =>
   camera.place({ centre: toWorld(position), zoom: 15 }, 'gesture');
 
+/** The key that searches ends the typing. */
+function submit(chooser: MapChooserController) {
+  chooser.setTyping(false);
+  chooser.submit();
+}
+
 async function drag(chooser: MapChooserController, position: typeof shanghai) {
   move(chooser, position);
-  void chooser.onRest();
+  chooser.onRest();
 }
 
 test('the tick, the mark and the answer are one place', async () => {
   const chooser = await openChooser();
-  expect(chooser.result).toMatchObject({ name: '地点', latitude: 31.23042 });
+  expect(chooser.result).toMatchObject({ name: '', latitude: 31.23042 });
   await questions[0]!.answer({ pois: [poi('门口', 31.231), poi('公园', 31.25, 121.5)] });
-  const door = { latitude: 31.231, longitude: 121.4737 };
-  expect(chooser.result).toMatchObject({
-    name: '门口',
-    address: '门口 1',
-    latitude: 31.23042,
-    namesake: door,
-  });
+  expect(chooser.result).toMatchObject({ name: '门口', address: '门口 1', latitude: 31.23042 });
   chooser.choose(chooser.search.places[1]!);
   expect(chooser.result).toMatchObject({
     name: '公园',
@@ -73,7 +73,7 @@ test('the tick, the mark and the answer are one place', async () => {
   expect(chooser.camera.position.latitude).toBeCloseTo(31.25);
 
   await drag(chooser, paris);
-  expect(chooser.result).toMatchObject({ name: '地点', latitude: 48.85, longitude: 2.35 });
+  expect(chooser.result).toMatchObject({ name: '', latitude: 48.85, longitude: 2.35 });
   // Whoever has put the mark somewhere means that point, whatever stands beside it.
   await vi.advanceTimersByTimeAsync(2000);
   const location = { ...paris, latitude: 48.851 };
@@ -81,13 +81,25 @@ test('the tick, the mark and the answer are one place', async () => {
   expect(chooser.result).toEqual({ name: 'Gare', address: '', ...paris });
 });
 
+test('whoever tells where he is sends the place next to him, and sees the mark there', async () => {
+  const chooser = new MapChooserController(undefined, { position: shanghai, locate: async () => {} }, true);
+  chooser.ready();
+  await questions[0]!.answer({ pois: [poi('公园', 31.25), poi('门口', 31.231)] });
+  expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.231 });
+  expect(chooser.camera.position.latitude).toBeCloseTo(31.231, 5);
+  // Whoever asks for himself means where he stands.
+  chooser.goBackToStart();
+  expect(chooser.result).toMatchObject({ name: '门口', latitude: 31.23042 });
+  expect(chooser.camera.position.latitude).toBeCloseTo(31.23042, 5);
+});
+
 test('whoever confirms while the map still glides means what is under the mark by then, or what he has chosen', async () => {
   const chooser = await openChooser();
   await questions[0]!.answer({ pois: [poi('门口', 31.231), poi('公园', 31.25)] });
   move(chooser, paris);
-  expect(chooser.result).toMatchObject({ name: '地点', ...paris });
+  expect(chooser.result).toMatchObject({ name: '', ...paris });
   chooser.choose(chooser.search.places[1]!);
-  await chooser.onRest();
+  chooser.onRest();
   expect(chooser.result).toMatchObject({ name: '公园', latitude: 31.25 });
 });
 
@@ -158,13 +170,11 @@ test('nobody tells of the place where the map begins when his phone may not find
   chooser.goBackToStart();
   await vi.advanceTimersByTimeAsync(0);
   expect(overlay.toast).toBeUndefined();
-  chooser.type('公园');
-  void chooser.submit();
-  await questions.at(-1)!.answer({ pois: [] });
   chooser.confirm(close);
   expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '暂时无法确定你的位置']);
 
-  void chooser.submit();
+  chooser.type('公园');
+  submit(chooser);
   await questions.at(-1)!.answer({ pois: [poi('公园', 39.9, 116.4)] });
   chooser.confirm(close);
   chooser.goBackToStart();
@@ -201,7 +211,7 @@ test('whoever types a name before his phone has found him gets what lies around 
   expect(chooser.result).toMatchObject({ latitude: 31.23042 });
 });
 
-test('whoever looks for a name in vain, or gives that up, is where his phone finds him by then', async () => {
+test('whoever looks for a name in vain tells of no place until he gives that up, and is then where his phone has found him', async () => {
   const known = observable<{ position?: typeof shanghai }>({ position: shanghai });
   const around = { ...shanghai, latitude: 31.24 };
   const locate = async () => {
@@ -211,11 +221,16 @@ test('whoever looks for a name in vain, or gives that up, is where his phone fin
   const chooser = new MapChooserController(undefined, Object.assign(known, { locate }));
   chooser.ready();
   chooser.type('公园');
-  void chooser.submit();
+  submit(chooser);
   await questions.at(-1)!.answer({});
-  expect(chooser.isWaiting).toBe(true);
+  const close = vi.fn();
+  chooser.confirm(close);
+  expect([chooser.isWaiting, overlay.toast?.text]).toEqual([false, '未找到相关结果']);
+  submit(chooser);
+  await questions.at(-1)!.answer({}, 500);
+  chooser.confirm(close);
+  expect([close.mock.calls, overlay.toast?.text]).toEqual([[], '加载失败']);
   await vi.advanceTimersByTimeAsync(5000);
-  expect([chooser.isWaiting, chooser.result]).toMatchObject([false, { latitude: 31.24 }]);
   chooser.type('');
   await vi.advanceTimersByTimeAsync(2000);
   await questions.at(-1)!.answer({ pois: [poi('门口', 31.2401)] });
@@ -239,7 +254,7 @@ test('moving on asks once, and an answer that comes late changes nothing', async
 test('a search leads to what it finds; one that fails offers to try again', async () => {
   const chooser = await openChooser();
   chooser.type('a&b#"{% ');
-  void chooser.submit();
+  submit(chooser);
   const asked = questions.at(-1)!;
   expect(JSON.parse(asked.url.searchParams.get('postStr')!)).toMatchObject({
     keyWord: 'a&b#"{%',
@@ -251,7 +266,7 @@ test('a search leads to what it finds; one that fails offers to try again', asyn
   expect([chooser.isWaiting, chooser.result]).toMatchObject([false, { name: '远方', latitude: 39.9 }]);
 
   chooser.type('更远');
-  void chooser.submit();
+  submit(chooser);
   await questions.at(-1)!.answer({}, 500);
   expect(chooser.search).toMatchObject({ failed: true, places: [], isSearching: false });
   chooser.retry();
@@ -277,16 +292,14 @@ test('whoever only types a name means what is found first, until he gives it up 
   await vi.advanceTimersByTimeAsync(2000);
   expect(questions.at(-1)!.url.searchParams.get('postStr')).toContain('121.4737,31.2304164');
   await answerLast(poi('湖滨', 31.4));
-  // The key that searches also ends the typing.
-  chooser.setTyping(false);
-  void chooser.submit();
+  submit(chooser);
   expect(questions).toHaveLength(3);
   expect(chooser.camera.position.latitude).toBeCloseTo(31.4);
   expect(chooser.result).toMatchObject({ name: '湖滨', latitude: 31.4 });
 
   chooser.goBackToStart();
   await answerLast(poi('湖滨', 31.4));
-  expect(chooser.result).toMatchObject({ name: '地点', latitude: 31.23042 });
+  expect(chooser.result).toMatchObject({ name: '', latitude: 31.23042 });
   chooser.type('湖边');
   chooser.type('');
   await vi.advanceTimersByTimeAsync(2000);

@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { ChosenPlace } from '@/app/navigation/routeTable';
-import { t } from '@/app/texts/texts';
+import { type TextKey, t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
@@ -19,25 +19,31 @@ const DOUBT = 50;
 /** In metres: what was looked for around a point so far away is of no use. */
 const ELSEWHERE = 2000;
 
+/** What the user means: where the map begins, until he says more. */
+interface Aim {
+  /** Where he has put the mark. Places are looked for around it. */
+  at?: Position;
+  /** He has typed a name, and means what it finds first. */
+  isSought?: boolean;
+  /** What that has found, or what he has tapped. */
+  place?: FoundPlace;
+}
+
 /** A point that the user chooses on the map or by its name. List, tick and mark always mean the same point. */
 export class MapChooserController implements PageController {
   text = '';
   /** The search has the keyboard, and most of the screen. */
   isTyping = false;
-  /** The ticked place. */
-  chosen?: FoundPlace;
   readonly search = new PlaceSearch();
   readonly camera: MapCamera;
+  private aim: Aim = {};
   private start: Position;
   private isLocating = false;
-  /** Where the mark stands, or will once the map has arrived. */
-  private point: Position;
-  /** Where it stood as its user typed a name. Until he chooses himself, he means what that finds first. */
-  private soughtFrom?: Position;
-  /** The user has put the mark there himself, and means that point: a place beside it only names it. */
-  private isPlaced = false;
 
-  /** Without a place to begin with, the map begins where the user is. */
+  /**
+   * Without a place to begin with, the map begins where the user is. `besideUser` puts the mark on the place next to him:
+   * nobody need tell where exactly he stands.
+   */
   constructor(
     private readonly given: Position | undefined,
     private readonly location: {
@@ -45,24 +51,20 @@ export class MapChooserController implements PageController {
       readonly isAllowed?: boolean;
       locate(): Promise<unknown>;
     },
+    private besideUser = false,
   ) {
     this.start = orShanghai(given ?? location.position);
-    this.point = this.start;
     this.camera = new MapCamera(this.start, ZOOM, { turns: true });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {
     void this.lookAround();
-    const follow = this.camera.follow((by) => by === 'gesture' && this.onMoved());
-    if (this.given) return [follow];
-    void this.locate();
+    if (!this.given) void this.locate();
     return [
-      follow,
-      reaction(
-        () => this.location.position,
-        (position) => position && distanceBetween(position, this.start) > DOUBT && this.learnStart(position),
-      ),
+      this.camera.follow((by) => by === 'gesture' && this.onMoved()),
+      reaction(() => this.mark, this.show),
+      reaction(() => this.location.position, this.learnStart),
     ];
   }
 
@@ -70,51 +72,65 @@ export class MapChooserController implements PageController {
     this.search.stop();
   }
 
+  /** Where the mark stands, or will once the map has arrived. */
+  get mark(): Position {
+    const { away, start, besideUser, search } = this;
+    const neighbour = besideUser ? nearest(search.places, start) : undefined;
+    return away ?? neighbour?.position ?? start;
+  }
+
+  /** The ticked place. Beside a point that the user has put the mark on, it only names it. */
+  get chosen(): FoundPlace | undefined {
+    return this.aim.place ?? nearest(this.search.places, this.mark);
+  }
+
   /**
    * The mark doesn't stand yet where its user means: he may have gone far since the phone knew his place, or has asked
    * for another one. Nobody waits who has moved the map.
    */
   get isWaiting(): boolean {
-    const { search, soughtFrom, isLocating, answer, start } = this;
-    return (search.isSearching && soughtFrom !== undefined) || (isLocating && answer === start);
+    const { aim, away, search, isLocating } = this;
+    return aim.isSought ? search.isSearching : isLocating && !away;
   }
 
+  /** The field's cross empties it before it has the keyboard. */
   type(text: string): void {
+    this.setTyping(true);
     this.text = text;
-    this.soughtFrom = text.trim() ? this.point : undefined;
-    void this.lookAroundSoon();
+    this.aimAtName();
+    void this.lookAround({ soon: true });
   }
 
+  /** Whoever goes on typing still looks around the same point, and whoever begins anew around what he has found. */
   setTyping(isTyping: boolean): void {
+    if (isTyping && !this.isTyping) this.aim = { ...this.aim, at: this.away };
     this.isTyping = isTyping;
-    if (!isTyping) this.showFound();
   }
 
-  /** Whoever searches for something wants to see it. What he has typed may have been found before he says so. */
-  async submit(): Promise<void> {
-    if (this.text.trim()) {
-      if (this.chosen) return;
-      this.soughtFrom = this.point;
-    }
-    await this.lookAround();
+  /** What somebody has typed may have been found before he says that he searches for it. */
+  submit(): void {
+    if (this.text.trim() && this.chosen && !this.search.isSearching) return;
+    this.aimAtName();
+    void this.lookAround();
   }
 
   choose(place: FoundPlace): void {
     this.isTyping = false;
-    this.soughtFrom = undefined;
-    this.chosen = place;
-    if (place.position) this.show(place.position);
+    this.aim = { at: place.position ?? this.away, place };
   }
 
   /** The user has moved the map. Whoever has chosen a place while it glided has ended that, and keeps his choice. */
-  async onRest(): Promise<void> {
-    if (!this.chosen) await this.lookAroundSoon();
+  onRest(): void {
+    if (!this.aim.place) void this.lookAround({ soon: true });
   }
 
-  /** The first place that a phone tells may be kilometres off: whoever wants to be there again is looked for anew. */
+  /**
+   * The first place that a phone tells may be kilometres off: whoever wants to be there again is looked for anew. He means
+   * the very point.
+   */
   goBackToStart(): void {
-    this.soughtFrom = undefined;
-    this.show(this.start);
+    this.aim = {};
+    this.besideUser = false;
     void this.lookAround();
     if (this.given) return;
     void this.locate().then(() => {
@@ -127,48 +143,52 @@ export class MapChooserController implements PageController {
     void this.lookAround();
   }
 
-  /** Closes the page with its answer, but not with the place where a map begins that nobody has been found on. */
+  /** Closes the page with its answer, or says what is missing. */
   confirm(close: (place: ChosenPlace) => void): void {
-    const { given, location, answer, start, result } = this;
-    if (given || location.position || answer !== start) close(result);
-    else showToast(t(location.isAllowed ? 'locationNotFound' : 'placeEnableLocation'));
+    const { missing, result } = this;
+    if (missing) showToast(t(missing));
+    else close(result);
   }
 
   get result(): ChosenPlace {
-    const { chosen, isPlaced } = this;
-    return {
-      name: chosen ? (chosen.name ?? t('unknownLocation')) : t('places'),
-      address: chosen ? (chosen.address ?? '') : t('unknownLocation'),
-      ...toMetre(this.answer),
-      ...(!isPlaced && chosen?.position && { namesake: toMetre(chosen.position) }),
-    };
+    const { name = '', address = '' } = this.chosen ?? {};
+    return { name, address, ...toMetre(this.mark) };
+  }
+
+  /** A name that finds nothing is no place, and where the map begins is none before its user has been found. */
+  private get missing(): TextKey | undefined {
+    const { aim, away, search, given, location } = this;
+    if (aim.isSought && !aim.place) return search.failed ? 'loadFailed' : 'noResults';
+    if (away || given || location.position) return undefined;
+    return location.isAllowed ? 'locationNotFound' : 'placeEnableLocation';
+  }
+
+  /** Where the user has gone; nothing as long as he means the place where the map begins. */
+  private get away(): Position | undefined {
+    return this.aim.place?.position ?? this.aim.at;
   }
 
   /** What is being searched lies elsewhere. While the map still glides, its user may already say that this is the place. */
   private onMoved(): void {
     this.search.stop();
-    this.point = this.camera.position;
-    this.isPlaced = true;
-    this.soughtFrom = undefined;
-    this.chosen = undefined;
+    this.aim = { at: this.camera.position };
   }
 
-  /** While somebody types, the map doesn't show yet what that has found. */
-  private get answer(): Position {
-    return (this.soughtFrom && this.chosen?.position) || this.point;
+  /** Whoever gives up his search means the point where he was. */
+  private aimAtName(): void {
+    this.aim = this.text.trim() ? { ...this.aim, isSought: true } : { at: this.aim.at };
   }
 
   /** The phone may find its place only now. Whoever has gone on to another one isn't taken back. */
-  private learnStart(position: Position): void {
-    const { start, point, soughtFrom } = this;
+  private learnStart(position: Position | undefined): void {
+    if (!position || this.given) return;
+    const way = distanceBetween(position, this.start);
+    if (way < DOUBT) return;
     this.start = position;
-    if ((soughtFrom ?? point) !== start) return;
-    const isOfUse = soughtFrom && (!this.isLocating || distanceBetween(position, start) < ELSEWHERE);
-    // The map has gone on to what the name has found.
-    if (isOfUse && point !== start) return;
-    this.soughtFrom &&= position;
-    this.show(position);
-    if (!isOfUse) void this.lookAround();
+    const { at, isSought } = this.aim;
+    if (at || (isSought && !(this.isLocating && way > ELSEWHERE))) return;
+    this.aim = { isSought };
+    void this.lookAround();
   }
 
   private async locate(): Promise<void> {
@@ -179,38 +199,30 @@ export class MapChooserController implements PageController {
     });
   }
 
-  private async lookAround(): Promise<void> {
-    this.chosen = undefined;
-    if (await this.search.search(this.text, this.point)) this.tick();
+  private async lookAround({ soon = false } = {}): Promise<void> {
+    const { search, text, aim, start } = this;
+    const ask = soon ? search.searchSoon : search.search;
+    if (await ask(text, aim.at ?? start)) this.takeFirst();
   }
 
-  private async lookAroundSoon(): Promise<void> {
-    this.chosen = undefined;
-    if (await this.search.searchSoon(this.text, this.point)) this.tick();
+  private takeFirst(): void {
+    const { aim, search } = this;
+    if (aim.isSought) this.aim = { ...aim, place: search.places.find(({ position }) => position) };
   }
 
-  /** Whoever has typed a name means what it finds first, and not where he is himself. */
-  private tick(): void {
-    if (this.soughtFrom) this.chosen = this.search.places.find(({ position }) => position);
-    else this.tickNeighbour();
-    if (!this.isTyping) this.showFound();
+  private show(mark: Position): void {
+    // Fingers have the map there already.
+    if (distanceBetween(mark, this.camera.position) < 1) return;
+    void this.camera.flyTo({ centre: toWorld(mark), zoom: ZOOM });
   }
+}
 
-  /** The map waits for the end of the typing: until then all that is looked for lies around the same point. */
-  private showFound(): void {
-    if (this.soughtFrom && this.chosen?.position) this.show(this.chosen.position);
-  }
-
-  private tickNeighbour(): void {
-    const distanceOf = (place?: FoundPlace) => place?.distance ?? NEIGHBOUR;
-    for (const place of this.search.places) {
-      if (distanceOf(place) < distanceOf(this.chosen)) this.chosen = place;
-    }
-  }
-
-  private show(position: Position): void {
-    this.point = position;
-    this.isPlaced = false;
-    void this.camera.flyTo({ centre: toWorld(position), zoom: ZOOM });
-  }
+/** Nothing where none is a neighbour. */
+function nearest(places: readonly FoundPlace[], point: Position): FoundPlace | undefined {
+  const distanceTo = (place?: FoundPlace) =>
+    place?.position ? distanceBetween(point, place.position) : NEIGHBOUR;
+  return places.reduce<FoundPlace | undefined>(
+    (best, place) => (distanceTo(place) < distanceTo(best) ? place : best),
+    undefined,
+  );
 }

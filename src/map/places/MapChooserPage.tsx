@@ -17,10 +17,10 @@ import { MapData, ResetButton } from './mapOverlays';
 import { PlaceList } from './PlaceList';
 
 export default observer(function MapChooserPage(props: PageProps<'/other_common_map_choose'>) {
-  const { latCode: latitude, lngCode: longitude } = props;
+  const { latCode: latitude, lngCode: longitude, besideUser } = props;
   const chooser = usePageController(({ location }) => {
     const given = latitude && longitude ? { latitude, longitude } : undefined;
-    return new MapChooserController(given, location);
+    return new MapChooserController(given, location, besideUser);
   });
   const { settings } = useServices();
   const close = useClose();
@@ -34,7 +34,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           className={styles.tiles}
           camera={chooser.camera}
           loadTile={mapTiles(settings.isDark, texts.language)}
-          onRest={() => void chooser.onRest()}
+          onRest={() => chooser.onRest()}
           onTap={() => field.current?.blur()}
         />
         <AppImage
@@ -73,7 +73,7 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
           ref={field}
           value={chooser.text}
           onChange={(text) => chooser.type(text)}
-          onSubmit={() => void chooser.submit()}
+          onSubmit={() => chooser.submit()}
           onFocus={() => chooser.setTyping(true)}
           onBlur={() => chooser.setTyping(false)}
           hint={t('searchMap')}

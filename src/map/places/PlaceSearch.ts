@@ -35,7 +35,7 @@ export class PlaceSearch {
     });
   }
 
-  /** False when it failed, or another one took its place. */
+  /** False when another one took its place. */
   async search(text: string, around: Position): Promise<boolean> {
     this.stop();
     this.isSearching = true;
@@ -48,7 +48,7 @@ export class PlaceSearch {
       this.failed = !found;
       this.places = (found ?? []).map((place) => withDistance(place, around));
     });
-    return found !== undefined;
+    return true;
   }
 }
 
