@@ -157,8 +157,10 @@ export class PlaceForm {
     const chosen = await openNamedRoute('/other_common_map_choose', start);
     if (!chosen?.latitude || !chosen.longitude) return;
     const { latitude: lat, longitude: lng, name, address } = chosen;
-    const found = address === t('unknownLocation') ? '' : address || name;
+    const found = address || name;
     const { locationAddress } = this.place;
+    // A search that fails has nothing new to say of the same point.
+    if (!found && lat === this.place.lat && lng === this.place.lng) return;
     const isWritten = locationAddress !== '' && locationAddress !== this.foundAddress;
     this.change({ lat, lng, locationAddress: isWritten ? locationAddress : found });
     runInAction(() => {

@@ -226,3 +226,19 @@ it('another point brings its own address, unless the user has written one', asyn
   }
   expect(addresses).toEqual(['梧桐里23号', '河边路5号', '河边路5号，二楼']);
 });
+
+it('a map that finds no names takes no address from the same point', async () => {
+  const { services } = await startPhone();
+  const { form } = await openForm(services);
+  form.change({ lat: 30.2, lng: 120.1 });
+  const pick = async (latitude: number, address: string) => {
+    vi.mocked(openNamedRoute).mockResolvedValueOnce({ latitude, longitude: 120.2, name: '', address });
+    await form.pickLocation();
+    return form.place.locationAddress;
+  };
+  expect([await pick(30.3, '梧桐里23号'), await pick(30.3, ''), await pick(30.4, '')]).toEqual([
+    '梧桐里23号',
+    '梧桐里23号',
+    '',
+  ]);
+});
