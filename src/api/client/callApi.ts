@@ -34,8 +34,6 @@ export interface ApiCallOptions<Reply> {
   cacheIf?: (reply: Reply) => boolean;
   /** Keeps a value of the reply beyond the call. */
   onReply?: (reply: Reply) => void;
-  /** Makes a single attempt. */
-  once?: boolean;
   /** Sends no headers: a login through another service must not carry an older session. */
   bare?: boolean;
   /** Failures that the caller deals with himself, by their exact message. */
@@ -45,25 +43,26 @@ export interface ApiCallOptions<Reply> {
    * is wrong in itself from what only can't be done now.
    */
   onRefused?: (code: Code) => void;
-  /**
-   * Without an answer in time nobody knows whether the call went through. It sets a state, so saying it once more does
-   * no harm and tells.
-   */
-  findOut?: true;
-  /** For what can't be said again, as a code that is taken once: without an answer this looks whether it went through. */
-  wentThrough?: () => Promise<boolean | undefined>;
+  /** What follows when no answer comes. By default a broken connection is tried again, and then the call has failed. */
+  unanswered?: Unanswered;
   /** A refusal is what the caller wants to know, and no news to the user. */
   silent?: boolean;
-  /**
-   * The caller says it until he is answered: a server that gave no answer is an error to him, and no news to the user.
-   */
-  insist?: boolean;
   /** In place of a message to the user: what he asks for doesn't exist, or no longer. */
   onMissing?: () => void;
 }
 
-/** For what must happen once: whoever gets no answer looks for it before he calls again. */
-export const onlyOnce = { once: true, insist: true } as const;
+/** Without an answer nobody knows whether the call went through. */
+export type Unanswered =
+  /** There was one attempt, and there is no other. */
+  | 'give up'
+  /** It sets a state, so saying it once more does no harm and tells. */
+  | 'repeat'
+  /** The caller says it until he is answered: it is an error to him, and no news to the user. */
+  | 'throw'
+  /** The same for what must happen once: after one attempt the caller looks for it before he calls again. */
+  | 'throw at once'
+  /** For what can't be said again, as a code that is taken once: this looks whether it went through. */
+  | (() => Promise<boolean | undefined>);
 
 /** The user has waited ten seconds already. */
 const LAST_TIMEOUT = 5000;
@@ -79,7 +78,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
 ): Promise<Answer<Output>> {
   const answersNothing = method.output.typeName === EmptySchema.typeName;
   const failed = (answersNothing ? false : undefined) as Answer<Output>;
-  const { session, transport } = apiEnvironment();
+  const { session } = apiEnvironment();
   if (asksCache) return readKept(method.output, options.cache) as Promise<Answer<Output>>;
   const { token } = session;
   if (options.guard === false) return failed;
@@ -88,34 +87,13 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     return callOnTrailingEdge(method, askLater) as Promise<typeof failed>;
   }
 
-  const attempt = async (timeout?: number) => {
-    const { headers, timeoutMs } = buildCallOptions();
-    const input = typeof request === 'function' ? request() : request;
-    const sent = options.bare ? undefined : headers;
-    return (await transport.unary(method, undefined, timeout ?? timeoutMs, sent, input)).message;
-  };
-
   noteCall();
   let reply: MessageShape<Output>;
   try {
-    const { once, findOut, wentThrough } = options;
-    reply = await (once || wentThrough ? attempt() : runWithRetry(() => attempt())).catch(async (error) => {
-      if (findOut && isTimeout(error)) return runWithRetry(() => attempt(LAST_TIMEOUT));
-      if (wentThrough && isUnanswered(error) && (await wentThrough())) return create(method.output);
-      throw error;
-    });
+    reply = await send(method, request, options);
   } catch (error) {
     if (!(error instanceof RpcStatusError)) throw error;
-    if (options.insist && isUnanswered(error)) {
-      if (error.code === Code.Unauthenticated) reportRpcError(error);
-      throw error;
-    }
-    if (error.code === Code.NotFound && options.cache) apiEnvironment().cache.remove(options.cache);
-    if (error.code === Code.NotFound && options.onMissing) options.onMissing();
-    else if (options.expected && Object.hasOwn(options.expected, error.rawMessage))
-      options.expected[error.rawMessage]!();
-    else if (!options.silent) reportRpcError(error, isAwaited(options, answersNothing));
-    if (isRefusal(error)) options.onRefused?.(error.code);
+    tellFailure(error, options, answersNothing);
     return failed;
   }
   noteAnswer();
@@ -124,13 +102,52 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   return (answersNothing ? true : reply) as Answer<Output>;
 }
 
-/** The user has done something, perhaps a while ago, and counts on it. All else pages ask for, and ask again by themselves. */
-function isAwaited<Reply>(
-  { findOut, wentThrough, insist, once }: ApiCallOptions<Reply>,
-  answersNothing: boolean,
-): boolean {
-  return Boolean(findOut || wentThrough || (insist && (once || answersNothing)));
+async function send<Input extends DescMessage, Output extends DescMessage>(
+  method: DescMethodUnary<Input, Output>,
+  request: MessageInitShape<Input> | (() => MessageInitShape<Input>),
+  { bare, unanswered }: ApiCallOptions<MessageShape<Output>>,
+): Promise<MessageShape<Output>> {
+  const { transport } = apiEnvironment();
+  const attempt = async (timeout?: number) => {
+    const { headers, timeoutMs } = buildCallOptions();
+    const input = typeof request === 'function' ? request() : request;
+    const sent = bare ? undefined : headers;
+    return (await transport.unary(method, undefined, timeout ?? timeoutMs, sent, input)).message;
+  };
+  if (unanswered === 'give up' || unanswered === 'throw at once') return attempt();
+  if (typeof unanswered === 'function')
+    return attempt().catch(async (error) => {
+      if (isUnanswered(error) && (await unanswered())) return create(method.output);
+      throw error;
+    });
+  return runWithRetry(() => attempt()).catch((error) => {
+    if (unanswered === 'repeat' && isTimeout(error)) return runWithRetry(() => attempt(LAST_TIMEOUT));
+    throw error;
+  });
 }
+
+/** To the one who can do something about it: the caller or the user. */
+function tellFailure<Reply>(
+  error: RpcStatusError,
+  { unanswered, cache, expected = {}, onMissing, onRefused, silent }: ApiCallOptions<Reply>,
+  answersNothing: boolean,
+): void {
+  const isCallers = unanswered === 'throw' || unanswered === 'throw at once';
+  if (isCallers && isUnanswered(error)) {
+    if (error.code === Code.Unauthenticated) reportRpcError(error);
+    throw error;
+  }
+  const isMissing = error.code === Code.NotFound;
+  if (isMissing && cache) apiEnvironment().cache.remove(cache);
+  if (isMissing && onMissing) onMissing();
+  else if (Object.hasOwn(expected, error.rawMessage)) expected[error.rawMessage]!();
+  else if (!silent) reportRpcError(error, isAwaited(unanswered, answersNothing));
+  if (isRefusal(error)) onRefused?.(error.code);
+}
+
+/** The user has done something, perhaps a while ago, and counts on it. All else pages ask for, and ask again by themselves. */
+const isAwaited = (unanswered: Unanswered | undefined, answersNothing: boolean): boolean =>
+  unanswered === 'throw' ? answersNothing : unanswered !== undefined && unanswered !== 'give up';
 
 let asksCache = false;
 

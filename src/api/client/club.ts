@@ -1,6 +1,6 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/club/v1/club_pb';
-import { callApi, onlyOnce } from './callApi';
+import { callApi } from './callApi';
 import { storedPosition } from './deviceFields';
 
 const club = schema.Club.method;
@@ -8,11 +8,11 @@ const club = schema.Club.method;
 /** Places: bars, baths, lodgings and other venues. */
 export const ClubClub = {
   applyClub: (place: MessageInitShape<typeof schema.ApplyClubReqSchema>) =>
-    callApi(club.applyClub, place, onlyOnce),
+    callApi(club.applyClub, place, { unanswered: 'throw at once' }),
   updateClub: (place: MessageInitShape<typeof schema.UpdateClubReqSchema>) =>
-    callApi(club.updateClub, place, { findOut: true }),
+    callApi(club.updateClub, place, { unanswered: 'repeat' }),
   feedbackClub: (content: string, image?: string) =>
-    callApi(club.feedbackClub, { content, image }, { findOut: true }),
+    callApi(club.feedbackClub, { content, image }, { unanswered: 'repeat' }),
   getClubDetail: (clubId: number, onMissing?: () => void) =>
     callApi(
       club.getClubDetail,

@@ -1,7 +1,7 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
 import { isFirstPage, userKey } from './caching';
-import { callApi, onlyOnce } from './callApi';
+import { callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
 const post = schema.Post.method;
@@ -60,23 +60,31 @@ export const FeedPost = {
   sharePost: (postId: number) =>
     callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),
   likePost: (postId: number) =>
-    callApi(post.likePost, { postId }, { guard: checkPostId(postId), insist: true }),
+    callApi(post.likePost, { postId }, { guard: checkPostId(postId), unanswered: 'throw' }),
   dislikePost: (postId: number) =>
-    callApi(post.dislikePost, { postId }, { guard: checkPostId(postId), insist: true }),
+    callApi(post.dislikePost, { postId }, { guard: checkPostId(postId), unanswered: 'throw' }),
   modifyVisible: (postId: number, visible: schema.PostVisible) =>
-    callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId), insist: true }),
+    callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId), unanswered: 'throw' }),
   modifyReplyPerm: (postId: number, replyPerm: schema.PostReplyPerm) =>
-    callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId), insist: true }),
+    callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId), unanswered: 'throw' }),
   modifyFreeDownload: (freeDownload: boolean, postId: number) =>
-    callApi(post.modifyFreeDownload, { postId, freeDownload }, { guard: checkPostId(postId), insist: true }),
+    callApi(
+      post.modifyFreeDownload,
+      { postId, freeDownload },
+      { guard: checkPostId(postId), unanswered: 'throw' },
+    ),
   deletePost: (postId: number) =>
-    callApi(post.deletePost, { postId }, { guard: checkPostId(postId), insist: true }),
+    callApi(post.deletePost, { postId }, { guard: checkPostId(postId), unanswered: 'throw' }),
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
-    callApi(post.reportPost, report, { guard: checkPostId(report.postId), findOut: true }),
+    callApi(post.reportPost, report, { guard: checkPostId(report.postId), unanswered: 'repeat' }),
   forward: (originalPostId: number) =>
-    callApi(post.forward, { originalPostId }, { guard: checkPostId(originalPostId), ...onlyOnce }),
+    callApi(
+      post.forward,
+      { originalPostId },
+      { guard: checkPostId(originalPostId), unanswered: 'throw at once' },
+    ),
   publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) =>
-    callApi(post.publish, draft, onlyOnce),
+    callApi(post.publish, draft, { unanswered: 'throw at once' }),
 };
 
 export const FeedComment = {
@@ -89,19 +97,22 @@ export const FeedComment = {
   getCommentSubList: (commentId: number, postId: number, last: number) =>
     callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),
   publish: (written: MessageInitShape<typeof schema.PublishCommentReqSchema>) =>
-    callApi(comment.publish, written, onlyOnce),
-  likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { insist: true }),
-  dislikeComment: (commentId: number) => callApi(comment.dislikeComment, { commentId }, { insist: true }),
+    callApi(comment.publish, written, { unanswered: 'throw at once' }),
+  likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { unanswered: 'throw' }),
+  dislikeComment: (commentId: number) =>
+    callApi(comment.dislikeComment, { commentId }, { unanswered: 'throw' }),
   /** One that is gone already, by an earlier call or by the post's author, is as deleted as any. */
   async deleteComment(commentId: number): Promise<boolean> {
     let isGone = false;
     const onMissing = () => {
       isGone = true;
     };
-    return (await callApi(comment.deleteComment, { commentId }, { onMissing, insist: true })) || isGone;
+    return (
+      (await callApi(comment.deleteComment, { commentId }, { onMissing, unanswered: 'throw' })) || isGone
+    );
   },
   reportComment: (category: string, commentId: number, opinion: string) =>
-    callApi(comment.reportComment, { commentId, category, opinion }, { findOut: true }),
+    callApi(comment.reportComment, { commentId, category, opinion }, { unanswered: 'repeat' }),
 };
 
 /** Id 0 belongs to a post that isn't on the server: tell the user and make no call. */

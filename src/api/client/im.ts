@@ -14,59 +14,76 @@ export const ImMessage = {
     callApi(
       message.read,
       { channelId, channelType, messageId },
-      { guard: isMessageId(messageId), insist: true },
+      { guard: isMessageId(messageId), unanswered: 'throw' },
     ),
   delete: (channelId: string, messageIds: string[]) => {
     const known = messageIds.filter(isMessageId);
     return callApi(
       message.delete,
       { channelId, channelType, messageIds: known },
-      { guard: known.length > 0, insist: true },
+      { guard: known.length > 0, unanswered: 'throw' },
     );
   },
   revoke: (channelId: string, messageId: string) =>
     callApi(
       message.revoke,
       { channelId, channelType, messageId },
-      { guard: isMessageId(messageId), insist: true },
+      { guard: isMessageId(messageId), unanswered: 'throw' },
     ),
   /** Asks to see a burn-after-reading picture, which then is spent. */
   flame: (channelId: string, messageId: string) =>
     callApi(
       message.flame,
       { channelId, channelType, messageId },
-      { guard: isMessageId(messageId), findOut: true },
+      { guard: isMessageId(messageId), unanswered: 'repeat' },
     ),
   /** Hides a channel's messages up to this one. */
   offset: (channelId: string, messageSeq: number) =>
-    callApi(message.offset, { channelId, channelType, messageSeq: BigInt(messageSeq) }, { insist: true }),
-  syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }, { insist: true }),
+    callApi(
+      message.offset,
+      { channelId, channelType, messageSeq: BigInt(messageSeq) },
+      { unanswered: 'throw' },
+    ),
+  syncCmd: (version: number) => callApi(message.syncCmd, { version, limit: 500 }, { unanswered: 'throw' }),
   syncExtra: (channelId: string, channelType: schema.ChannelType, version: number) =>
-    callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }, { insist: true }),
+    callApi(message.syncExtra, { channelId, channelType, version: BigInt(version) }, { unanswered: 'throw' }),
 };
 
 /** `toUid` is the partner's IM user id, which is also the id of the person channel. */
 export const ImUser = {
   getConnInfoNew: () => callApi(user.getConnInfoNew, {}),
-  setMute: (mute: boolean, toUid: string) => callApi(user.setMute, { toUid, mute }, { insist: true }),
-  setTop: (toUid: string, top: boolean) => callApi(user.setTop, { toUid, top }, { insist: true }),
-  setRemark: (remark: string, toUid: string) => callApi(user.setRemark, { toUid, remark }, { insist: true }),
-  addBlacklist: (toUid: string) => callApi(user.addBlacklist, { toUid }, { insist: true }),
-  removeBlacklist: (toUid: string) => callApi(user.removeBlacklist, { toUid }, { insist: true }),
+  setMute: (mute: boolean, toUid: string) => callApi(user.setMute, { toUid, mute }, { unanswered: 'throw' }),
+  setTop: (toUid: string, top: boolean) => callApi(user.setTop, { toUid, top }, { unanswered: 'throw' }),
+  setRemark: (remark: string, toUid: string) =>
+    callApi(user.setRemark, { toUid, remark }, { unanswered: 'throw' }),
+  addBlacklist: (toUid: string) => callApi(user.addBlacklist, { toUid }, { unanswered: 'throw' }),
+  removeBlacklist: (toUid: string) => callApi(user.removeBlacklist, { toUid }, { unanswered: 'throw' }),
 };
 
 export const ImConversation = {
   sync: (lastMsgSeqs: string, msgCount: number, onlyUnread: boolean) =>
-    callApi(conversation.sync, { lastMsgSeqs, msgCount, onlyUnread }, { insist: true }),
+    callApi(conversation.sync, { lastMsgSeqs, msgCount, onlyUnread }, { unanswered: 'throw' }),
   delete: (channelId: string) =>
-    callApi(conversation.delete, { channelId, channelType }, { guard: channelId !== '', insist: true }),
+    callApi(
+      conversation.delete,
+      { channelId, channelType },
+      { guard: channelId !== '', unanswered: 'throw' },
+    ),
   clearUnread: (channelId: string, channelType: schema.ChannelType, insist = false) =>
-    callApi(conversation.clearUnread, { channelId, channelType }, { insist }),
+    callApi(
+      conversation.clearUnread,
+      { channelId, channelType },
+      { unanswered: insist ? 'throw' : undefined },
+    ),
 };
 
 export const ImChannel = {
   getInfo: (channelId: string, insist = false) =>
-    callApi(channel.getInfo, { channelId, channelType }, { cache: `simple_by_im_${channelId}`, insist }),
+    callApi(
+      channel.getInfo,
+      { channelId, channelType },
+      { cache: `simple_by_im_${channelId}`, unanswered: insist ? 'throw' : undefined },
+    ),
   syncMsg: (range: MessageRange, insist = false) =>
     callApi(
       channel.syncMsg,
@@ -78,11 +95,11 @@ export const ImChannel = {
         limit: range.limit,
         pullMode: range.pullMode,
       },
-      { insist },
+      { unanswered: insist ? 'throw' : undefined },
     ),
   /** Opens a photo exchange with a user, or asks how the one with this id stands. */
   prepareImageExchange: (exchange: { exchangeId?: string; toUserId?: number }) =>
-    callApi(channel.prepareImageExchange, exchange, exchange.exchangeId ? { findOut: true } : {}),
+    callApi(channel.prepareImageExchange, exchange, exchange.exchangeId ? { unanswered: 'repeat' } : {}),
 };
 
 export interface MessageRange {

@@ -20,7 +20,7 @@ export const Product = {
   getShadowList: () => callApi(product.getShadowList, {}, { cache: userKey('_my_shadow') }),
   /** Moves a map pin; 0, 0 takes it off the map. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>
-    callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { insist: true }),
+    callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { unanswered: 'throw' }),
   updateShadowValid: (shadowNumber: number, valid: boolean) =>
-    callApi(product.updateShadowValid, { shadowNumber, valid }, { insist: true }),
+    callApi(product.updateShadowValid, { shadowNumber, valid }, { unanswered: 'throw' }),
 };

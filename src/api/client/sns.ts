@@ -10,10 +10,11 @@ const visit = schema.Visit.method;
 const setting = schema.Setting.method;
 
 export const SnsRelation = {
-  follow: (sourceId: number) => callApi(relation.follow, { sourceId }, { insist: true }),
-  unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }, { insist: true }),
+  follow: (sourceId: number) => callApi(relation.follow, { sourceId }, { unanswered: 'throw' }),
+  unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }, { unanswered: 'throw' }),
   /** Removes a follower. */
-  unfollowReverse: (sourceId: number) => callApi(relation.unfollowReverse, { sourceId }, { insist: true }),
+  unfollowReverse: (sourceId: number) =>
+    callApi(relation.unfollowReverse, { sourceId }, { unanswered: 'throw' }),
   getFollower: (last: number) =>
     callApi(
       relation.getFollower,
@@ -51,12 +52,16 @@ export const SnsCall = {
     callApi(call.getCallResult, { callId }, { cache: `call_result_${callId}`, onMissing }),
   /** An id that was charged isn't charged again. For want of Sparks nothing is reported: the caller offers some. */
   startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
-    callApi(call.startCall, { type, bizId }, { findOut: true, expected: { 扣费失败: onTooFewSparks } }),
+    callApi(
+      call.startCall,
+      { type, bizId },
+      { unanswered: 'repeat', expected: { 扣费失败: onTooFewSparks } },
+    ),
 };
 
 export const SnsBlacklist = {
-  add: (sourceId: number) => callApi(blacklist.add, { sourceId }, { insist: true }),
-  delete: (sourceId: number) => callApi(blacklist.delete, { sourceId }, { insist: true }),
+  add: (sourceId: number) => callApi(blacklist.add, { sourceId }, { unanswered: 'throw' }),
+  delete: (sourceId: number) => callApi(blacklist.delete, { sourceId }, { unanswered: 'throw' }),
   getCount: () => {
     const key = userKey('_my_block_list_count');
     const onReply = ({ count }: schema.GetCountReply) => apiEnvironment().store.setInt(key, count);
@@ -87,7 +92,7 @@ export const SnsSetting = {
     onlyAcceptVerifiedUserMsg?: boolean;
     disableReadReceiptForStranger?: boolean;
     StealthMode?: boolean;
-  }) => callApi(setting.updateUserPrivacySetting, switches, { insist: true }),
+  }) => callApi(setting.updateUserPrivacySetting, switches, { unanswered: 'throw' }),
 };
 
 export const SnsReply = {

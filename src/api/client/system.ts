@@ -7,7 +7,8 @@ export const System = {
   checkAppVersion: (version: string) =>
     callApi(system.checkAppVersion, { platform: AppPlatform.ANDROID, version }),
   /** The partner banner of the Me tab: not worth a second attempt, the last one is still shown. */
-  getCooperationData: () => callApi(system.getCooperationData, {}, { once: true, cache: 'biz_partner' }),
+  getCooperationData: () =>
+    callApi(system.getCooperationData, {}, { unanswered: 'give up', cache: 'biz_partner' }),
   /** Whether a person of the service team answers in this chat. */
   getGroupChatIsTakenOver: async (groupId: string) =>
     (await callApi(system.getGroupChatIsTakenOver, { groupId }))?.isTakenOver,
@@ -15,6 +16,6 @@ export const System = {
     callApi(system.setGroupChatIsTakenOver, { groupId, isTakenOver }),
   /** The answer arrives as a chat message. */
   getNewQaResponse: (imUid: string, question: string) =>
-    callApi(system.getNewQaResponse, { question, imUid }, { insist: true }),
+    callApi(system.getNewQaResponse, { question, imUid }, { unanswered: 'throw' }),
   openingLines: () => callApi(system.openingLines, {}),
 };

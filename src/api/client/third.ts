@@ -10,7 +10,7 @@ export const ThirdOss = {
         Oss.method.getSignedURL,
         { objectKey, width, bucketName },
         // The place where the file would show says that there is none, and asks again when nobody answers.
-        { onMissing() {}, insist: true },
+        { onMissing() {}, unanswered: 'throw' },
       )
     )?.signedUrl,
 };

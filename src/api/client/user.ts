@@ -21,12 +21,17 @@ export const User = {
     callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
   checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),
   /** Passwords travel encrypted with the server's key, here and everywhere below. */
-  initPwd: (password: string) => callApi(user.initPwd, { password }, { findOut: true }),
+  initPwd: (password: string) => callApi(user.initPwd, { password }, { unanswered: 'repeat' }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
-    callApi(user.initProfile, profile, { findOut: true }),
+    callApi(user.initProfile, profile, { unanswered: 'repeat' }),
   /** Undefined after a failure, of which the user has been told; false when the back end doesn't want this phone. */
   initComplete: async () =>
-    (await callApi(user.initComplete, initCompleteReq, { findOut: true, onReply: rememberRegistration }))?.ok,
+    (
+      await callApi(user.initComplete, initCompleteReq, {
+        unanswered: 'repeat',
+        onReply: rememberRegistration,
+      })
+    )?.ok,
 
   getProfile: () => callApi(user.getProfile, {}, { throttle: true, cache: 'profile' }),
   /** The signed-in user's own information, as the profile editor shows it. */
@@ -35,47 +40,48 @@ export const User = {
       user.getInfo,
       {},
       {
-        insist,
+        unanswered: insist ? 'throw' : undefined,
         cache: userKey('_user_info'),
         onReply: ({ mbti }) => apiEnvironment().store.setInt('my_mbti', mbti),
       },
     ),
   /** Replaces the whole profile except the private album, which only `updateAlbum` changes. */
   updateInfo: (info: MessageInitShape<typeof schema.UpdateInfoReqSchema>) =>
-    callApi(user.updateInfo, { ...info, ...withoutHidden(info), privateAlbum: [] }, { insist: true }),
+    callApi(user.updateInfo, { ...info, ...withoutHidden(info), privateAlbum: [] }, { unanswered: 'throw' }),
   updateBackground: (backgroundImage: string) =>
-    callApi(user.updateBackground, { backgroundImage }, { insist: true }),
-  updateAlbum: (privateAlbum: string[]) => callApi(user.updateAlbum, { privateAlbum }, { insist: true }),
+    callApi(user.updateBackground, { backgroundImage }, { unanswered: 'throw' }),
+  updateAlbum: (privateAlbum: string[]) =>
+    callApi(user.updateAlbum, { privateAlbum }, { unanswered: 'throw' }),
 
   getHomepage: (sourceId: number, shadowNumber?: number, onMissing?: () => void) =>
     callApi(user.getHomepage, { sourceId, shadowNumber }, { cache: `userhome_${sourceId}`, onMissing }),
   shareUser: (sourceId: number) => callApi(user.shareUser, { sourceId }, { cache: `share_user_${sourceId}` }),
   reportUser: (report: MessageInitShape<typeof schema.ReportUserReqSchema>) =>
-    callApi(user.reportUser, report, { findOut: true }),
+    callApi(user.reportUser, report, { unanswered: 'repeat' }),
   getMetaByImUids: (imUids: string[]) => callApi(user.getMetaByImUids, { imUids }),
   getUserContact: () => callApi(user.getUserContact, {}, { cache: userKey('_contact_list') }),
   updateUserContact: (contact: MessageInitShape<typeof schema.UserContactItemSchema>) =>
-    callApi(user.updateUserContact, { contacts: [contact] }, { findOut: true }),
+    callApi(user.updateUserContact, { contacts: [contact] }, { unanswered: 'repeat' }),
 
   updatePhone: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
     callApi(
       user.updatePhone,
       { newPhone, areaCode, code },
-      { wentThrough: () => hasPhone(newPhone), onRefused },
+      { unanswered: () => hasPhone(newPhone), onRefused },
     ),
   updatePhoneByTencent: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
     callApi(
       user.updatePhoneByTencent,
       { newPhone, areaCode, code },
-      { wentThrough: () => hasPhone(newPhone), onRefused },
+      { unanswered: () => hasPhone(newPhone), onRefused },
     ),
   updatePassword: (newPwd: string, oldPwd: string, onRefused?: () => void) =>
-    callApi(user.updatePassword, { oldPwd, newPwd }, { wentThrough: () => hasPassword(newPwd), onRefused }),
+    callApi(user.updatePassword, { oldPwd, newPwd }, { unanswered: () => hasPassword(newPwd), onRefused }),
   deregister: (reason: string, personalReason: string) =>
     callApi(user.deregister, { reason, personalReason }),
 
   getVerifyStatus: () => callApi(user.getVerifyStatus, {}),
-  faceVerifyNew: (photo: string) => callApi(user.faceVerifyNew, { photo }, { findOut: true }),
+  faceVerifyNew: (photo: string) => callApi(user.faceVerifyNew, { photo }, { unanswered: 'repeat' }),
   getIsFace: async () => (await callApi(user.getIsFace, {}))?.isFace,
   getBanInfoList: () => callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info') }),
 };
@@ -85,19 +91,20 @@ export const UserLogin = {
   checkRisk: (phone: string) => callApi(login.checkRisk, () => ({ ...deviceFields(), phone })),
   checkRiskByPhone: (phone: string) => callApi(login.checkRiskByPhone, { phone }),
   loginByPassword: (password: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginByPwd, { phone, areaCode, password }, { findOut: true, onRefused }),
+    callApi(login.loginByPwd, { phone, areaCode, password }, { unanswered: 'repeat', onRefused }),
   loginBySms: (code: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginBySms, { phone, areaCode, code }, { findOut: true, onRefused }),
+    callApi(login.loginBySms, { phone, areaCode, code }, { unanswered: 'repeat', onRefused }),
   loginBySmsByTencent: (code: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginBySmsByTencent, { phone, areaCode, code }, { findOut: true, onRefused }),
+    callApi(login.loginBySmsByTencent, { phone, areaCode, code }, { unanswered: 'repeat', onRefused }),
   loginBySec: (carrierLogin: MessageInitShape<typeof schema.LoginBySecReqSchema>) =>
-    callApi(login.loginBySec, carrierLogin, { findOut: true }),
+    callApi(login.loginBySec, carrierLogin, { unanswered: 'repeat' }),
   loginAndBind: (binding: PhoneBinding, onRefused?: (code: Code) => void) =>
-    callApi(login.loginAndBind, { ...binding, areaCode }, { findOut: true, onRefused }),
+    callApi(login.loginAndBind, { ...binding, areaCode }, { unanswered: 'repeat', onRefused }),
   loginAndBindByTencent: (binding: PhoneBinding, onRefused?: (code: Code) => void) =>
-    callApi(login.loginAndBindByTencent, { ...binding, areaCode }, { findOut: true, onRefused }),
-  loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true, findOut: true }),
-  loginByWechat: (code: string) => callApi(login.loginByWechat, { code }, { bare: true, findOut: true }),
+    callApi(login.loginAndBindByTencent, { ...binding, areaCode }, { unanswered: 'repeat', onRefused }),
+  loginByQq: (openId: string) => callApi(login.loginByQQ, { openId }, { bare: true, unanswered: 'repeat' }),
+  loginByWechat: (code: string) =>
+    callApi(login.loginByWechat, { code }, { bare: true, unanswered: 'repeat' }),
 };
 
 export interface PhoneBinding {
@@ -109,14 +116,14 @@ export interface PhoneBinding {
 
 export const UserConnect = {
   getConnectInfo: () => callApi(connect.getConnectInfo, {}, { cache: userKey('_security_sso_info') }),
-  bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }, { findOut: true }),
+  bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }, { unanswered: 'repeat' }),
   bindWechat: (code: string) =>
     callApi(
       connect.bindWechat,
       { code },
-      { wentThrough: async () => (await UserConnect.getConnectInfo())?.bindWechat },
+      { unanswered: async () => (await UserConnect.getConnectInfo())?.bindWechat },
     ),
-  unbind: (channel: schema.ConnectChannel) => callApi(connect.unbind, { channel }, { insist: true }),
+  unbind: (channel: schema.ConnectChannel) => callApi(connect.unbind, { channel }, { unanswered: 'throw' }),
 };
 
 export const UserAlbumPermission = {
@@ -127,16 +134,16 @@ export const UserAlbumPermission = {
       { cache: userKey('_user_album_permission_list'), cacheIf: isFirstPage(last) },
     ),
   addAllowedUser: (allowedUserId: number) =>
-    callApi(album.addAllowedUser, { allowedUserId }, { insist: true }),
+    callApi(album.addAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
   deleteAllowedUser: (allowedUserId: number) =>
-    callApi(album.deleteAllowedUser, { allowedUserId }, { insist: true }),
+    callApi(album.deleteAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
 };
 
 export const UserSetting = {
   getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: 'user_setting' }),
   /** Changes the given switches and no others. */
   updateUserSetting: (switches: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
-    callApi(setting.updateUserSetting, switches, { insist: true }),
+    callApi(setting.updateUserSetting, switches, { unanswered: 'throw' }),
 };
 
 /** Values that an older app could choose. */
