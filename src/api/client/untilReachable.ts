@@ -39,6 +39,26 @@ export class Backoff {
   }
 }
 
+/**
+ * Asks until there is an answer: for calls that fail with a ConnectError without one. Before each further attempt
+ * `isWanted` tells whether somebody still waits for it.
+ */
+export async function untilAnswered<Answer>(
+  ask: () => Promise<Answer>,
+  isWanted: () => boolean | Promise<boolean>,
+): Promise<Answer | undefined> {
+  const backoff = new Backoff();
+  do {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof ConnectError)) throw error;
+    }
+    await backoff.wait();
+  } while (await isWanted());
+  return undefined;
+}
+
 async function isReachable(): Promise<boolean> {
   try {
     await apiEnvironment().transport.unary(Login.method.getPublicKey, undefined, DEADLINE, undefined, {});

@@ -31,8 +31,8 @@ function useNamedPerson(userId: number): Person {
 export const SharedPostBubble = observer(function SharedPostBubble({ chat, content }: BubbleProps<23>) {
   const { id, postType, multi, userId } = content;
   const { nickname, avatar, vipLevel, isVerified } = useNamedPerson(userId);
-  useEffect(() => void chat.fetchSharedPost(id), [chat, id]);
-  const isShown = chat.isPostShown(id);
+  useEffect(() => void chat.sharedPosts.fetch(id), [chat, id]);
+  const isShown = chat.sharedPosts.isShown(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
   const isVideo = postType === 1;
   const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);

@@ -31,7 +31,7 @@ export const QuoteLine = observer(function QuoteLine({ chat, message }: QuoteLin
   const quoted = chat.messages.byId(messageId) ?? message.quoted;
   const isMissing = !quoted;
   useEffect(() => {
-    if (isMissing) void chat.fetchQuoted(message);
+    if (isMissing) void chat.history.fetchQuoted(message);
   }, [chat, message, isMissing]);
   if (!quoted) return null;
   const show = () => void chat.showQuoted(messageId);

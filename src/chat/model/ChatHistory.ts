@@ -7,6 +7,10 @@ import type { ChatMessages } from './ChatMessages';
 
 const RETRY_DELAY = 3000;
 
+/** So many pages of this size are read for a message that is far back. */
+const MAX_PAGES = 500;
+const FAR_PAGE = 200;
+
 /** Brings a chat's stored messages, a page at a time, from the newest back. */
 export class ChatHistory {
   noMore = false;
@@ -14,6 +18,8 @@ export class ChatHistory {
   private isClosed = false;
   /** There while the server couldn't be reached. */
   private stopWaiting?: Ending;
+  /** The answers for which it was asked what they quote. */
+  private readonly searchedFor = new Set<string>();
 
   constructor(
     private readonly context: ChatContext,
@@ -29,6 +35,35 @@ export class ChatHistory {
       this.loading = undefined;
     });
     return this.loading;
+  }
+
+  /** Reads on until a message is here, however far back it is; nothing when it is there no more. */
+  async readBackTo(find: () => MessageRecord | undefined): Promise<MessageRecord | undefined> {
+    for (let pages = 0; !find() && !this.noMore && !this.isClosed && pages < MAX_PAGES; pages++) {
+      await this.loadMore(FAR_PAGE);
+    }
+    return find();
+  }
+
+  /** The phone may have this answer, and not yet what it answers. */
+  async fetchQuoted(message: MessageRecord): Promise<void> {
+    const { im, channel } = this.context;
+    const { clientMsgNo, body } = message;
+    const orderSeq = (body.reply?.messageSeq ?? 0) * 1000;
+    if (orderSeq === 0 || this.searchedFor.has(clientMsgNo) || this.isClosed) return;
+    this.searchedFor.add(clientMsgNo);
+    const from = { orderSeq, contain: true, size: 1 };
+    const { messages, hasMore, isWhole } = await im.messages.syncChannelMessages(channel, from);
+    const answer = await im.messages.getWithClientMsgNo(clientMsgNo);
+    if (answer?.quoted) {
+      this.messages.replace(answer);
+    } else if (!isWhole || (hasMore && messages.length === 0)) {
+      // The server couldn't be reached.
+      onceReachable(() => {
+        this.searchedFor.delete(clientMsgNo);
+        void this.fetchQuoted(message);
+      });
+    }
   }
 
   /**

@@ -713,7 +713,7 @@ it('an answer that was read in a tunnel shows what it answers once the line is b
   const reply = { rootMid: '', messageId: `${first.id}`, messageSeq: 1, fromUid: ben.uid, fromName: '' };
   const answer = { ...TextContent.create({ text: 'I do' }), reply };
   await app.im.messages.sendMessage(answer, { channelId: ben.uid, channelType: 1 });
-  await chat.fetchQuoted(chat.messages.newest!);
+  await chat.history.fetchQuoted(chat.messages.newest!);
   expect(chat.messages.newest!.quoted).toBeUndefined();
   app.line.mend();
   network.dispatchEvent(new Event('online'));
@@ -728,13 +728,13 @@ it('a shared post is asked for until an answer comes, and then no more: one that
   const chat = openChat(app);
   const nobodysPost = 404;
   app.line.trouble = 'offline';
-  await chat.fetchSharedPost(nobodysPost);
-  expect(chat.isPostShown(nobodysPost)).toBe(true);
+  await chat.sharedPosts.fetch(nobodysPost);
+  expect(chat.sharedPosts.isShown(nobodysPost)).toBe(true);
   app.line.mend();
   const ask = vi.spyOn(FeedPost, 'getDetail');
-  await Promise.all([chat.fetchSharedPost(nobodysPost), chat.fetchSharedPost(nobodysPost)]);
-  await chat.fetchSharedPost(nobodysPost);
-  expect([chat.isPostShown(nobodysPost), ask.mock.calls.length]).toEqual([false, 1]);
+  await Promise.all([chat.sharedPosts.fetch(nobodysPost), chat.sharedPosts.fetch(nobodysPost)]);
+  await chat.sharedPosts.fetch(nobodysPost);
+  expect([chat.sharedPosts.isShown(nobodysPost), ask.mock.calls.length]).toEqual([false, 1]);
 });
 
 it('a chat that was left open knows its partner as he is when the app comes back', async () => {

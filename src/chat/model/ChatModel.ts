@@ -1,14 +1,11 @@
-import { ConnectError } from '@connectrpc/connect';
-import { autorun, makeAutoObservable, observable, reaction, runInAction, when } from 'mobx';
-import { FeedPost } from '@/api/client/feed';
-import { Backoff, onceReachable } from '@/api/client/untilReachable';
+import { autorun, makeAutoObservable, when } from 'mobx';
+import { untilAnswered } from '@/api/client/untilReachable';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { postStoreOf } from '@/feed/store/postStoreOf';
 import {
   type ChannelRecord,
   ChannelType,
@@ -32,6 +29,7 @@ import { Composer } from './Composer';
 import type { ChatKind } from './chatKinds';
 import { MessageActions } from './MessageActions';
 import { ReadReports } from './ReadReports';
+import { SharedPosts } from './SharedPosts';
 import { TakeOver } from './TakeOver';
 
 export interface ChatOptions {
@@ -54,13 +52,6 @@ export interface Sender {
 
 const nobody = { userId: 0, isVerified: false };
 
-/** The phone keeps what is typed so many ms later, for an app that is killed. */
-const DRAFT_DELAY = 1000;
-
-/** So many pages of this size are read for a message that is far back. */
-const MAX_PAGES = 500;
-const FAR_PAGE = 200;
-
 /** The list that shows the messages. */
 interface MessageScroller {
   showNewest(): void;
@@ -75,6 +66,7 @@ export class ChatModel implements OpenChat, PageController {
   readonly menu = new MenuState();
   readonly reads: ReadReports;
   readonly actions: MessageActions;
+  readonly sharedPosts: SharedPosts;
   /** Whoever is on the other side, where that is one person. */
   readonly partner?: ChatPartner;
   /** Only in the support's own chats. */
@@ -86,12 +78,7 @@ export class ChatModel implements OpenChat, PageController {
   private readonly isNewChat: boolean;
   /** There once its messages are read. */
   private stopFollowing?: Ending;
-  /** The answers for which it was asked what they quote. */
-  private readonly searchedFor = new Set<string>();
-  /** The shared posts that were asked for, and whether the server has something of them. */
-  private readonly sharedPosts = observable.map<number, boolean>();
   private isStarted = false;
-  private isSoughtAgain = false;
   private isClosed = false;
   private readonly meeting = new SingleFlight(() => this.meet());
 
@@ -116,6 +103,7 @@ export class ChatModel implements OpenChat, PageController {
     if (this.partner && currentUser.profile.imUid === systemAccounts.support)
       this.takeOver = new TakeOver(channelId);
     this.actions = new MessageActions(context, this);
+    this.sharedPosts = new SharedPosts(services);
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -132,19 +120,17 @@ export class ChatModel implements OpenChat, PageController {
     const { im, channel, services, kind } = this.context;
     this.prepare();
     im.notifier.onChatOpened(channel);
-    // A phone may end an app that was left, without a word.
     const meetMembers =
       kind.channelType === ChannelType.group ? [autorun(() => void im.users.loadSoon(this.senders))] : [];
     // The list begins at its newest end, which its user has yet to see then.
     if (this.options.clientMsgNo) this.reads.onScrolled(false);
     const { lifecycle } = services.device;
     return [
-      lifecycle.listen(() => void this.saveDraft()),
       lifecycle.whileSeen(() => {
         this.meetAgain();
         return () => {};
       }),
-      reaction(() => this.composer.draft.text, this.saveDraft, { delay: DRAFT_DELAY }),
+      ...this.composer.unsent.ready(),
       ...meetMembers,
       ...this.reads.start(),
     ];
@@ -153,10 +139,7 @@ export class ChatModel implements OpenChat, PageController {
   /** The page has come to rest, or shows again. What can wait until then leaves the phone to the page's way in. */
   onPageShown(isShown: boolean): void {
     this.reads.onPageShown(isShown);
-    if (!isShown) return;
-    if (this.isSoughtAgain && this.reads.missed > 0) this.scroller?.showNewest();
-    this.isSoughtAgain = false;
-    if (this.isStarted) return;
+    if (!isShown || this.isStarted) return;
     this.isStarted = true;
     if (this.options.clientMsgNo) void this.showMessage(this.options.clientMsgNo);
     void this.start();
@@ -164,8 +147,10 @@ export class ChatModel implements OpenChat, PageController {
 
   /** Not simply back: a banner, say, or the phone's own notification leads to what has come since. */
   reopened(): void {
-    this.isSoughtAgain = true;
-    if (this.reads.isPageShown) this.onPageShown(true);
+    when(
+      () => this.reads.isPageShown === true,
+      () => this.reads.missed > 0 && this.scroller?.showNewest(),
+    );
   }
 
   close(): void {
@@ -247,42 +232,6 @@ export class ChatModel implements OpenChat, PageController {
     } finally {
       hideLoading();
     }
-  }
-
-  /** The phone may have this answer, and not yet what it answers. */
-  async fetchQuoted(message: MessageRecord): Promise<void> {
-    const { im, channel } = this.context;
-    const { clientMsgNo, body } = message;
-    const orderSeq = (body.reply?.messageSeq ?? 0) * 1000;
-    if (orderSeq === 0 || this.searchedFor.has(clientMsgNo) || this.isClosed) return;
-    this.searchedFor.add(clientMsgNo);
-    const from = { orderSeq, contain: true, size: 1 };
-    const { messages, hasMore, isWhole } = await im.messages.syncChannelMessages(channel, from);
-    const answer = await im.messages.getWithClientMsgNo(clientMsgNo);
-    if (answer?.quoted) {
-      this.messages.replace(answer);
-    } else if (!isWhole || (hasMore && messages.length === 0)) {
-      // The server couldn't be reached.
-      onceReachable(() => {
-        this.searchedFor.delete(clientMsgNo);
-        void this.fetchQuoted(message);
-      });
-    }
-  }
-
-  /** Its author may have deleted it since it was shared, or keep it to himself. */
-  async fetchSharedPost(postId: number): Promise<void> {
-    if (postId === 0 || this.sharedPosts.has(postId)) return;
-    this.sharedPosts.set(postId, true);
-    const onMissing = () => runInAction(() => this.sharedPosts.set(postId, false));
-    const posts = postStoreOf(this.context.services);
-    const detail = await posts.loadDetail(FeedPost.getDetail(postId, onMissing, true));
-    // Without an answer, the card asks again when it is next drawn.
-    if (!detail && this.sharedPosts.get(postId)) runInAction(() => this.sharedPosts.delete(postId));
-  }
-
-  isPostShown(postId: number): boolean {
-    return this.sharedPosts.get(postId) !== false && postStoreOf(this.context.services).isShown(postId);
   }
 
   /** Leads to a message that another one answers. */
@@ -372,21 +321,15 @@ export class ChatModel implements OpenChat, PageController {
     if (this.isStarted && this.reads.isPageShown) this.meeting.run().catch(this.context.services.reportError);
   }
 
-  private async meet(backoff = new Backoff()): Promise<void> {
+  private async meet(): Promise<void> {
     const { partner } = this;
-    if (!partner || !(await this.context.im.untilOnline()) || this.isClosed) return;
-    let isTold: boolean;
-    try {
-      isTold = await partner.refresh();
-    } catch (error) {
-      if (!(error instanceof ConnectError)) throw error;
-      await backoff.wait();
-      return this.meet(backoff);
-    }
+    const isWanted = async () => (await this.context.im.untilOnline()) && !this.isClosed;
+    if (!partner || !(await isWanted())) return;
+    const isTold = await untilAnswered(partner.refresh, isWanted);
     if (isTold && partner.isFrozen && !this.isClosed) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });
       this.options.leave();
-    } else {
+    } else if (isTold !== undefined) {
       await this.takeOver?.load();
     }
   }
@@ -395,12 +338,10 @@ export class ChatModel implements OpenChat, PageController {
     return this.lead(() => this.messages.get(clientMsgNo));
   }
 
-  /** However far back it is. One that is there no more leaves the user where he is. */
+  /** One that is there no more leaves the user where he is. */
   private async lead(find: () => MessageRecord | undefined): Promise<void> {
-    for (let pages = 0; !find() && !this.history.noMore && !this.isClosed && pages < MAX_PAGES; pages++) {
-      await this.history.loadMore(FAR_PAGE);
-    }
-    if (!this.isClosed) this.scroller?.showMessage(find()?.clientMsgNo);
+    const message = await this.history.readBackTo(find);
+    if (!this.isClosed) this.scroller?.showMessage(message?.clientMsgNo);
   }
 
   /** Nobody hears on what was said in a chat that he has left, or what is there no more. */

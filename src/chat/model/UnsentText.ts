@@ -1,8 +1,12 @@
-import { makeAutoObservable, runInAction, when } from 'mobx';
+import { makeAutoObservable, reaction, runInAction, when } from 'mobx';
+import type { Ending } from '@/app/navigation/Layer';
 import type { ChannelRecord, MessageRecord } from '@/im/client/store/records';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { MAX_TEXT_LENGTH } from '../input/ChatInputTarget';
 import type { ChatContext } from './ChatContext';
+
+/** In ms: an app that is ended while somebody writes loses no more than that. */
+const KEEP_DELAY = 1000;
 
 /** What somebody is writing in a chat, the message that it answers, and what the phone keeps of both. */
 export class UnsentText {
@@ -18,6 +22,14 @@ export class UnsentText {
 
   constructor(private readonly context: ChatContext) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** A phone may end an app that was left, without a word. */
+  ready(): Ending[] {
+    return [
+      this.context.services.device.lifecycle.listen(() => void this.save()),
+      reaction(() => this.field.text, this.save, { delay: KEEP_DELAY }),
+    ];
   }
 
   /** It goes before what was typed while the phone looked for it. */

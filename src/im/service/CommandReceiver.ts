@@ -1,6 +1,5 @@
-import { ConnectError } from '@connectrpc/connect';
 import { ImMessage } from '@/api/client/im';
-import { Backoff } from '@/api/client/untilReachable';
+import { untilAnswered } from '@/api/client/untilReachable';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { t } from '@/app/texts/texts';
 import type { CmdRecord } from '@/im/client/messages/commands';
@@ -72,18 +71,9 @@ export class CommandReceiver {
   }
 
   /** Without an answer it is tried again, as long as the account is here: what was taken back has to go. */
-  private async untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
+  private untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
     const { currentUser } = this.context.services;
     const { token } = currentUser;
-    const backoff = new Backoff();
-    while (currentUser.token === token) {
-      try {
-        return await ask();
-      } catch (error) {
-        if (!(error instanceof ConnectError)) throw error;
-        await backoff.wait();
-      }
-    }
-    return undefined;
+    return untilAnswered(ask, () => currentUser.token === token);
   }
 }

@@ -1,7 +1,6 @@
-import { ConnectError } from '@connectrpc/connect';
 import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
 import { ImChannel } from '@/api/client/im';
-import { Backoff } from '@/api/client/untilReachable';
+import { untilAnswered } from '@/api/client/untilReachable';
 import { choicesOf } from '@/app/choices/Choices';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -210,17 +209,12 @@ export class ConversationList {
     const { im, nameless } = this;
     if (nameless.has(channelId)) return;
     nameless.add(channelId);
-    for (const backoff = new Backoff(); (await im.untilOnline()) && !this.hasEnded; await backoff.wait()) {
-      try {
-        const info = await ImChannel.getInfo(channelId, true);
-        if (info && !this.hasEnded) {
-          const { name: channelName, logo: avatar } = info;
-          await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
-        }
-        break;
-      } catch (error) {
-        if (!(error instanceof ConnectError)) throw error;
-      }
+    const isWanted = async () => (await im.untilOnline()) && !this.hasEnded;
+    const ask = () => ImChannel.getInfo(channelId, true);
+    const info = (await isWanted()) ? await untilAnswered(ask, isWanted) : undefined;
+    if (info && !this.hasEnded) {
+      const { name: channelName, logo: avatar } = info;
+      await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
     }
     nameless.delete(channelId);
   }
