@@ -339,7 +339,10 @@ it('a video that was chosen when the login expired is still there once its user 
     create(PostVideoSchema, edited),
   );
   await postDraftsOf(services).keep(draft.kept);
+  // Nobody waits here for the login page, which comes two seconds later.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
   await currentUser.logout({ message: '登录已过期' });
+  vi.useRealTimers();
   // Its page goes with the others as the login page comes.
   page.close();
   await currentUser.setToken(crypto.randomUUID());
