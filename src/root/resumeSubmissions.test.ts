@@ -11,9 +11,12 @@ import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import { forwarding } from '@/feed/share/forwarding';
 import { AppWorld, KeptOnPhone, type Person } from '@/im/service/testWorld';
+import { PostComments } from '@/post/comments/PostComments';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
 import { postPublisherOf } from '@/post/publish/PostPublisher';
 import { PreparedMedia } from '@/post/publish/PreparedMedia';
+import { FastReply } from '@/post/reply/FastReply';
+import { CommentPanelController } from '@/post/writing/CommentPanelController';
 import { commenting } from '@/post/writing/commenting';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { resumeSubmissions } from './resumeSubmissions';
@@ -218,4 +221,59 @@ it('what is looked for in vain while its account logs out isn’t sent by the ne
   const find = async () => submissions.end();
   await submissions.submit({ name: 'note', send, find }, 'mine');
   expect([send.mock.calls.length, submissions.hasOpen]).toEqual([1, true]);
+});
+
+/** What Ben has said, and not taken back. */
+const said = () => {
+  const { posts } = world.backend;
+  const kept = posts.of(ben.id).filter(({ status }) => status !== PostStatus.RECYCLED_BY_AUTHOR);
+  return [...kept, ...posts.commentsBy(ben.id)];
+};
+
+/** Where a comment is written. */
+const fields = {
+  comment(services: Services, { postId }: ReturnType<typeof talk>) {
+    const panel = new CommentPanelController(services, new PostComments(services, postId));
+    panel.ready();
+    const { input } = panel.draft;
+    return { read: () => input.text, write: input.append, send: panel.send };
+  },
+  'fast reply'(services: Services, { postId, replyId }: ReturnType<typeof talk>) {
+    const reply = new FastReply(services, postId, replyId, () => {});
+    reply.ready();
+    return { read: () => reply.text, write: reply.write, send: reply.send };
+  },
+};
+
+it.each(
+  (['comment', 'fast reply'] as const).flatMap((kind) =>
+    (['arrives', 'is refused', 'gets no answer'] as const).map((end) => [kind, end] as const),
+  ),
+)('a %s of an earlier run is on its way or in its field, never both: it %s', async (kind, end) => {
+  const scene = talk();
+  const kept = new KeptOnPhone();
+  const first = await world.openApp(ben, { kept });
+  await first.services.bans.refresh();
+  const field = fields[kind](first.services, scene);
+  field.write('在');
+  first.line.trouble = 'killed';
+  void field.send();
+  await vi.waitFor(() => expect(submissionsOf(first.services).hasOpen).toBe(true));
+
+  let go = () => {};
+  const isLetGo = new Promise<void>((resolve) => (go = resolve));
+  const slow: Interceptor = (next) => async (call) => {
+    if (call.method.name !== 'Publish') return next(call);
+    await isLetGo;
+    if (end === 'arrives') return next(call);
+    throw new ConnectError(end, end === 'is refused' ? Code.InvalidArgument : Code.Unavailable);
+  };
+  const { services } = await world.openApp(ben, { kept, interceptors: [slow] });
+  const resumed = resumeSubmissions(services);
+  const again = fields[kind](services, scene);
+  expect(again.read()).toBe('');
+  again.write('吗');
+  go();
+  await resumed;
+  expect([again.read(), said().length]).toEqual(end === 'arrives' ? ['吗', 1] : ['在吗', 0]);
 });

@@ -14,6 +14,8 @@ export interface SubmissionKind<What = unknown, Made = unknown> {
   find(services: Services, what: What, since: number): Promise<Made | undefined>;
   /** It is there: lists may show it, and the phone needn't keep it any more. */
   finish?(services: Services, what: What, made: Made): unknown;
+  /** It was refused, or no answer came: what had left its form is there again. */
+  giveBack?(services: Services, what: What): unknown;
   /** No answer came, and its user has it back. He has gone on: in general words he wouldn't know what is spoken of. */
   tellLeft?(services: Services, what: What): unknown;
   /** It was never made, and by now only its user can want it. He has gone on long ago, and thinks that it is there. */
@@ -60,9 +62,10 @@ export class Submissions {
     return work as Promise<Made | undefined>;
   }
 
-  /** The user thinks better of it: no later run of the app goes on with it. */
-  withdraw({ name }: Pick<SubmissionKind, 'name'>, what: unknown): void {
-    this.drop({ name, what });
+  /** It is done, or the user thinks better of it: no later run of the app goes on with it. */
+  forget({ name }: Pick<SubmissionKind, 'name'>, what: unknown): void {
+    this.open.delete(nameOf({ name }, what));
+    this.save();
   }
 
   /** Whether it is on its way, or will be once the server can be reached. */
@@ -102,15 +105,15 @@ export class Submissions {
     const attempt = { name: kind.name, what, since: earlier ?? Date.now() };
     this.keep(attempt);
     try {
-      return await this.finish(kind, what, await this.sendOnce(kind, attempt, earlier !== undefined));
+      return await this.finish(kind, attempt, await this.sendOnce(kind, attempt, earlier !== undefined));
     } catch (error) {
-      if (!(error instanceof ConnectError)) {
-        this.drop(attempt);
-        throw error;
-      }
+      const isLost = error instanceof ConnectError;
       // The account goes on with it when it returns.
-      if (this.hasEnded || error.code === Code.Unauthenticated) return undefined;
-      this.keep({ ...attempt, isLeft: true });
+      if (isLost && (this.hasEnded || error.code === Code.Unauthenticated)) return undefined;
+      await kind.giveBack?.(this.services, what);
+      if (isLost) this.keep({ ...attempt, isLeft: true });
+      else this.forget(kind, what);
+      if (!isLost) throw error;
       if (kind.tellLeft) await kind.tellLeft(this.services, what);
       else reportRpcError(error, true);
       return undefined;
@@ -142,12 +145,13 @@ export class Submissions {
   /** The phone may be somebody else's by now: the account hears of it when it returns. */
   private async finish<What, Made>(
     kind: SubmissionKind<What, Made>,
-    what: What,
+    { what, isLeft }: { what: What; isLeft?: true },
     made: Made | undefined,
   ): Promise<Made | undefined> {
     if (this.hasEnded) return undefined;
     if (made !== undefined) await kind.finish?.(this.services, what, made);
-    this.drop({ name: kind.name, what });
+    else if (!isLeft) await kind.giveBack?.(this.services, what);
+    this.forget(kind, what);
     return made;
   }
 
@@ -160,7 +164,7 @@ export class Submissions {
       // The user has sent it again meanwhile, or withdrawn it.
       if (this.open.get(key) !== attempt) return;
       if (made !== undefined) this.found.set(key, since);
-      await this.finish(kind, what, made);
+      await this.finish(kind, attempt, made);
       if (made === undefined && !isLeft && !this.hasEnded) kind.tellUnmade?.(this.services, what);
     } catch (error) {
       // The next run looks again.
@@ -170,11 +174,6 @@ export class Submissions {
 
   private keep(attempt: Attempt): void {
     this.open.set(nameOf(attempt, attempt.what), attempt);
-    this.save();
-  }
-
-  private drop(attempt: Pick<Attempt, 'name' | 'what'>): void {
-    this.open.delete(nameOf(attempt, attempt.what));
     this.save();
   }
 

@@ -79,8 +79,9 @@ interface StoredKeys {
   /** True: a list in place of the waterfall. */
   community_list_style: 'bool';
   near_feed_grid_style: 'bool';
-  /** What a user wrote under a post and hasn't sent. */
+  /** What a user wrote under a post, or in answer to a notice, and hasn't sent. */
   [commentDraft: `${number}_comment_draft_${number}`]: 'string';
+  [replyDraft: `${number}_reply_text_${number}_${number}`]: 'string';
   /** What this account has complained of lately, and how. */
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';

@@ -1,5 +1,4 @@
 import { makeAutoObservable } from 'mobx';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
@@ -8,11 +7,11 @@ import { t } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { commenting } from '../writing/commenting';
+import { CommentDraft } from '../writing/CommentDraft';
 
 /** One answer, which stays until the back end has it. */
 export class FastReply implements PageController {
-  text = '';
+  private readonly draft: CommentDraft;
   private readonly work: ButtonWork;
 
   constructor(
@@ -22,29 +21,41 @@ export class FastReply implements PageController {
     private readonly commentId: number,
     private readonly finish: () => void,
   ) {
+    const key = services.currentUser.userKey(`_reply_text_${postId}_${commentId}`);
+    this.draft = new CommentDraft(services, key);
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {
-    const name = `_reply_text_${this.postId}_${this.commentId}` as const;
-    return [keepText(this.services, name, () => this.text, this.write)];
+    const { draft, services, postId, commentId } = this;
+    return [
+      // Whoever leaves is asked: his text waits only for somebody whose app or login was ended.
+      () => services.currentUser.token && draft.input.reset(),
+      ...draft.ready(),
+      // Where an older app kept it.
+      keepText(services, `_reply_text_${postId}_${commentId}`, () => '', this.write),
+    ];
+  }
+
+  get text(): string {
+    return this.draft.input.text;
   }
 
   get isEmpty(): boolean {
-    return this.text.trim() === '';
+    return this.draft.isEmpty;
   }
 
   write(text: string): void {
-    this.text = text;
+    this.draft.input.reset(text);
   }
 
   async send(): Promise<void> {
-    const { text, postId, commentId } = this;
+    const { draft, text, postId, commentId } = this;
     if (this.isEmpty) return showToast(t('replyEmpty'));
     await this.work.run(async () => {
       const reply = { postId, replyId: commentId || undefined, content: text };
-      if (!(await submissionsOf(this.services).submit(commenting, reply))) return;
+      if (!(await draft.send(reply))) return;
       this.finish();
       showToast(t('replySent'));
       postStoreOf(this.services).countComments(postId, 1);

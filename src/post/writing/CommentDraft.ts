@@ -1,20 +1,21 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
+import type { KeyOf } from '@/app/stores/storedKeys';
 import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { Comment } from '../comments/Comment';
+import { commenting, type WrittenComment } from './commenting';
 
 export const MAX_COMMENT_LENGTH = 256;
-/** In ms: an app that is ended while somebody writes loses no more than that. */
-const KEEP_DELAY = 1000;
 
 /** A comment as far as somebody answers it. */
 export type Answered = Pick<Comment, 'id' | 'author'>;
 
-interface KeptDraft {
+export interface KeptDraft {
   answered?: Answered;
   text: string;
   mentions: Mentions;
@@ -22,44 +23,31 @@ interface KeptDraft {
   uploaded?: string;
 }
 
-type Needed = Pick<Services, 'store' | 'device' | 'currentUser'>;
-
-const keyOf = ({ currentUser }: Pick<Services, 'currentUser'>, postId: number) =>
-  currentUser.userKey(`_comment_draft_${postId}`);
-
-/** The server has what was written, perhaps since an earlier run of the app. */
-export async function forgetDraft(services: Needed, postId: number, content: string): Promise<void> {
-  const key = keyOf(services, postId);
-  const kept = services.store.getString(key);
-  if (kept && JSON.parse(kept).text === content) await services.store.remove(key);
-}
-
-/** A comment that isn't sent yet. The phone keeps it under its post, for the account that wrote it. */
+/** A comment that isn't sent yet. The field shows what the phone keeps of it, also when that comes and goes. */
 export class CommentDraft {
   /** Comments show no stickers, so neither does the field. */
   readonly input = new RichInputState(MAX_COMMENT_LENGTH, ['mention', 'topic']);
-  image?: LocalFile = undefined;
+  image?: LocalPath = undefined;
   /** Nothing for a comment on the post itself. */
   answered?: Answered = undefined;
   /** The object path of the picture, once it has one. */
   private uploaded?: string = undefined;
-  private readonly key: ReturnType<typeof keyOf>;
+  /** What the phone keeps, as the field has last read or written it. */
+  private known = '';
 
   constructor(
-    private readonly services: Needed,
-    postId: number,
+    private readonly services: Services,
+    private readonly key: KeyOf<'string'>,
   ) {
-    this.key = keyOf(services, postId);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready(): Ending {
-    void this.restore();
-    return reaction(
-      () => [this.input.text, this.image, this.uploaded],
-      () => this.keep(),
-      { delay: KEEP_DELAY },
-    );
+  ready(): Ending[] {
+    const { store } = this.services;
+    return [
+      reaction(() => store.getString(this.key), this.show, { fireImmediately: true }),
+      reaction(() => this.kept, this.keep),
+    ];
   }
 
   get isEmpty(): boolean {
@@ -72,11 +60,11 @@ export class CommentDraft {
 
   attachImage(image: LocalFile): void {
     this.removeImage();
-    this.image = image;
+    this.image = image.path;
   }
 
   removeImage(): void {
-    if (this.image) void this.services.device.files.remove(this.image.path);
+    if (this.image) void this.services.device.files.remove(this.image);
     this.image = undefined;
     this.uploaded = undefined;
   }
@@ -84,42 +72,46 @@ export class CommentDraft {
   /** Only once: by its path a comment that is sent again is known to be the same. */
   async uploadImage(): Promise<string | undefined> {
     const { image } = this;
-    if (!image || this.uploaded) return this.uploaded;
-    const uploaded = await uploadImage(image.file, 'comment');
+    const file = image && !this.uploaded && (await this.services.device.files.find(image));
+    if (!file) return this.uploaded;
+    const uploaded = await uploadImage(file, 'comment');
     runInAction(() => {
       if (this.image === image) this.uploaded = uploaded;
     });
     return uploaded;
   }
 
-  /** What was sent goes; what was typed since then stays. */
-  take(content: string, image?: LocalFile): void {
-    const { text, mentions } = this.input;
-    this.input.reset(text.startsWith(content) ? text.slice(content.length) : text, mentions);
-    if (this.image === image) this.removeImage();
-    this.keep();
+  /** It leaves the field at once, and is back there if that fails. */
+  async send(comment: WrittenComment): Promise<number | undefined> {
+    const { key, kept: text, image, services } = this;
+    const sending = submissionsOf(services).submit(commenting, { ...comment, draft: { key, text } });
+    void services.store.remove(key);
+    const commentId = await sending;
+    if (commentId && image) void services.device.files.remove(image);
+    return commentId;
   }
 
-  keep(): void {
-    const { store } = this.services;
+  private get kept(): string {
+    if (this.isEmpty) return '';
     const { answered, image, uploaded } = this;
     const { text, mentions } = this.input;
-    const kept: KeptDraft = { answered, text, mentions, image: image?.path, uploaded };
-    void (this.isEmpty ? store.remove(this.key) : store.setString(this.key, JSON.stringify(kept)));
+    const kept: KeptDraft = { answered, text, mentions, image, uploaded };
+    return JSON.stringify(kept);
   }
 
-  private async restore(): Promise<void> {
-    const { store, device } = this.services;
-    const kept = store.getString(this.key);
-    if (!kept) return;
-    const { answered, text, mentions, image: path, uploaded }: KeptDraft = JSON.parse(kept);
-    this.answered = answered;
+  private keep(kept: string): void {
+    this.known = kept;
+    const { store } = this.services;
+    void (kept ? store.setString(this.key, kept) : store.remove(this.key));
+  }
+
+  private async show(kept: string): Promise<void> {
+    if (kept === this.known) return;
+    this.known = kept;
+    const { text, mentions, ...others }: Partial<KeptDraft> = JSON.parse(kept || '{}');
     this.input.reset(text, mentions);
-    const file = path && (await device.files.find(path));
-    runInAction(() => {
-      if (!file || this.image) return;
-      this.image = { path, file };
-      this.uploaded = uploaded;
-    });
+    Object.assign(this, { image: undefined, uploaded: undefined, ...others });
+    // The picture may have left the phone meanwhile.
+    if (this.image && !(await this.services.device.files.find(this.image))) this.removeImage();
   }
 }

@@ -37,7 +37,7 @@ export const CommentPanel = observer(function CommentPanel({ panel }: { panel: C
           />
           {image && (
             <div className={styles.image}>
-              <AppImage source="file" path={image.path} width={60} radius={6} />
+              <AppImage source="file" path={image} width={60} radius={6} />
               <Pressable className={styles.remove} label={t('deleteIt')} onClick={() => draft.removeImage()}>
                 <AppImage source="asset" path="assets/images/comment_image_delete_15.svg" width={15} />
               </Pressable>

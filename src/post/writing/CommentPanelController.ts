@@ -1,7 +1,6 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { makeCommentInfo, makeCommentSubInfo } from '@/api/client/feedRecords';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
-import { submissionsOf } from '@/app/choices/Submissions';
 import type { Ending } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -19,7 +18,6 @@ import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
 import { findBlockedWord } from './blockedWords';
 import { CommentDraft } from './CommentDraft';
-import { commenting } from './commenting';
 
 const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 
@@ -40,7 +38,8 @@ export class CommentPanelController {
     private readonly comments: PostComments,
   ) {
     this.posts = postStoreOf(services);
-    this.draft = new CommentDraft(services, comments.postId);
+    const key = services.currentUser.userKey(`_comment_draft_${comments.postId}`);
+    this.draft = new CommentDraft(services, key);
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -68,7 +67,7 @@ export class CommentPanelController {
     void this.checkBan();
     const { draft } = this;
     return [
-      draft.ready(),
+      ...draft.ready(),
       followAtSigns(draft.input),
       reaction(
         () => draft.isEmpty && !this.isTapped,
@@ -101,7 +100,6 @@ export class CommentPanelController {
     const { draft, found } = this;
     // Whoever wrote nothing here may have tapped a comment by mistake: his text is still for whom it was begun.
     if (draft.input.text === found?.text && draft.image === found.image) draft.answer(found.answered);
-    draft.keep();
   }
 
   pickMention(): Promise<void> {
@@ -129,14 +127,15 @@ export class CommentPanelController {
     await this.work.run(() => this.submitComment());
   }
 
-  /** What was written stays until the server has taken it. */
   private async submitComment(): Promise<void> {
     const { comments, draft } = this;
-    const { answered, input, image: picture } = draft;
-    const { text: content, mentioned: mentions } = input;
     const image = await draft.uploadImage();
+    const { answered, input } = draft;
+    const { text: content, mentioned: mentions } = input;
     const comment = { postId: comments.postId, replyId: answered?.id, content, image, mentions };
-    const commentId = await submissionsOf(this.services).submit(commenting, comment);
+    // What he types meanwhile is for the same one.
+    this.isTapped = true;
+    const commentId = await draft.send(comment);
     if (!commentId) return;
     const written = { content, image, mentions, releaseTime: t('justNow') };
     if (answered) {
@@ -146,7 +145,6 @@ export class CommentPanelController {
     } else {
       comments.add(makeCommentInfo({ ...written, commentId, author: this.self }));
     }
-    draft.take(content, picture);
     if (draft.isEmpty) this.hide();
   }
 

@@ -1,9 +1,10 @@
 import { FeedComment } from '@/api/client/feed';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { answered, type SubmissionKind } from '@/app/choices/Submissions';
+import type { KeyOf } from '@/app/stores/storedKeys';
 import { isSince } from '@/app/timeLabels';
 import type { Comment } from '../comments/Comment';
-import { forgetDraft } from './CommentDraft';
+import type { KeptDraft } from './CommentDraft';
 
 /** A comment on a post, or an answer to what somebody wrote under it. */
 export interface WrittenComment {
@@ -12,12 +13,14 @@ export interface WrittenComment {
   content: string;
   image?: string;
   mentions?: Record<string, number>;
+  /** As its field kept it, and under which key. */
+  draft?: { key: KeyOf<'string'>; text: string };
 }
 
 /** Sends what was written under a post; gives its id. */
 export const commenting: SubmissionKind<WrittenComment, number> = {
   name: 'comment',
-  send: async (_, written) => (await FeedComment.publish(written))?.commentId,
+  send: async (_, { draft, ...written }) => (await FeedComment.publish(written))?.commentId,
 
   async find({ currentUser }, { postId, replyId, content, image = '' }, since) {
     const isIt = (
@@ -43,10 +46,21 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     return undefined;
   },
 
-  finish(services, { postId, content }) {
+  finish({ store }, { postId, draft }) {
     // The phone keeps the answer: the next visit begins with it.
     void FeedComment.getCommentList(postId, 0, true);
-    return forgetDraft(services, postId, content);
+    // Its writer has it back, since nobody could tell him that it had arrived.
+    if (draft && store.getString(draft.key) === draft.text) return store.remove(draft.key);
+  },
+
+  giveBack({ store }, { draft }) {
+    if (!draft || store.getString(draft.key) === draft.text) return;
+    const sent: KeptDraft = JSON.parse(draft.text);
+    // What was written there meanwhile.
+    const next: Partial<KeptDraft> = JSON.parse(store.getString(draft.key) || '{}');
+    const text = sent.text + (next.text ?? '');
+    const mentions = { ...next.mentions, ...sent.mentions };
+    return store.setString(draft.key, JSON.stringify({ ...next, ...sent, text, mentions }));
   },
 };
 

@@ -88,7 +88,7 @@ export class PrivateAlbum {
     if (!removed) return;
     this.photos = photos.filter((photo) => photo !== removed);
     const { stored } = removed;
-    if (!stored) submissionsOf(this.services).withdraw(albumUpload, picture);
+    if (!stored) submissionsOf(this.services).forget(albumUpload, picture);
     if (!stored || (await this.save(stored, false))) return;
     runInAction(() => {
       const others = this.photos.filter((photo) => photo.stored !== stored);
