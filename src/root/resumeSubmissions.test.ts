@@ -15,6 +15,7 @@ import { PostComments } from '@/post/comments/PostComments';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
 import { postPublisherOf } from '@/post/publish/PostPublisher';
 import { PreparedMedia } from '@/post/publish/PreparedMedia';
+import { PublishController } from '@/post/publish/PublishController';
 import { FastReply } from '@/post/reply/FastReply';
 import { CommentPanelController } from '@/post/writing/CommentPanelController';
 import { commenting } from '@/post/writing/commenting';
@@ -276,4 +277,48 @@ it.each(
   go();
   await resumed;
   expect([again.read(), said().length]).toEqual(end === 'arrives' ? ['吗', 1] : ['在吗', 0]);
+});
+
+/** Ben has published a post, and nobody can tell him whether it is there. */
+async function publishWithoutAnswer() {
+  const { services, line } = await world.openApp(ben);
+  const open = async () => {
+    const page = new PublishController(services, undefined, { close() {}, askToKeep: async () => 'discard' });
+    page.ready();
+    await vi.waitFor(() => expect(page.draft.input.text).toBe(postDraftsOf(services).latest?.text ?? ''));
+    return page;
+  };
+  const publish = vi.spyOn(postPublisherOf(services), 'publish');
+  const send = async (page: PublishController) => {
+    await page.submit();
+    await publish.mock.results.at(-1)!.value;
+  };
+  const page = await open();
+  page.draft.input.reset('晚按');
+  line.trouble = 'answers lost';
+  await send(page);
+  line.mend();
+  expect(said()).toMatchObject([{ content: '晚按' }]);
+  return { page: await open(), send };
+}
+
+it('a post that is corrected after a lost answer is there once', async () => {
+  const { page, send } = await publishWithoutAnswer();
+  page.draft.input.reset('晚安');
+  await send(page);
+  expect(said()).toMatchObject([{ content: '晚安' }]);
+});
+
+it('a post that is sent again for its author alone after a lost answer is the same one, for him', async () => {
+  const { page, send } = await publishWithoutAnswer();
+  const { id } = said()[0]!;
+  page.draft.change({ visible: PostVisible.PRIVATE });
+  await send(page);
+  await vi.waitFor(() => expect(said()).toMatchObject([{ id, visible: PostVisible.PRIVATE }]));
+});
+
+it('a post that is thrown away after a lost answer is gone', async () => {
+  const { page } = await publishWithoutAnswer();
+  await page.leave();
+  await vi.waitFor(() => expect(said()).toEqual([]));
 });

@@ -16,7 +16,8 @@ import type { PostStateBroadcaster } from './PostStateBroadcaster';
 import { checkPostVisibility } from './permissions';
 
 /** What an author can set about his post, also later. */
-export type PostSetting = 'visible' | 'replyPerm' | 'freeDownload';
+export const settings = ['visible', 'replyPerm', 'freeDownload'] as const;
+export type PostSetting = (typeof settings)[number];
 
 const liked = (like: boolean, before: Post) => ({
   like,

@@ -24,7 +24,8 @@ export class PostDraft {
   replyPerm = PostReplyPerm.UNLIMITED;
   freeDownload = true;
   hiddenInMap = false;
-  private arrived?: Record<string, string> = undefined;
+  private arrived?: KeptPost['arrived'] = undefined;
+  private sent?: KeptPost = undefined;
 
   constructor(public clubId?: number) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -93,6 +94,7 @@ export class PostDraft {
       hiddenInMap,
       clubId,
       arrived: this.arrived,
+      sent: this.sent,
     };
   }
 

@@ -25,6 +25,8 @@ export interface KeptPost {
   clubId?: number;
   /** Files that the server has already, by their paths on the phone: they aren't sent again. */
   arrived?: Record<string, string>;
+  /** As it was sent last: as long as no answer has come, it may be there. */
+  sent?: KeptPost;
 }
 
 /** What is sent of a video: the part that was cut out, and its cover. */

@@ -1,6 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError } from '@connectrpc/connect';
 import { FeedPost } from '@/api/client/feed';
+import { untilReachable } from '@/api/client/untilReachable';
 import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { answered, type SubmissionKind, submissionsOf } from '@/app/choices/Submissions';
@@ -10,6 +11,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { isSince } from '@/app/timeLabels';
 import type { GalleryAsset } from '@/device/gallery';
 import { isUnreached, UploadRefusal } from '@/device/http';
+import { settings } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -59,7 +61,12 @@ export class PostPublisher {
       const addresses = await this.upload(job, files, progress);
       progress.show('publish', 0);
       const request = requestOf(job, addresses);
+      await this.takeBack(job.post);
+      const post = { ...job.post, sent: undefined };
+      job.post = { ...post, sent: post };
+      await this.drafts.keep(job.post);
       const reply = await FeedPost.publish(request);
+      if (!reply) await this.drafts.keep(post);
       return reply && this.infoOf(reply.postId, request);
     } catch (error) {
       this.session.signal.throwIfAborted();
@@ -73,9 +80,27 @@ export class PostPublisher {
     }
   }
 
+  /** What has been made of the draft, unless that says something else by now. */
   async find(id: number, since: number): Promise<PostPublicInfo | undefined> {
     const post = this.jobs.get(id)?.post ?? this.drafts.find(id);
-    if (!post) return undefined;
+    if (!post || (post.sent && lastingOf(post.sent) !== lastingOf(post))) return undefined;
+    return this.findMade(post, since);
+  }
+
+  /** Its author throws it away, and with it what may have been made of it. */
+  discard(post: KeptPost): Promise<void> {
+    if (post.sent) void submissionsOf(this.services).submit(discarding, post);
+    return this.drafts.remove(post.id);
+  }
+
+  /** What may have been made of the draft as it was sent before goes. */
+  async takeBack({ id, sent }: KeptPost): Promise<void> {
+    this.session.signal.throwIfAborted();
+    const made = sent && (await this.findMade(sent, id));
+    if (made) await postStoreOf(this.services).delete(made.postId);
+  }
+
+  private async findMade(post: KeptPost, since: number): Promise<PostPublicInfo | undefined> {
     const { list } = answered(await FeedPost.getListBySelf(20, 0));
     // Somebody may have published other pictures a moment before, and no words with either.
     const sent = piecesOf(post).map(({ path }) => nameOfPhoto(post.arrived?.[path] ?? ''));
@@ -91,9 +116,13 @@ export class PostPublisher {
   }
 
   async finish(id: number, info: PostPublicInfo): Promise<void> {
-    const { clubId } = this.jobs.get(id)?.post ?? this.drafts.find(id) ?? {};
+    const post = this.jobs.get(id)?.post ?? this.drafts.find(id);
     this.jobs.get(id)?.prepared.stop();
-    postStoreOf(this.services).addPublished(info, clubId);
+    const posts = postStoreOf(this.services);
+    posts.addPublished(info, post?.clubId);
+    // Its author may have set it up otherwise since it was sent.
+    for (const name of settings)
+      if (post && post[name] !== info[name]) posts.set(info.postId, name, post[name]);
     showToast(t('published'));
     await this.drafts.remove(id);
   }
@@ -178,6 +207,24 @@ export const publishing: SubmissionKind<number, PostPublicInfo> = {
     if (postDraftsOf(services).find(id)) tellUnpublished('postKeptAsDraft');
   },
 };
+
+/** A draft was thrown away of which nobody knows whether it is there. */
+export const discarding: SubmissionKind<KeptPost, true> = {
+  name: 'discarded_post',
+  async send(services, post) {
+    const publisher = postPublisherOf(services);
+    await untilReachable(0);
+    await publisher.takeBack(post);
+    return true;
+  },
+  find: async () => undefined,
+  // Its author has forgotten it.
+  tellLeft() {},
+};
+
+/** What can't be set any more once it is there. Where its author has named no place, he may have gone a few steps. */
+const lastingOf = ({ text, mentions, media, video, place, hiddenInMap, clubId }: KeptPost) =>
+  JSON.stringify([text.trim(), mentions, media, video, place?.address ? place : null, hiddenInMap, clubId]);
 
 const tellUnpublished = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));
 

@@ -109,7 +109,7 @@ export class PublishController implements PageController {
       if (await this.drafts.keep(draft.kept)) await this.settle();
       else showToast(t('phoneFull'));
     }
-    if (choice === 'discard') await this.settle(() => this.drafts.remove(draft.id));
+    if (choice === 'discard') await this.settle(() => postPublisherOf(this.services).discard(draft.kept));
   }
 
   async submit(): Promise<void> {
