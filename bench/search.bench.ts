@@ -24,6 +24,9 @@ export async function measure(): Promise<Measurement[]> {
   const profile = mkdtempSync(join(tmpdir(), 'quon-phone-'));
   const page = await openMessages(servers, profile);
   await fillPhone(servers, page);
+  // Else the browser clears up after all that has come while it searches.
+  const phone = await page.context().newCDPSession(page);
+  await phone.send('HeapProfiler.collectGarbage');
   const searches = [];
   for (const word of words) searches.push(await timeSearch(page, word));
   await page.context().close();
@@ -79,6 +82,8 @@ async function timeSearch(page: Page, word: string) {
   await page.evaluate(() => {
     location.hash = '/convo_message_search';
   });
+  // Nobody has written a word before the page has come to rest.
+  await page.waitForTimeout(1000);
   await page.getByRole('textbox').fill(word);
   const search = await page.evaluateHandle(() => {
     const frames: number[] = [];
