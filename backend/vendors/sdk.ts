@@ -1,4 +1,8 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { second } from '../clock';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
+
+const LATE = 15 * second;
 
 /**
  * What the app's stand-ins for vendor SDKs talk to, at https://sdk.quon.test/NAME: each answers what the real
@@ -10,6 +14,7 @@ import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
  *   wechat   {account}     login; any name will do  -> {code}
  *   qq       {account}     login; any name will do  -> {openid}
  *   pay      {prepayId} or {orderInfo}   pays what the gateway's order said   -> {}
+ *            and {notice: 'late'}        the gateway hears of it 15 s later   -> {}
  */
 export async function sdk({ backend, request, response, path }: HttpRequest): Promise<void> {
   if (request.method !== 'POST') throw new HttpError(405, 'POST with a JSON object');
@@ -32,7 +37,11 @@ export async function sdk({ backend, request, response, path }: HttpRequest): Pr
       const num = body.prepayId
         ? text('prepayId').replace(/^wx/, '')
         : new URLSearchParams(text('orderInfo')).get('out_trade_no');
-      if (!num || !backend.orders.paid(num)) throw new HttpError(404, 'No such order');
+      if (num && body.notice === 'late')
+        wait(LATE, undefined, { ref: false })
+          .then(() => backend.orders.paid(num))
+          .catch(console.error);
+      else if (!num || !backend.orders.paid(num)) throw new HttpError(404, 'No such order');
       return {};
     },
     qq: () => identityProviders.loginWithQq(text('account')),

@@ -3,7 +3,8 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
-import { type PayWay, payOrder } from './payOrder';
+import { purchasesOf } from './Purchases';
+import type { PayWay } from './paymentServices';
 
 /** What every page with something to buy knows: how this phone can pay, and whether the terms were agreed to. */
 export class Checkout {
@@ -35,15 +36,13 @@ export class Checkout {
     this.reminders++;
   }
 
-  /** True once it is paid. */
-  async pay(way: PayWay, product: string): Promise<boolean> {
+  async pay(way: PayWay, product: string): Promise<void> {
     this.remindOfTerms();
-    if (!this.hasAgreed) return false;
+    if (!this.hasAgreed) return;
     try {
-      return await payOrder(this.services, way, product);
+      await purchasesOf(this.services).buy(way, product);
     } catch (error) {
       tellFailure(error, this.services.reportError);
-      return false;
     }
   }
 }

@@ -7,7 +7,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Checkout } from './Checkout';
 import styles from './PayButtons.module.css';
-import type { PayWay } from './payOrder';
+import type { PayWay } from './paymentServices';
 import { TermsName, TermsRow } from './TermsRow';
 
 interface PayButtonsProps {

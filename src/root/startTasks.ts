@@ -6,7 +6,7 @@ import { choicesOf } from '@/app/choices/Choices';
 import { submissionsOf } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 import { neededFiles } from '@/app/stores/neededFiles';
-import { findPaidOrder } from '@/paid/payOrder';
+import { purchasesOf } from '@/paid/Purchases';
 import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { locateUser } from './locateUser';
@@ -27,7 +27,7 @@ const tasks: StartTask[] = [
   { run: checkAppVersionAtStart },
   // They are asked for with every sync, and the first one is still to come.
   { run: async (services) => switchesOf(services) },
-  { run: findPaidOrder },
+  { run: (services) => purchasesOf(services).refresh() },
   { run: ({ push }) => push.initPushService() },
   { run: ({ bans }) => bans.refresh() },
   {

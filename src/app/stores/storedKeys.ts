@@ -117,7 +117,7 @@ interface StoredKeys {
   [imAddress: `${number}_im_tcp_addr`]: 'string';
   [imToken: `${number}_im_token`]: 'string';
   [sparkBalance: `${number}_spark_balance`]: 'double';
-  /** Handed to a payment service that hasn't answered: JSON. */
+  /** Handed to payment services, and not yet known to be paid: JSON. */
   [openOrder: `${number}_open_order`]: 'string';
   [unreadVisitors: `${number}_unread_visit_num`]: 'int';
   [blockedUsers: `${number}_my_block_list_count`]: 'int';

@@ -6,10 +6,11 @@ const SILENT = 'silent';
 export type Payment = 'paid' | 'cancelled' | 'failed';
 
 /**
- * Lets the phone's owner pay an order at WeChat or Alipay. Now and then such an app is ended before it answers: that
- * can be chosen, too.
+ * Lets the phone's owner pay an order at WeChat or Alipay. Now and then such an app is ended before it answers, or Quon's
+ * server hears of the payment later than the phone: that can be chosen, too.
  */
 export async function payAtVendor(vendor: VendorLook, order: Record<string, string>): Promise<Payment> {
+  const pay = (paid = order) => askStandIn('pay', paid).then(() => 'paid' as const);
   const consent = {
     ...vendor,
     question: say('确认付款给 Quon', 'Pay Quon'),
@@ -19,12 +20,17 @@ export async function payAtVendor(vendor: VendorLook, order: Record<string, stri
     ),
     yes: say('立即支付', 'Pay now'),
     no: say('取消', 'Cancel'),
-    also: {
-      label: say('支付，但不返回结果', 'Pay, and never answer'),
-      answer: () => askStandIn('pay', order).then(() => SILENT),
-    },
+    also: [
+      {
+        label: say('支付，但不返回结果', 'Pay, and never answer'),
+        answer: () => askStandIn('pay', order).then(() => SILENT),
+      },
+      {
+        label: say('支付，但延迟通知 Quon', 'Pay, and tell Quon’s server late'),
+        answer: () => pay({ ...order, notice: 'late' }),
+      },
+    ],
   };
-  const pay = () => askStandIn('pay', order).then(() => 'paid' as const);
   const answer = await askForConsent<Payment | typeof SILENT>(consent, pay).catch(() => 'failed' as const);
   if (answer === SILENT) return new Promise(() => {});
   return answer ?? 'cancelled';

@@ -48,12 +48,12 @@ interface Consent extends VendorLook {
   yes: string;
   no: string;
   /** Answers that real companies give without offering them. */
-  also?: { label: string; answer: () => Promise<unknown> };
+  also?: { label: string; answer: () => Promise<unknown> }[];
 }
 
 /** What a company asks its user before it does what an app wants. */
 export function askForConsent<Proof>(
-  { company, colour, icon, question, detail, yes, no, also }: Consent,
+  { company, colour, icon, question, detail, yes, no, also = [] }: Consent,
   consent: () => Promise<Proof>,
 ): Promise<Proof | undefined> {
   return showVendorScreen<Proof>((answer) => {
@@ -67,7 +67,9 @@ export function askForConsent<Proof>(
       build('h2', styles.question, [question]),
       build('p', styles.detail, [detail]),
       build('footer', styles.answers, [button(styles.other, no, () => answer()), allow]),
-      ...(also ? [button(styles.also, also.label, () => answer(also.answer() as Promise<Proof>))] : []),
+      ...also.map(({ label, answer: ask }) =>
+        button(styles.also, label, () => answer(ask() as Promise<Proof>)),
+      ),
       standInNote(company),
     ]);
   });

@@ -3,7 +3,7 @@ import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
 import type { ChannelKey } from '@/im/client/store/records';
 import { type JsonMap, readIntFromJson, readStringFromJson } from '@/im/contents/json';
-import { findPaidOrder } from '@/paid/payOrder';
+import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
 import type { ImController } from './ImController';
 import { showNewUserOrClubBanner } from './showNewUserOrClubBanner';
@@ -94,7 +94,7 @@ export const commands: Record<Exclude<keyof typeof CmdType, 'SyncCmd' | 'Block'>
 
 /** The payment service may never tell that the money has arrived; the goods do. */
 function bought(effect: Effect): Effect {
-  return (context, param) => Promise.all([effect(context, param), findPaidOrder(context.services)]);
+  return (context, param) => Promise.all([effect(context, param), purchasesOf(context.services).refresh()]);
 }
 
 /** For commands about one channel; without a whole one they mean nothing. */

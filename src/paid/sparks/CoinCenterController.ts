@@ -3,7 +3,7 @@ import { Product } from '@/api/client/product';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
-import type { PayWay } from '../payOrder';
+import type { PayWay } from '../paymentServices';
 
 /** In yuan; whoever buys more gets some on top. */
 export const packages: readonly SparkPackage[] = [

@@ -10,7 +10,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { Page } from '@/ui_kit/layout/Page';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
-import type { PayWay } from '../payOrder';
+import type { PayWay } from '../paymentServices';
 import { TermsName, TermsRow } from '../TermsRow';
 import { CoinCenterController, packages, type SparkPackage } from './CoinCenterController';
 import styles from './CoinCenterPage.module.css';

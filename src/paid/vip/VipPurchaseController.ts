@@ -5,7 +5,8 @@ import type { ActivityItem, GetActivityListReply } from '@/api/schema/gen/produc
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
-import { type PayWay, soldProduct } from '../payOrder';
+import { purchasesOf } from '../Purchases';
+import type { PayWay } from '../paymentServices';
 import { newcomerPlan, perkGroups, plans, type VipPerk, type VipPlan } from './plans';
 
 const SECONDS_A_DAY = 86_400;
@@ -20,7 +21,7 @@ export class VipPurchaseController implements PageController {
   private chosenPlan?: VipPlan;
 
   constructor(
-    services: Services,
+    private readonly services: Services,
     private readonly leave: () => void,
   ) {
     this.checkout = new Checkout(services);
@@ -33,7 +34,7 @@ export class VipPurchaseController implements PageController {
     const isPlan = (product = '') => [newcomerPlan, ...plans].some((plan) => plan.product === product);
     return [
       reaction(
-        () => soldProduct.get(),
+        () => purchasesOf(this.services).sold.get(),
         (sold) => isPlan(sold?.product) && this.leave(),
       ),
     ];

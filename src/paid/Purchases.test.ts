@@ -5,9 +5,11 @@ import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
+import { t } from '@/app/texts/texts';
 import { startTestApp } from '@/start/testApp';
-import { findPaidOrder, payOrder } from './payOrder';
-import { newcomerPlan } from './vip/plans';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { purchasesOf } from './Purchases';
+import { newcomerPlan, plans } from './vip/plans';
 import { VipPurchaseController } from './vip/VipPurchaseController';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -45,9 +47,10 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
     });
     router.service(Product, {
       getMemberInfo: () => ({ valid: paid.size > 0, vipLevel: 1 }),
-      // It takes its time once there is nothing to offer.
-      getActivityList: () =>
-        paid.size > 0 ? new Promise(() => {}) : { list: [{ remainingSeconds: 86_400n }] },
+      getActivityList() {
+        if (paid.size > 0) throw new ConnectError('', Code.Unavailable);
+        return { list: [{ remainingSeconds: 86_400n }] };
+      },
     });
   };
   const { services } = await startTestApp({
@@ -56,8 +59,21 @@ async function shop(answer: () => Promise<{ errCode: number }>) {
     backEnd,
   });
   Object.assign(services.device.weChat, { pay: answer, isWeChatInstalled: async () => true });
-  const buy = (product = 'quon_coin_6') => payOrder(services, 'wechat', product);
-  return { services, paid, expired, line, buy, orders: () => orders };
+  /** True once it is paid. */
+  const buy = async (product = 'quon_coin_6') => {
+    const purchases = purchasesOf(services);
+    await purchases.buy('wechat', product);
+    return purchases.sold.get()?.product === product;
+  };
+  return {
+    services,
+    paid,
+    expired,
+    line,
+    buy,
+    orders: () => orders,
+    kept: () => services.store.getString('7_open_order'),
+  };
 }
 
 /** The user has read that his payment is completed. */
@@ -114,22 +130,25 @@ it('offers nobody again what newcomers get once, also before the server has said
   const open = async () => {
     const { controller } = openController(() => new VipPurchaseController(services, () => {}));
     await vi.advanceTimersByTimeAsync(500);
-    return controller.plans.includes(newcomerPlan);
+    return controller.plans;
   };
-  expect(await open()).toBe(true);
+  expect(await open()).toEqual([newcomerPlan, ...plans]);
   paid.add('no-1');
   expect(await buy(newcomerPlan.product)).toBe(true);
-  expect(await open()).toBe(false);
+  expect(await open()).toEqual(plans);
 });
 
 it('finds an order that was paid without an answer, tells of it once, and never sells it twice', async () => {
-  const { services, paid, buy, orders } = await shop(() => new Promise(() => {}));
+  const { services, paid, buy, orders, kept } = await shop(() => new Promise(() => {}));
   void buy();
-  await vi.waitFor(() => expect(services.store.getString('7_open_order')).not.toBe(''));
-  expect(await findPaidOrder(services)).toBe(false);
+  await vi.waitFor(() => expect(kept()).not.toBe(''));
+  const purchases = purchasesOf(services);
+  await purchases.refresh();
+  expect(purchases.sold.get()).toBeUndefined();
   paid.add('no-1');
   expect(await buy('Quon_vip_auto_1')).toBe(false);
-  expect(await Promise.all([findPaidOrder(services), buy()])).toEqual([true, true]);
+  const [, isBought] = await Promise.all([purchases.refresh(), buy()]);
+  expect(isBought).toBe(true);
   expect(orders()).toBe(1);
   await vi.advanceTimersByTimeAsync(2000);
   await vi.waitFor(() => expect(navigator.open.map(({ kind }) => kind)).toEqual(['dialog']));
@@ -137,13 +156,46 @@ it('finds an order that was paid without an answer, tells of it once, and never 
   void buy('Quon_vip_auto_1');
   await vi.waitFor(() => expect(orders()).toBe(2));
   navigator.close(navigator.top);
-  await vi.waitFor(async () => expect(await findPaidOrder(services)).toBe(false));
+  await vi.waitFor(() => expect(kept()).not.toContain('no-1'));
+});
+
+it('sells nothing again that the phone says is paid, also after a restart, until the server has heard of it', async () => {
+  const { services, paid, buy, orders, kept } = await shop(async () => ({ errCode: 0 }));
+  const isTold = async () => {
+    overlay.closeToast();
+    expect(await buy('quon_shadow')).toBe(false);
+    expect(overlay.toast?.text).toBe(t('paymentBeingConfirmed'));
+  };
+  await isTold();
+  // The app is closed and opened again.
+  await services.currentUser.session.end(services.reportError);
+  await services.currentUser.setToken('token-8');
+  await isTold();
+  expect(await buy('Quon_vip_auto_1')).toBe(false);
+  expect(orders()).toBe(2);
+  paid.add('no-1').add('no-2');
+  // Both payments are told, though nobody taps any more.
+  await vi.advanceTimersByTimeAsync(15_000);
+  await closeDialog();
+  await vi.advanceTimersByTimeAsync(5000);
+  await closeDialog();
+  await vi.waitFor(() => expect(kept()).toBe(''));
+});
+
+it('finds an order that an older version of the app has kept', async () => {
+  const { services, paid, kept } = await shop(async () => ({ errCode: 0 }));
+  await services.store.setString('7_open_order', '{"way":"wechat","product":"quon_shadow","number":"no-0"}');
+  paid.add('no-0');
+  await purchasesOf(services).refresh();
+  await vi.advanceTimersByTimeAsync(2000);
+  await closeDialog();
+  await vi.waitFor(() => expect(kept()).toBe(''));
 });
 
 it('knows an order again whose user was logged out before he heard that it was paid', async () => {
-  const { services, paid, buy, orders } = await shop(() => new Promise(() => {}));
+  const { services, paid, buy, orders, kept } = await shop(() => new Promise(() => {}));
   void buy();
-  await vi.waitFor(() => expect(services.store.getString('7_open_order')).not.toBe(''));
+  await vi.waitFor(() => expect(kept()).not.toBe(''));
   const { currentUser } = services;
   await currentUser.logout({ message: '登录已过期' });
   await currentUser.setUserId(7);
@@ -154,7 +206,7 @@ it('knows an order again whose user was logged out before he heard that it was p
 
 it('takes a double tap for one order, and a late answer for its own', async () => {
   const answers: ((errCode: number) => void)[] = [];
-  const { services, buy, orders } = await shop(
+  const { buy, orders, kept } = await shop(
     () => new Promise((resolve) => answers.push((errCode) => resolve({ errCode }))),
   );
   const [first, second] = [buy(), buy()];
@@ -164,7 +216,7 @@ it('takes a double tap for one order, and a late answer for its own', async () =
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   answers[0]!(-2);
   expect(await first).toBe(false);
-  expect([orders(), services.store.getString('7_open_order')]).toEqual([2, expect.stringContaining('no-2')]);
+  expect([orders(), kept()]).toEqual([2, expect.stringContaining('no-2')]);
 });
 
 it('sells nothing twice to whoever left the payment while it still went through', async () => {
