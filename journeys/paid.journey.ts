@@ -31,7 +31,10 @@ it('sells a membership for its price only, which others see, and gives its switc
   await expect.poll(() => page.getByTestId('vip_pop').isVisible()).toBe(true);
 
   // What newcomers get comes as soon as the server can say so: nobody pays more for want of a line.
-  await page.getByRole('button', { name: 'Newbie Deal', pressed: true }).waitFor({ timeout: 20_000 });
+  const offer = page.getByRole('button', { name: 'Newbie Deal' });
+  await offer.waitFor({ timeout: 20_000 });
+  await page.getByRole('button', { name: '12 months', pressed: true }).waitFor();
+  await offer.click();
   await alipay.click();
   await vendor(page).getByText('Pay now').click();
   await page.getByText('Payment Completed').waitFor();

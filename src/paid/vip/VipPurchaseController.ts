@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { Product } from '@/api/client/product';
-import type { ActivityItem, GetActivityListReply } from '@/api/schema/gen/product/v1/product_pb';
+import type { ActivityItem } from '@/api/schema/gen/product/v1/product_pb';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
@@ -14,11 +14,13 @@ const SECONDS_A_DAY = 86_400;
 /** The membership's plans, and what each brings. */
 export class VipPurchaseController implements PageController {
   readonly checkout: Checkout;
+  /** None before it is known what newcomers get: what the user sees stays where it is. */
+  plans: readonly VipPlan[] = [];
+  selectedPlan?: VipPlan;
   selectedPerkGroup = 0;
   /** What newcomers get isn't known. */
   hasFailed = false;
   private newcomerOffer?: ActivityItem;
-  private chosenPlan?: VipPlan;
 
   constructor(
     private readonly services: Services,
@@ -40,27 +42,13 @@ export class VipPurchaseController implements PageController {
     ];
   }
 
-  get newcomerOfferQualifies(): boolean {
-    const { newcomerOffer: offer } = this;
-    return offer !== undefined && !offer.hasPurchased && offer.remainingSeconds > 0;
-  }
-
   /** Whole ones, as the offer counts them. */
   get daysLeft(): number {
     return Math.floor(Number(this.newcomerOffer?.remainingSeconds ?? 0) / SECONDS_A_DAY);
   }
 
-  get plans(): readonly VipPlan[] {
-    return this.newcomerOfferQualifies ? [newcomerPlan, ...plans] : plans;
-  }
-
-  /** The best one for him, until he chooses another. An offer that has ended can't stay chosen. */
-  get selectedPlan(): VipPlan {
-    return this.plans.find((plan) => plan === this.chosenPlan) ?? this.plans[0]!;
-  }
-
   selectPlan(plan: VipPlan): void {
-    this.chosenPlan = plan;
+    this.selectedPlan = plan;
   }
 
   selectPerkGroup(group: number): void {
@@ -74,24 +62,28 @@ export class VipPurchaseController implements PageController {
   }
 
   async buyVipPlan(way: PayWay): Promise<void> {
-    await this.checkout.pay(way, this.selectedPlan.product);
+    if (this.selectedPlan) await this.checkout.pay(way, this.selectedPlan.product);
   }
 
   async load(): Promise<void> {
     this.hasFailed = false;
-    const asked = Product.getActivityList();
-    this.show(await keptReply(Product.getActivityList));
-    const reply = await asked;
-    this.show(reply);
+    const reply = await Product.getActivityList();
+    const known = reply ?? (await keptReply(Product.getActivityList));
     runInAction(() => {
       this.hasFailed = !reply;
+      this.showPlans(known?.list[0]);
     });
   }
 
-  private show(reply: GetActivityListReply | undefined): void {
-    if (!reply) return;
-    runInAction(() => {
-      this.newcomerOffer = reply.list[0];
-    });
+  /** The best plan is selected at first. From then on only the user selects another, and what comes late stands last. */
+  private showPlans(offer: ActivityItem | undefined): void {
+    this.newcomerOffer = offer;
+    const isOpen = offer !== undefined && !offer.hasPurchased && offer.remainingSeconds > 0;
+    if (!isOpen) this.plans = plans;
+    else if (this.plans.length === 0) this.plans = [newcomerPlan, ...plans];
+    else if (!this.plans.includes(newcomerPlan)) this.plans = [...plans, newcomerPlan];
+    if (this.selectedPlan && this.plans.includes(this.selectedPlan)) return;
+    this.selectedPlan = this.plans[0];
+    this.checkout.agree(false);
   }
 }

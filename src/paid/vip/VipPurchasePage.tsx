@@ -7,9 +7,10 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useRetry } from '@/ui_kit/feedback/useRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { PayWays } from '../PayButtons';
 import { TermsName, TermsRow } from '../TermsRow';
-import { newcomerPlan, type VipPlan } from './plans';
+import { newcomerPlan, plans, type VipPlan } from './plans';
 import { VipPerksSection } from './VipPerksSection';
 import { VipPurchaseController } from './VipPurchaseController';
 import styles from './VipPurchasePage.module.css';
@@ -18,28 +19,32 @@ export default observer(function VipPurchasePage() {
   const close = useClose();
   const purchase = usePageController((services) => new VipPurchaseController(services, close));
   const { checkout, hasFailed, load } = purchase;
+  const isUnknown = purchase.plans.length === 0;
   useRetry(hasFailed, load);
   const bottom = (
-    <footer className={styles.pay}>
+    <footer className={styles.pay} inert={isUnknown}>
       <PayWays checkout={checkout} onPay={purchase.buyVipPlan} />
     </footer>
   );
   return (
     <Page title={t('vipPayment')} bottom={bottom} testId="vip_pop">
       <div className={styles.content}>
-        <ul className={styles.plans}>
-          {purchase.plans.map((plan) => (
-            <li key={plan.product}>
-              <VipPlanCard purchase={purchase} plan={plan} />
-            </li>
-          ))}
-        </ul>
-        <TermsRow checkout={checkout} className={styles.terms}>
-          {t('byContinuingYouAgree')}
-          <TermsName text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
-          {t('listComma')}
-          <TermsName text="vipPrivacyPolicyLink" title="vipPrivacyPolicy" url={website.privacy} />
-        </TermsRow>
+        <section inert={isUnknown}>
+          <ul className={styles.plans}>
+            {isUnknown && <PlansSkeleton />}
+            {purchase.plans.map((plan) => (
+              <li key={plan.product}>
+                <VipPlanCard purchase={purchase} plan={plan} />
+              </li>
+            ))}
+          </ul>
+          <TermsRow checkout={checkout} className={styles.terms}>
+            {t('byContinuingYouAgree')}
+            <TermsName text="valueAddedTermsLink" title="valueAddedTerms" url={website.valueAddedTerms} />
+            {t('listComma')}
+            <TermsName text="vipPrivacyPolicyLink" title="vipPrivacyPolicy" url={website.privacy} />
+          </TermsRow>
+        </section>
         <div className={styles.band} />
         <VipPerksSection purchase={purchase} />
         <SubscriptionNotes />
@@ -47,6 +52,9 @@ export default observer(function VipPurchasePage() {
     </Page>
   );
 });
+
+const PlansSkeleton = () =>
+  plans.map(({ product }) => <SkeletonBox key={product} width={89} height={112} radius={10} />);
 
 interface VipPlanCardProps {
   purchase: VipPurchaseController;
