@@ -1,10 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import type { PageController } from '@/app/navigation/Layer';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type Services, useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { type SwitchName, useSwitches } from '@/settings/switches/AccountSwitches';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { PicturePage } from '@/ui_kit/layout/PicturePage';
@@ -109,7 +112,13 @@ const MemberCard = observer(function MemberCard() {
           </p>
         </div>
         <hr />
-        <small>{membership.expireTime && t('vipExpires', { x: membership.expireTime })}</small>
+        <Pressable className={styles.renewal} onClick={() => openNamedRoute('/me_vip_pop')}>
+          <small className={styles.until}>
+            {membership.expireTime && t('vipExpires', { x: membership.expireTime })}
+          </small>
+          <small>{t('renew')}</small>
+          <Icon name="assets/images/button_right_9.svg" width={9} color="rgb(255 255 255 / 80%)" />
+        </Pressable>
       </div>
     </header>
   );
