@@ -1,7 +1,9 @@
+import { timestampFromMs } from '@bufbuild/protobuf/wkt';
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { startTestApp } from '@/start/testApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 import { startSparkle } from './startSparkle';
 
@@ -41,4 +43,22 @@ it('an answer from before a Sparkle was begun doesn’t end it', async () => {
   answer!();
   await asked;
   expect(countdown.isRunning).toBe(true);
+});
+
+it('a Sparkle that runs although no answer said so isn’t offered again', async () => {
+  let isPaid = false;
+  const backEnd = (router: ConnectRouter) =>
+    router.service(Call, {
+      startCall() {
+        isPaid = true;
+        throw new ConnectError('', Code.DeadlineExceeded);
+      },
+      getCallInfoByUser: () => ({
+        hasCalling: isPaid,
+        endTime: timestampFromMs(Date.now() + 1_800_000),
+      }),
+    });
+  const { services } = await startTestApp({ backEnd });
+  expect(await startSparkle(services, CallDuration.HalfHour)).toBe(true);
+  expect(overlay.toast).toBeUndefined();
 });

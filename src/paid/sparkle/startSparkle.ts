@@ -7,6 +7,7 @@ import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 
 /** So that a second tap doesn't pay again. */
@@ -24,12 +25,12 @@ export async function startSparkle(services: Services, duration: CallDuration): 
     const isPaid = await SnsCall.startCall(bizId, duration, () => {
       hasTooFewSparks = true;
     });
-    if (isPaid) {
-      countdown.begin(duration);
-      await countdown.load();
-    }
-    return isPaid;
+    if (isPaid) countdown.begin(duration);
+    if (!hasTooFewSparks) await countdown.load();
+    return isPaid || countdown.isRunning;
   });
+  // For want of an answer the user may have read that it failed.
+  if (isStarted) overlay.closeToast();
   if (hasTooFewSparks) void offerSparks();
   // The phone shows what it knew last until the server has told his balance anew.
   if (isStarted) void Product.getCoin();
