@@ -67,7 +67,9 @@ export class Actions {
   flame(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);
     if (message.from === reader || message.kind !== FlameContent.type) return;
-    if (this.chats.log.marksOf(message.id)?.flamed) {
+    const { revokedBy, flamed } = this.chats.log.marksOf(message.id) ?? {};
+    if (revokedBy) throw notFound('该消息已撤回', 'This message was recalled');
+    if (flamed) {
       if (this.flamers.get(message.id) === token) return;
       throw failedPrecondition('这张闪照已经看过了', 'This snap has been seen already');
     }

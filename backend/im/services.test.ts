@@ -293,6 +293,13 @@ describe('after sending', () => {
     expect(messages).toMatchObject([{ payloadJson: '{"type":17}', extra: { flamed: true } }]);
   });
 
+  test('a snap that was recalled can’t be seen any more', async () => {
+    anna.phone.send(ben.uid, { type: 17, flame: { url: 'https://media/snap.jpg' } });
+    const { messageId } = await anna.phone.next(PacketType.sendack);
+    await anna.message.revoke({ channelId: ben.uid, messageId });
+    await expect(ben.message.flame({ channelId: anna.uid, messageId })).rejects.toThrow('已撤回');
+  });
+
   test('photos are swapped once both are sent, and only by the two who agreed', async () => {
     const { exchangeId } = await anna.channel.prepareImageExchange({ toUserId: ben.id });
     expect(await ben.channel.prepareImageExchange({ exchangeId })).toMatchObject({ canSend: false });

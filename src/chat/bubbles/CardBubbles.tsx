@@ -8,6 +8,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppText } from '@/ui_kit/text/AppText';
 import { ContactIcon } from '@/ui_kit/users/ContactIcon';
+import { openOfMessage } from '../model/openOfMessage';
 import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
 import { sentPicture } from './ChatPicture';
@@ -19,7 +20,10 @@ export const LocationBubble = observer(function LocationBubble({ chat, message, 
     const latCode = store.getDouble('location_latitude');
     const lngCode = store.getDouble('location_longtitude');
     const hisAvatar = chat.senderOf(message).avatar;
-    void openNamedRoute('/other_common_map_show', { latCode, lngCode, hisLatCode, hisLngCode, hisAvatar });
+    const place = { latCode, lngCode, hisLatCode, hisLngCode, hisAvatar };
+    void openOfMessage(chat.messages, message.clientMsgNo, () =>
+      openNamedRoute('/other_common_map_show', place),
+    );
   };
   const map = `assets/source/message_map_${settings.isDark ? 'dark' : 'light'}.webp`;
   return (

@@ -5,6 +5,7 @@ import { serverNow } from '@/device/serverClock';
 import type { MessageRecord } from '@/im/client/store/records';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { openOfMessage } from '../model/openOfMessage';
 import { chatScreens } from '../page/chatScreens';
 import type { SnapViewerOptions } from '../snap/SnapViewer';
 import type { BubbleProps } from './BubbleProps';
@@ -15,11 +16,13 @@ const DAY = 24 * 60 * 60 * 1000;
 /** A picture that is seen once, within a day. */
 export const SnapBubble = observer(function SnapBubble({ chat, message, content, isMine }: BubbleProps<17>) {
   const open = () =>
-    openScreen<SnapViewerOptions, void>(chatScreens.snap, {
-      local: content.localPath,
-      url: content.url,
-      spend: async () => isMine || chat.actions.burn(message),
-    });
+    openOfMessage(chat.messages, message.clientMsgNo, () =>
+      openScreen<SnapViewerOptions, void>(chatScreens.snap, {
+        local: content.localPath,
+        url: content.url,
+        spend: async () => isMine || chat.actions.burn(message),
+      }),
+    );
   return (
     <Pressable className={styles.snap} disabled={!canOpen(message)} onClick={() => void open()}>
       <SnapState message={message} isMine={isMine} size={34} />

@@ -39,6 +39,11 @@ export class ChatMessages {
     return this.cells.get(clientMsgNo);
   }
 
+  /** Recalled or deleted: nothing that it held stays open. */
+  isGone(clientMsgNo: string): boolean {
+    return this.get(clientMsgNo)?.extra.revoke ?? true;
+  }
+
   /** By the server's id; whoever asks for one that isn't here yet is told when it comes. */
   byId(messageId: string): MessageRecord | undefined {
     const number = this.numbersById.get(messageId);

@@ -51,7 +51,7 @@ export async function openChatViewer(
     start,
     placeOf: (index) =>
       document.querySelector(`[data-testid="message_bubble_${items[index]?.clientMsgNo}"] [data-picture]`),
-    isGone: ({ clientMsgNo }) => chat.messages.get(clientMsgNo)?.extra.revoke ?? true,
+    isGone: ({ clientMsgNo }) => chat.messages.isGone(clientMsgNo),
     bars: ChatBars,
     tapCloses: true,
   });

@@ -25,7 +25,7 @@ const SHOWN_FOR = 3000;
 /** Tells the user of messages that no open page shows: over whatever is on the screen, or from the background. */
 export class MessageNotifier {
   /** What the last banner told of. */
-  private announced?: ChannelKey;
+  private announced?: MessageRecord;
 
   constructor(
     private readonly services: Services,
@@ -42,6 +42,7 @@ export class MessageNotifier {
    * unless the user hears nothing of that conversation.
    */
   async onRecalled(message: MessageRecord, tells: boolean): Promise<void> {
+    if (this.announced?.clientMsgNo === message.clientMsgNo) banners.dismiss('message');
     const { currentUser, push, notifications } = this.services;
     const { isBlocking } = peopleOf(this.services).ofUid(message.fromUid);
     const isOwn = message.fromUid === currentUser.profile.imUid;
