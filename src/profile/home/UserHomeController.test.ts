@@ -228,6 +228,12 @@ it('whoever waits for an album visits its owner only as he comes to his page, or
   server.album = { privateAlbum: ['one.jpg'], albumPermission: true };
   hearOfAlbum();
   await expect.poll(() => home.isAlbumOpen).toBe(true);
+
+  // He may close it again while his visitor is on another page.
+  cover();
+  server.album = { privateAlbum: ['one.jpg'] };
+  comeBack();
+  await expect.poll(() => home.isAlbumOpen).toBe(false);
 });
 
 it('whoever comes back to somebody’s open pages after hours finds what he has posted since, and pays him no visit for it', async () => {

@@ -157,8 +157,8 @@ export class UserHomeController {
   }
 
   /**
-   * He may have opened his album meanwhile, as when he was asked for it in the chat, or open it now and say so. Each
-   * question is a visit of which he hears: nobody pays one by a look at his phone, or as somebody else writes.
+   * He may have opened his album meanwhile, as when he was asked for it in the chat, or closed it, or open it now and say
+   * so. Each question is a visit of which he hears: nobody pays one by a look at his phone, or as somebody else writes.
    */
   seen(): Ending {
     // Whoever was led back here visits him already.
@@ -188,7 +188,8 @@ export class UserHomeController {
   }
 
   private lookForAlbum(): void {
-    if (this.homepage?.privateAlbum.length && !this.isAlbumOpen) void this.askHomepage();
+    const { homepage, isOwn, isAlbumPublic } = this;
+    if (homepage?.privateAlbum.length && !isOwn && !isAlbumPublic) void this.askHomepage();
   }
 
   /** What was asked for before may be in another language, or from before a block ended. */
