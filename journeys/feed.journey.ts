@@ -65,7 +65,7 @@ it('a tile that a finger holds is liked, and neither opens nor follows a finger 
   await expectSeen(tile);
 });
 
-it('a like that the server refuses is taken back, and the user learns why', async () => {
+it('whoever likes what has just been hidden learns why he can’t, and it leaves the feed', async () => {
   const { postId, hide } = await newPost('这条马上就藏起来');
   const { page } = await signedInPhone({}, await newUser());
   const { hot } = await openFeeds(page);
@@ -74,7 +74,7 @@ it('a like that the server refuses is taken back, and the user learns why', asyn
   await like.tap();
   expect(await like.getAttribute('aria-pressed')).toBe('true');
   await page.getByText('该动态已删除或不可见').waitFor();
-  await expect.poll(() => like.getAttribute('aria-pressed')).toBe('false');
+  await like.waitFor({ state: 'detached' });
 });
 
 it('a deleted post leaves every list, with what others forwarded of it', async () => {

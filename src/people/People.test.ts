@@ -105,12 +105,12 @@ it('a block that an earlier run left holds before anybody has told of him, and u
   const choices = new Choices({ text: JSON.stringify([block]), keep() {} });
   const people = new People(session, choices);
   const telling = choices.flush();
-  expect(people.isBlocking(3)).toBe(true);
+  expect(people.isHidden(3)).toBe(true);
   people.learn({ userId: 3, nickname: '南风', isBlocking: false });
   expect(people.ofUid('quon-3')).toMatchObject({ nickname: '南风', isBlocking: true });
   await refuse();
   await telling;
-  expect(people.isBlocking(3)).toBe(false);
+  expect(people.isHidden(3)).toBe(false);
 });
 
 it('whoever was known by his IM account alone is one person as soon as both numbers are told', () => {

@@ -29,8 +29,8 @@ export class People {
   readonly followChanges = observable.box(0);
   /** Grows when somebody begins or ceases to follow the user. */
   readonly followerChanges = observable.box(0);
-  /** Whom the user blocks, as far as he has been met. */
-  readonly blocked = observable.set<Key>();
+  /** Whom the user blocks, or who is gone, as far as he has been met. */
+  readonly hidden = observable.set<Key>();
   private readonly known: Records<Key, Known>;
   private readonly persons = observable.map<Key, Person>([], { deep: false });
   private readonly userIds = observable.map<string, number>();
@@ -79,9 +79,9 @@ export class People {
     return reply;
   }
 
-  /** Whether one of them is somebody of whom the user wants to see nothing. */
-  isBlocking(...userIds: number[]): boolean {
-    return this.blocked.size > 0 && userIds.some((userId) => this.blocked.has(userId));
+  /** Whether one of them is somebody of whom there is nothing to see: lists leave him out. */
+  isHidden(...userIds: number[]): boolean {
+    return this.hidden.size > 0 && userIds.some((userId) => this.hidden.has(userId));
   }
 
   /**
@@ -175,8 +175,8 @@ export class People {
     const person = personOf(known, this.self.userId);
     if (compareStructural(before, person)) return;
     this.persons.set(key, person);
-    if (person.isBlocking) this.blocked.add(key);
-    else this.blocked.delete(key);
+    if (person.isBlocking || person.isInvalid) this.hidden.add(key);
+    else this.hidden.delete(key);
     if (before && before.isFollowing !== person.isFollowing) {
       this.followChanges.set(this.followChanges.get() + 1);
     }

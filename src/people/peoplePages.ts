@@ -4,7 +4,7 @@ import type { Told } from './Person';
 
 /**
  * Pages of people, or of what people did. Everybody in them is known from then on, and whom the user blocks is out
- * of sight for as long as he does:
+ * of sight for as long as he does, as is who is gone:
  * `new PagedList({ ...peoplePages(people, (last = 0) => SnsLike.getLikedList(last), readPage), key })`
  */
 export function peoplePages<
@@ -19,7 +19,7 @@ export function peoplePages<
   return {
     ...pagesOf((cursor: Cursor | undefined) => people.learnAll(ask(cursor), peopleIn), read),
     arrange: (items: readonly Item[]) =>
-      items.filter((item) => !people.isBlocking(typeof item === 'number' ? item : item.userId)),
+      items.filter((item) => !people.isHidden(typeof item === 'number' ? item : item.userId)),
   };
 }
 

@@ -133,12 +133,14 @@ export class ShareController implements PageController {
     const { askLink } = this.shared;
     const asked = askLink();
     const kept = await keptReply(askLink);
-    const show = (link: SharedLink | undefined) => {
-      if (link) this.link = link;
-    };
-    runInAction(() => show(this.link ?? kept));
-    const fresh = await asked;
-    runInAction(() => show(fresh));
+    runInAction(() => {
+      this.link ??= kept;
+    });
+    // Without an answer it stays. What the server refuses, the phone has forgotten by now.
+    const link = (await asked) ?? (await keptReply(askLink));
+    runInAction(() => {
+      this.link = link;
+    });
   }
 
   private async findApps(): Promise<void> {

@@ -1,6 +1,8 @@
 import { create } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { FeedPost } from '@/api/client/feed';
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
+import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { navigator } from '@/app/navigation/Navigator';
@@ -79,6 +81,22 @@ it('lets nothing out that isn’t approved, and copies a link as a sentence', as
   expect(writeText.mock.lastCall![0]).toContain('https://quon.test/p/1');
   vi.unstubAllGlobals();
   for (const layer of navigator.open) navigator.close(layer);
+});
+
+it('a link that the phone has from before leaves no longer once its post is kept from others', async () => {
+  const { services } = await world.startApp(world.person('安'));
+  const { postId } = (await FeedPost.publish({ content: '早' }))!;
+  const open = async () => {
+    const share = new ShareController(services, {
+      card: () => card,
+      askLink: () => FeedPost.sharePost(postId),
+    });
+    await share.untilLinked();
+    return share;
+  };
+  expect((await open()).mayLeave).toBe(true);
+  world.backend.posts.all.patch(postId, { visible: PostVisible.PRIVATE });
+  expect((await open()).mayLeave).toBe(false);
 });
 
 it('a link leaves for WeChat without a picture that doesn’t come', async () => {

@@ -115,7 +115,7 @@ const actions: Record<string, Action> = {
     act: ({ services }, { postId }) => postStoreOf(services).like(postId, true),
     look: async ({ services }, { postId }) => {
       const posts = postStoreOf(services);
-      await posts.loadDetail(FeedPost.getDetail(postId));
+      await posts.loadDetail(postId);
       const { like, likeCount } = posts.post(postId)!;
       return [like, likeCount];
     },
@@ -148,7 +148,7 @@ const actions: Record<string, Action> = {
       postStoreOf(services).set(ownPostId, 'visible', PostVisible.PRIVATE),
     look: async ({ services }, { ownPostId }) => {
       const posts = postStoreOf(services);
-      await posts.loadDetail(FeedPost.getDetail(ownPostId));
+      await posts.loadDetail(ownPostId);
       return posts.post(ownPostId)!.visible;
     },
     shows: PostVisible.PRIVATE,

@@ -28,7 +28,10 @@ export interface ApiCallOptions<Reply> {
    * changed meanwhile.
    */
   throttle?: true;
-  /** Caches the reply under this key, for the page that opens next, until the server says that there is no such thing. */
+  /**
+   * Caches the reply under this key, for the page that opens next, until the server says that there is no such thing, or
+   * none for this user.
+   */
   cache?: string;
   /** Which replies are worth caching; without it all are. */
   cacheIf?: (reply: Reply) => boolean;
@@ -63,6 +66,8 @@ export type Unanswered =
   | 'throw at once'
   /** For what can't be said again, as a code that is taken once: this looks whether it went through. */
   | (() => Promise<boolean | undefined>);
+
+const withdrawals = new Set([Code.NotFound, Code.PermissionDenied]);
 
 /** The user has waited ten seconds already. */
 const LAST_TIMEOUT = 5000;
@@ -138,7 +143,7 @@ function tellFailure<Reply>(
     throw error;
   }
   const isMissing = error.code === Code.NotFound;
-  if (isMissing && cache) apiEnvironment().cache.remove(cache);
+  if (cache && withdrawals.has(error.code)) apiEnvironment().cache.remove(cache);
   if (isMissing && onMissing) onMissing();
   else if (Object.hasOwn(expected, error.rawMessage)) expected[error.rawMessage]!();
   else if (!silent) reportRpcError(error, isAwaited(unanswered, answersNothing));

@@ -26,7 +26,7 @@ interface Choice {
   timer?: ReturnType<typeof setTimeout>;
 }
 
-type Show = (subject: unknown, value: unknown) => void;
+type Show = (subject: unknown, value: unknown, isRefused?: boolean) => void;
 
 /** Debounces choices: so long the user must leave a control alone before his is told. */
 export const COMMIT_DELAY = 2000;
@@ -130,7 +130,7 @@ export class Choices {
   /** Shows each choice as it is made, what was before when the server refuses, and now what an earlier run left. */
   follow<Name extends ChoiceName>(
     name: Name,
-    show: (subject: Subject<Name>, value: Value<Name>) => void,
+    show: (subject: Subject<Name>, value: Value<Name>, isRefused?: boolean) => void,
   ): () => void {
     const followers = this.followers.get(name) ?? new Set();
     this.followers.set(name, followers.add(show as Show));
@@ -235,10 +235,10 @@ export class Choices {
     this.held.set(key, { value: choice.value, since: Number.POSITIVE_INFINITY });
   }
 
-  private show({ name, subject }: Choice, value: unknown): void {
+  private show({ name, subject, value: chosen }: Choice, value: unknown): void {
     const key = keyOf(name, subject);
     if (!this.open.has(key)) this.held.set(key, { value, since: nextTimestamp() });
-    for (const show of this.followers.get(name) ?? []) show(subject, value);
+    for (const show of this.followers.get(name) ?? []) show(subject, value, value !== chosen);
   }
 
   /** A thousand chats may be read at once: those after the first are written down together, a moment later. */

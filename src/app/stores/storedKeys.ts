@@ -90,6 +90,8 @@ interface StoredKeys {
   [choices: `${number}_choices`]: 'string';
   /** What it has heard lately: JSON. */
   [answeredChoices: `${number}_answered_choices`]: 'string';
+  /** The posts that the server keeps from this user: JSON. */
+  [withheldPosts: `${number}_withheld_posts`]: 'string';
   /** What is on its way to the server and must arrive once: JSON. */
   [submissions: `${number}_submissions`]: 'string';
   /** Posts that aren't on the server yet. */

@@ -4,6 +4,7 @@ import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { openPostPage } from '@/feed/store/postHelpers';
+import { usePostStore } from '@/feed/store/postStoreOf';
 import { useIm } from '@/im/service/imOf';
 import { usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
@@ -31,8 +32,8 @@ function useNamedPerson(userId: number): Person {
 export const SharedPostBubble = observer(function SharedPostBubble({ chat, content }: BubbleProps<23>) {
   const { id, postType, multi, userId } = content;
   const { nickname, avatar, vipLevel, isVerified } = useNamedPerson(userId);
-  useEffect(() => void chat.sharedPosts.fetch(id), [chat, id]);
-  const isShown = chat.sharedPosts.isShown(id);
+  useEffect(() => void chat.posts.check(id), [chat, id]);
+  const isShown = usePostStore().isShown(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
   const isVideo = postType === 1;
   const open = () => id !== 0 && void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);

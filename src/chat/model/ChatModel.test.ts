@@ -8,6 +8,7 @@ import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { ExchangeContent, ImageContent, type MessageContent, TextContent } from '@/im/contents';
@@ -727,14 +728,19 @@ it('a shared post is asked for until an answer comes, and then no more: one that
   const app = await world.startApp(ann);
   const chat = openChat(app);
   const nobodysPost = 404;
+  const network = new EventTarget();
+  vi.stubGlobal('window', network);
   app.line.trouble = 'offline';
-  await chat.sharedPosts.fetch(nobodysPost);
-  expect(chat.sharedPosts.isShown(nobodysPost)).toBe(true);
+  const isShown = () => postStoreOf(app.services).isShown(nobodysPost);
+  await chat.posts.check(nobodysPost);
+  expect(isShown()).toBe(true);
   app.line.mend();
   const ask = vi.spyOn(FeedPost, 'getDetail');
-  await Promise.all([chat.sharedPosts.fetch(nobodysPost), chat.sharedPosts.fetch(nobodysPost)]);
-  await chat.sharedPosts.fetch(nobodysPost);
-  expect([chat.sharedPosts.isShown(nobodysPost), ask.mock.calls.length]).toEqual([false, 1]);
+  network.dispatchEvent(new Event('online'));
+  await eventually(() => expect(isShown()).toBe(false));
+  await chat.posts.check(nobodysPost);
+  expect(ask).toHaveBeenCalledOnce();
+  vi.unstubAllGlobals();
 });
 
 it('a chat that was left open knows its partner as he is when the app comes back', async () => {

@@ -6,6 +6,8 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { PostCopies } from '@/feed/store/PostCopies';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import {
   type ChannelRecord,
   ChannelType,
@@ -29,7 +31,6 @@ import { Composer } from './Composer';
 import type { ChatKind } from './chatKinds';
 import { MessageActions } from './MessageActions';
 import { ReadReports } from './ReadReports';
-import { SharedPosts } from './SharedPosts';
 import { TakeOver } from './TakeOver';
 
 export interface ChatOptions {
@@ -66,7 +67,8 @@ export class ChatModel implements OpenChat, PageController {
   readonly menu = new MenuState();
   readonly reads: ReadReports;
   readonly actions: MessageActions;
-  readonly sharedPosts: SharedPosts;
+  /** The posts that were shared here. */
+  readonly posts: PostCopies;
   /** Whoever is on the other side, where that is one person. */
   readonly partner?: ChatPartner;
   /** Only in the support's own chats. */
@@ -103,7 +105,7 @@ export class ChatModel implements OpenChat, PageController {
     if (this.partner && currentUser.profile.imUid === systemAccounts.support)
       this.takeOver = new TakeOver(channelId);
     this.actions = new MessageActions(context, this);
-    this.sharedPosts = new SharedPosts(services);
+    this.posts = new PostCopies(postStoreOf(services));
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -158,6 +160,7 @@ export class ChatModel implements OpenChat, PageController {
     this.stopFollowing?.();
     this.history.close();
     this.composer.close();
+    this.posts.close();
     this.reads.close();
     this.stopVoice();
   }

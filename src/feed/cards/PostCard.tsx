@@ -4,7 +4,6 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { openPostMoreSheet } from '../more/openPostMoreSheet';
 import type { PostEntry } from '../store/PostStore';
-import { checkPostVisibility } from '../store/permissions';
 import { openPostPage } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorAvatar, AuthorName } from './Author';
@@ -32,7 +31,7 @@ export const PostCard = observer(function PostCard(props: PostCardProps) {
   const entry = posts.entry(postId);
   if (!entry) return null;
   const { post, forward } = entry;
-  const verdict = checkPostVisibility(post, posts.people.of(post.authorId));
+  const verdict = posts.visibility(postId);
   const releaseTime = forward?.releaseTime ?? post.releaseTime;
   const open = () => openPostPage(post.postId, post.type);
   return (

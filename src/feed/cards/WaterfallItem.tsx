@@ -6,7 +6,6 @@ import { w } from '@/ui_kit/layout/units';
 import { FeedItemEntrance } from '@/ui_kit/motion/FeedItemEntrance';
 import { keepSigns } from '@/ui_kit/richtext/keepSigns';
 import { formatCount } from '@/ui_kit/text/formatCount';
-import { checkPostVisibility } from '../store/permissions';
 import { openPostPage } from '../store/postHelpers';
 import { usePostStore } from '../store/postStoreOf';
 import { AuthorAvatar, AuthorName } from './Author';
@@ -40,7 +39,7 @@ export const WaterfallItem = observer(function WaterfallItem(props: WaterfallIte
   const { content, like, likeCount } = post;
   const relation = posts.people.of(post.authorId);
   const cover = coverOf(post, relation.isSelf);
-  if (checkPostVisibility(post, relation) !== 'ok') return null;
+  if (posts.visibility(id) !== 'ok') return null;
 
   const setLike = (event: MouseEvent, wanted: boolean) => {
     if (wanted === like) return;

@@ -1,5 +1,4 @@
 import type { PostStore } from '../store/PostStore';
-import { checkPostVisibility } from '../store/permissions';
 import { coverHeight, coverOf } from './postCover';
 import { textWidth } from './textFit';
 
@@ -16,8 +15,8 @@ export function tileHeight(posts: PostStore, postId: number): number {
   const entry = posts.entry(postId);
   if (!entry) return 0;
   const { post, forward } = entry;
+  if (posts.visibility(postId) !== 'ok') return 0;
   const relation = posts.people.of(post.authorId);
-  if (checkPostVisibility(post, relation) !== 'ok') return 0;
   const cover = coverOf(post, relation.isSelf);
   const rows = [
     relation.isFollowing && FOLLOWED,

@@ -16,7 +16,7 @@ it('sends a post that was approved since the phone heard of it with a picture th
   const url = 'quon-audit-test/ui/pear.jpg';
   media.objects.put(url, { owner: ann.id, contentType: 'image/jpeg', size: 1, review: 'waiting' });
   const { postId } = (await FeedPost.publish({ images: [{ url, width: 9, height: 9 }] }))!;
-  await postStoreOf(services).loadDetail(FeedPost.getDetail(postId));
+  await postStoreOf(services).loadDetail(postId);
   reviews.decide('post', String(postId), true);
 
   const post = new PostShare(services, postId);

@@ -38,8 +38,8 @@ export class PostShare implements PageController {
 
   ready(): void {
     this.share.ready();
-    // It may have been approved since the phone heard of it.
-    if (!this.isForAll) void this.posts.loadDetail(FeedPost.getDetail(this.postId));
+    // It may have been approved since the phone heard of it, or taken back.
+    void this.posts.loadDetail(this.postId, true);
   }
 
   get post(): Post {
@@ -48,7 +48,7 @@ export class PostShare implements PageController {
 
   /** What isn't approved, or not meant for everybody, goes nowhere. */
   get isForAll(): boolean {
-    return this.post.status === PostStatus.NORMAL && this.isPublic;
+    return this.post.status === PostStatus.NORMAL && this.isPublic && this.posts.isShown(this.postId);
   }
 
   private get isPublic(): boolean {

@@ -8,6 +8,7 @@ import { Post as PostService, PostStatus, PostVisible } from '@/api/schema/gen/f
 import { People } from '@/people/People';
 import { makePostList } from './makePostList';
 import { PostStore } from './PostStore';
+import { WithheldPosts } from './WithheldPosts';
 
 const author = { userId: 3, nickname: '南风' };
 const shown = { sourceId: 10, author, content: '早', likeCount: 4, forwardCount: 3 };
@@ -20,7 +21,7 @@ const refuse = () => {
 };
 
 /** A store that has read one list: a post, somebody's forward of it, and another post of the same author. */
-async function filledStore(service: Partial<ServiceImpl<typeof PostService>> = {}) {
+async function filledStore(service: Partial<ServiceImpl<typeof PostService>> = {}, withheld?: WithheldPosts) {
   const api = fakeApi((router) => {
     router.service(PostService, {
       getListByPublic: () => ({ list: [original, forward, other] }),
@@ -28,7 +29,7 @@ async function filledStore(service: Partial<ServiceImpl<typeof PostService>> = {
       ...service,
     });
   });
-  const posts = new PostStore(new People(api.session));
+  const posts = new PostStore(new People(api.session), undefined, withheld);
   const list = makePostList(posts, { load: FeedPost.getListByPublic });
   await list.refresh();
   return { posts, list, ...api };
@@ -119,14 +120,14 @@ describe('a deleted post', () => {
       getDetail: () => ({ sourceId: 10, author, content: '早' }),
     });
     void posts.delete(10);
-    await posts.loadDetail(FeedPost.getDetail(10));
+    await posts.loadDetail(10);
     expect(posts.post(10)!.status).toBe(PostStatus.RECYCLED_BY_AUTHOR);
   });
 
   it('of somebody else keeps its author where it still stands, though the server tells nothing more', async () => {
     const status = PostStatus.RECYCLED_BY_AUTHOR;
     const { posts } = await filledStore({ getDetail: () => ({ sourceId: 10, status }) });
-    await posts.loadDetail(FeedPost.getDetail(10));
+    await posts.loadDetail(10);
     expect(posts.entry(20)!.post).toMatchObject({ status, authorId: author.userId });
   });
 
@@ -137,6 +138,30 @@ describe('a deleted post', () => {
     expect(list.items).toEqual([10, 11]);
     expect(posts.post(10)!.forwardCount).toBe(2);
   });
+});
+
+it('a post that the server shows no more is gone everywhere, also in the next run, until the server shows it again', async () => {
+  const gone = () => {
+    throw new ConnectError('该动态已删除或不可见', Code.NotFound);
+  };
+  const memory = {
+    text: '',
+    keep: (text: string) => {
+      memory.text = text;
+    },
+    forget: vi.fn(),
+  };
+  const { posts, toasts } = await filledStore({ getDetail: gone }, new WithheldPosts(memory));
+  await posts.loadDetail(10);
+  expect([10, 20, 11].map((postId) => posts.visibility(postId))).toEqual(['postGone', 'postGone', 'ok']);
+  expect(memory.forget).toHaveBeenCalledWith(10);
+  expect(toasts).toEqual([]);
+
+  const next = new PostStore(new People({ userId: 7 }), undefined, new WithheldPosts(memory));
+  const kept = next.addCached([original, forward, other]);
+  expect(kept.map(({ postId }) => postId)).toEqual([11]);
+  await next.load(Promise.resolve({ list: [original] }));
+  expect(next.isShown(10)).toBe(true);
 });
 
 describe('a list of posts', () => {

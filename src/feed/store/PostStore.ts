@@ -13,7 +13,8 @@ import { type Effects, Records } from '@/app/choices/Records';
 import type { People } from '@/people/People';
 import { type Forward, type Post, postOfDetail, postOfInfo } from './Post';
 import type { PostStateBroadcaster } from './PostStateBroadcaster';
-import { checkPostVisibility } from './permissions';
+import { checkPostVisibility, type HiddenReason } from './permissions';
+import { WithheldPosts } from './WithheldPosts';
 
 /** What an author can set about his post, also later. */
 export const settings = ['visible', 'replyPerm', 'freeDownload'] as const;
@@ -63,6 +64,7 @@ export class PostStore implements PostStateBroadcaster {
   constructor(
     readonly people: People,
     private readonly choices = new Choices(),
+    private readonly withheld = new WithheldPosts(),
   ) {
     this.posts = new Records(choices, effects, (_, now, before) => {
       if (before && isReshaped(before, now)) this.changedShapes.set(this.changedShapes.get() + 1);
@@ -71,6 +73,10 @@ export class PostStore implements PostStateBroadcaster {
     choices.follow('postDeletion', (postId, isDeleted) =>
       isDeleted ? this.removeDeletedPost(postId) : this.bringBack(postId),
     );
+    // What can't be liked may be gone.
+    choices.follow('like', (postId, _, isRefused) => {
+      if (isRefused) void this.loadDetail(postId, true);
+    });
   }
 
   /** The post itself: for a forward, ask with the id of what it forwards. */
@@ -86,23 +92,35 @@ export class PostStore implements PostStateBroadcaster {
 
   /** Grows when a card that was drawn may have got another height: for those who remember heights. */
   get reshaped(): number {
-    return this.changedShapes.get() + this.people.followChanges.get();
+    return this.changedShapes.get() + this.people.followChanges.get() + this.withheld.changes.get();
   }
 
-  /** Lists leave out what was deleted, and what comes from people whom the user blocks. */
+  /** Lists leave out what the user has deleted, and what comes from people who are out of his sight. */
   isHidden(postId: number): boolean {
     const { deleted, people } = this;
-    if (deleted.size + people.blocked.size === 0) return false;
+    if (deleted.size + people.hidden.size === 0) return false;
     const { sourceId = postId, forwarderId = 0 } = this.forwards.get(postId) ?? {};
     const authorId = this.posts.get(sourceId)?.authorId ?? 0;
-    return [postId, sourceId].some((id) => deleted.has(id)) || people.isBlocking(authorId, forwarderId);
+    return [postId, sourceId].some((id) => deleted.has(id)) || people.isHidden(authorId, forwarderId);
   }
 
-  /** Whether there is still something to see of a post, as far as the phone knows: for what outlives its lists. */
+  /** Whether there is still something to see of a post: for all that may outlive it, as its copies do. */
   isShown(postId: number): boolean {
-    const post = this.posts.get(postId);
-    const isVisible = !post || checkPostVisibility(post, this.people.of(post.authorId)) === 'ok';
-    return isVisible && !this.isHidden(postId);
+    return this.visibility(postId) === 'ok' && !this.isHidden(postId);
+  }
+
+  /** Whether a post is shown, or why not: by the server's last word, also to an earlier run, or by what has changed since. */
+  visibility(postId: number): 'ok' | HiddenReason {
+    const { sourceId = postId } = this.forwards.get(postId) ?? {};
+    return this.withheld.reason(postId) ?? this.withheld.reason(sourceId) ?? this.permission(sourceId);
+  }
+
+  /** The same by what is known of the post and its author alone. */
+  permission(postId: number): 'ok' | HiddenReason {
+    const post = this.post(postId);
+    if (!post) return 'ok';
+    if (this.people.isHidden(post.authorId)) return 'postGone';
+    return checkPostVisibility(post, this.people.of(post.authorId));
   }
 
   /** Takes in a list's page, as in `posts.load(FeedPost.getListByUser(userId, last))`. */
@@ -115,32 +133,38 @@ export class PostStore implements PostStateBroadcaster {
     return page;
   }
 
-  /** Takes in what the post's page asked for, as in `posts.loadDetail(FeedPost.getDetail(postId))`. */
-  async loadDetail(request: Promise<GetDetailReply | undefined>): Promise<GetDetailReply | undefined> {
+  /** Asks for all there is of a post. False without an answer, of which the user hears unless it is silent. */
+  async loadDetail(postId: number, isSilent = false): Promise<boolean> {
     const asked = nextTimestamp();
-    const detail = await request;
+    let isMissing = false;
+    const onMissing = () => {
+      isMissing = true;
+    };
+    const detail = await FeedPost.getDetail(postId, onMissing, isSilent);
     if (detail) this.addDetail(detail, asked);
-    return detail;
+    // Of the user's own post, which he has just published, it may not have heard yet.
+    else if (isMissing && !this.people.of(this.post(postId)?.authorId ?? 0).isSelf)
+      this.withheld.learn(postId, 'postGone', asked);
+    return detail !== undefined || isMissing;
   }
 
   /** A list from the phone's cache fills gaps only. Gives what there is to see of it. */
   addCached(list: readonly PostPublicInfo[]): PostPublicInfo[] {
     this.addList(
-      list.filter((info) => this.isForKeeping(info)),
+      list.filter(({ visible, author }) => this.isForKeeping(visible, author?.userId)),
       KEPT,
     );
-    const isDeleted = (postId: number) => this.choices.latest('postDeletion', postId, false, KEPT);
-    return list.filter(({ postId }) => this.entry(postId) && !isDeleted(postId));
+    return list.filter(({ postId }) => this.entry(postId) && this.isShown(postId));
   }
 
   /** So does what a post's page was when it was last open. */
   addCachedDetail(detail: GetDetailReply): void {
-    if (this.isForKeeping(detail)) this.addDetail(detail, KEPT);
+    if (this.isForKeeping(detail.visible, detail.author?.userId)) this.addDetail(detail, KEPT);
   }
 
   /** Whether somebody may still see a post that isn't for all, only the server can say. */
-  isForKeeping({ visible, author }: Pick<PostPublicInfo, 'visible' | 'author'>): boolean {
-    return visible === PostVisible.PUBLIC || this.people.of(author?.userId ?? 0).isSelf;
+  isForKeeping(visible: PostVisible, authorId = 0): boolean {
+    return visible === PostVisible.PUBLIC || this.people.of(authorId).isSelf;
   }
 
   /** Changes what the user has changed: a setting of his post, or how many comments there are now. */
@@ -182,7 +206,7 @@ export class PostStore implements PostStateBroadcaster {
       this.published.push({ postId: info.postId, clubId });
     });
     // Its author has just read that it is published: that nobody can say more would sound like the opposite.
-    void this.loadDetail(FeedPost.getDetail(info.postId, undefined, true));
+    void this.loadDetail(info.postId, true);
   }
 
   /** The same for what he hands on from somebody else. */
@@ -210,12 +234,14 @@ export class PostStore implements PostStateBroadcaster {
       this.change(sourceId, { forwardCount: Math.max(source.forwardCount - 1, 0) });
     }
     runInAction(() => this.deleted.add(postId));
+    this.withheld.learn(postId, 'postGone', nextTimestamp());
     this.change(postId, { status: PostStatus.RECYCLED_BY_AUTHOR });
   }
 
   private bringBack(postId: number): void {
     runInAction(() => this.deleted.delete(postId));
-    void this.loadDetail(FeedPost.getDetail(postId));
+    this.withheld.learn(postId, 'ok', nextTimestamp());
+    void this.loadDetail(postId);
   }
 
   private addList(list: readonly PostPublicInfo[], asked: number): void {
@@ -225,38 +251,36 @@ export class PostStore implements PostStateBroadcaster {
   }
 
   private addDetail(detail: GetDetailReply, asked: number): void {
-    runInAction(() => {
-      this.learnPost(postOfDetail(detail), asked);
-      this.learnAuthor(detail, asked);
-    });
+    runInAction(() => this.learn(postOfDetail(detail), detail, asked));
   }
 
   private add(info: PostPublicInfo, asked: number): void {
     const { postId, releaseTime, forwardUser } = info;
     const post = postOfInfo(info);
-    this.learnPost(post, asked);
-    this.learnAuthor(info, asked);
+    this.learn(post, info, asked);
     if (post.postId === postId) return;
     if (forwardUser) this.people.learn(forwardUser, asked);
     const forwarderId = forwardUser?.userId ?? 0;
     this.forwards.learn(postId, { postId, sourceId: post.postId, forwarderId, releaseTime }, asked);
   }
 
-  private learnPost(fresh: ReturnType<typeof postOfInfo>, asked: number): void {
-    const { postId } = fresh;
+  /** An answer tells of a post, of its author, and of whether the user may see it. */
+  private learn(
+    fresh: ReturnType<typeof postOfInfo>,
+    { author, isFollowing, isFollower }: PostPublicInfo | GetDetailReply,
+    asked: number,
+  ): void {
+    const { postId, visible, authorId } = fresh;
     const { releaseTime = '' } = this.post(postId) ?? {};
     // The server may not have heard yet that the user has deleted it.
     const status = this.deleted.has(postId) ? PostStatus.RECYCLED_BY_AUTHOR : fresh.status;
     // Of a deleted post it may say no more than that: lists still show whose it was.
     const isGone = this.post(postId) && status >= PostStatus.RECYCLED_BY_AUTHOR;
     this.posts.learn(postId, isGone ? { status } : { releaseTime, ...fresh, status }, asked);
-  }
-
-  private learnAuthor(
-    { author, isFollowing, isFollower }: PostPublicInfo | GetDetailReply,
-    asked: number,
-  ): void {
     if (author) this.people.learn({ ...author, isFollowing, isFollower }, asked);
+    const { isSelf } = this.people.of(authorId);
+    const verdict = checkPostVisibility({ status, visible }, { isSelf, isFollowing, isFollower });
+    this.withheld.learn(postId, verdict, asked);
   }
 }
 

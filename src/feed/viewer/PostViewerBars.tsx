@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
-import { FeedPost } from '@/api/client/feed';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
@@ -32,7 +31,7 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: BarPr
   // Somebody's forward tells of a post, but not when it was written.
   const isPartlyKnown = post?.releaseTime === '';
   useEffect(() => {
-    if (isPartlyKnown) void posts.loadDetail(FeedPost.getDetail(postId));
+    if (isPartlyKnown) void posts.loadDetail(postId);
   }, [posts, postId, isPartlyKnown]);
   // Its author may have been blocked or left on his page, which was opened from here, or have deleted it meanwhile.
   const isHidden = !posts.isShown(postId);

@@ -69,7 +69,7 @@ export class MapMarkers {
 
   get shownPeople(): readonly MapPerson[] {
     if (!this.showsPeople) return [];
-    const people = this.people.filter(({ userId }) => !this.known.isBlocking(userId));
+    const people = this.people.filter(({ userId }) => !this.known.isHidden(userId));
     return declutterPeople(people, this.zoom);
   }
 

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest';
-import { FeedPost } from '@/api/client/feed';
 import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openController } from '@/app/navigation/testPage';
@@ -41,7 +40,7 @@ it('lose a post that its author deletes, also for the next start', async () => {
   await footprints.ready();
   expect(footprints.posts).toHaveLength(1);
   // Its page, opened from here, has found it gone.
-  await posts.loadDetail(FeedPost.getDetail(2));
+  await posts.loadDetail(2);
   expect(footprints.posts).toEqual([]);
 });
 

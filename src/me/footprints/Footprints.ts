@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { type Footprint, readFootprints } from '@/app/stores/footprints';
+import { PostCopies } from '@/feed/store/PostCopies';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { readVisitedPeople, withoutGone } from './VisitedPeople';
 
@@ -11,8 +12,11 @@ export class Footprints implements PageController {
   places?: readonly Footprint<'club'>[] = undefined;
   private visited?: readonly Footprint<'user'>[] = undefined;
   private opened?: readonly Footprint<'post'>[] = undefined;
+  /** The posts show as they were when they were opened. */
+  readonly copies: PostCopies;
 
   constructor(private readonly services: Services) {
+    this.copies = new PostCopies(postStoreOf(services));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -32,8 +36,12 @@ export class Footprints implements PageController {
   get posts(): readonly Footprint<'post'>[] | undefined {
     const store = postStoreOf(this.services);
     return this.opened?.filter(
-      ({ post_id, user_id }) => store.isShown(post_id) && !store.people.isBlocking(user_id),
+      ({ post_id, user_id }) => store.isShown(post_id) && !store.people.isHidden(user_id),
     );
+  }
+
+  close(): void {
+    this.copies.close();
   }
 
   select(tab: number): void {

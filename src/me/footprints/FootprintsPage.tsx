@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, type RefObject, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import type { Footprint } from '@/app/stores/footprints';
 import { t } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
+import type { PostCopies } from '@/feed/store/PostCopies';
 import { usePostStore } from '@/feed/store/postStoreOf';
 import { formatDistanceFromMe } from '@/map/distances';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -23,14 +24,14 @@ import { VisitedPeople } from './VisitedPeople';
 
 export default observer(function FootprintsPage() {
   const footprints = usePageController((services) => new Footprints(services));
-  const { tab, select, users, posts, places } = footprints;
+  const { tab, select, users, posts, places, copies } = footprints;
   return (
     <Page title={t('footprints')} scrolls={false} testId="foot_history">
       <div className={styles.page}>
         <TabLabels wide labels={[t('users'), t('posts'), t('places')]} selected={tab} onSelect={select} />
         <SwipeTabs selected={tab} onSelect={select}>
           <Tab items={users}>{(visited, scroller) => <VisitedPeople {...{ visited, scroller }} />}</Tab>
-          <Tab items={posts}>{(opened, scroller) => <OpenedPosts {...{ opened, scroller }} />}</Tab>
+          <Tab items={posts}>{(opened, scroller) => <OpenedPosts {...{ opened, scroller, copies }} />}</Tab>
           <Tab items={places}>
             {(visited, scroller) => (
               <VirtualList rows={visited} scroller={scroller}>
@@ -64,21 +65,28 @@ function Tab<Item>({ items, children }: TabProps<Item>) {
 
 interface OpenedPostsProps {
   opened: readonly Footprint<'post'>[];
+  copies: PostCopies;
   scroller: RefObject<HTMLElement | null>;
 }
 
-function OpenedPosts({ opened, scroller }: OpenedPostsProps) {
+function OpenedPosts({ opened, copies, scroller }: OpenedPostsProps) {
   const posts = new Map(opened.map((post) => [post.post_id, post]));
   return (
     <PostGrid postIds={[...posts.keys()]} scroller={scroller}>
-      {(postId) => <OpenedPost key={postId} opened={posts.get(postId)!} />}
+      {(postId) => <OpenedPost key={postId} opened={posts.get(postId)!} copies={copies} />}
     </PostGrid>
   );
 }
 
+interface OpenedPostProps {
+  opened: Footprint<'post'>;
+  copies: PostCopies;
+}
+
 /** Whoever has liked it since finds his like counted. */
-const OpenedPost = observer(function OpenedPost({ opened }: { opened: Footprint<'post'> }) {
+const OpenedPost = observer(function OpenedPost({ opened, copies }: OpenedPostProps) {
   const { post_id: postId, type, image, content, like_count } = opened;
+  useEffect(() => void copies.check(postId), [copies, postId]);
   const { likeCount } = usePostStore().post(postId) ?? { likeCount: like_count };
   return <PostTile {...{ postId, type, content, likeCount }} picture={image} />;
 });

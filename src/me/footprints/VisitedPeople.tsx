@@ -19,7 +19,7 @@ export async function readVisitedPeople(services: Services): Promise<Visited[]> 
   const people = peopleOf(services);
   const forgetBlocked = async () => {
     await learnBlocked(people);
-    const blocked = visited.filter(({ user_id }) => people.isBlocking(user_id));
+    const blocked = visited.filter(({ user_id }) => people.isHidden(user_id));
     await Promise.all(blocked.map(({ user_id }) => removeFootprint(services, 'user', user_id)));
   };
   // Else they would be there again the next time, until the server has named them.
@@ -34,7 +34,7 @@ export async function readVisitedPeople(services: Services): Promise<Visited[]> 
 /** Without those whom the user has blocked since, or found gone. */
 export function withoutGone(services: Services, visited?: readonly Visited[]) {
   const people = peopleOf(services);
-  return visited?.filter(({ user_id }) => !people.isBlocking(user_id) && !people.of(user_id).isInvalid);
+  return visited?.filter(({ user_id }) => !people.isHidden(user_id));
 }
 
 interface VisitedPeopleProps {

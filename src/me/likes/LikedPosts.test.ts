@@ -1,6 +1,5 @@
-import { create } from '@bufbuild/protobuf';
 import { expect, it } from 'vitest';
-import { GetDetailReplySchema, Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { startTestApp } from '@/start/testApp';
 import { LikedPosts } from './LikedPosts';
@@ -11,6 +10,7 @@ it('what is no longer liked leaves, and what turned out to be deleted when it wa
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd: (router) => {
       router.service(Post, {
+        getDetail: () => ({ sourceId: 2, status: PostStatus.RECYCLED_BY_AUTHOR }),
         getListByLike: () => ({ list: [1, 2, 3].map((id) => ({ postId: id, sourceId: id, like: true })) }),
       });
     },
@@ -19,8 +19,7 @@ it('what is no longer liked leaves, and what turned out to be deleted when it wa
   await list.start();
   expect(list.items).toEqual([1, 2, 3]);
   const posts = postStoreOf(services);
-  const deleted = { sourceId: 2, status: PostStatus.RECYCLED_BY_AUTHOR };
-  await posts.loadDetail(Promise.resolve(create(GetDetailReplySchema, deleted)));
+  await posts.loadDetail(2);
   posts.syncPostLike(3, false);
   expect(list.items).toEqual([1]);
 });

@@ -69,7 +69,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
               <CommentRichText
                 text={comment.content}
                 mentions={comment.mentions}
-                replyTo={answered && !people.isBlocking(answered.userId) ? answered : undefined}
+                replyTo={answered && !people.isHidden(answered.userId) ? answered : undefined}
               />
             </p>
           )}

@@ -66,7 +66,10 @@ export class PostComments {
       { autoBind: true, deep: false },
     );
     // Tells at once of what the server hasn't heard yet.
-    this.stopFollowing = this.choices.follow('commentLike', this.showLike);
+    this.stopFollowing = this.choices.follow('commentLike', (commentId, like, isRefused) => {
+      this.showLike(commentId, like);
+      if (isRefused) void this.lookFor(commentId);
+    });
   }
 
   repliesOf({ replies }: CommentThread): Comment[] {
@@ -140,6 +143,17 @@ export class PostComments {
     }
   }
 
+  /** The server refuses something about a comment: that may be gone, and so may its post. */
+  async lookFor(commentId: number): Promise<void> {
+    const thread = this.threadWith(commentId);
+    if (!thread) return;
+    void this.posts.loadDetail(this.postId, true);
+    if (!(await this.list.renew())) return;
+    runInAction(() => {
+      this.first = this.first.filter(({ comment }) => comment.id !== thread.comment.id);
+    });
+  }
+
   close(): void {
     this.soughtId = undefined;
     clearTimeout(this.timer);
@@ -154,7 +168,7 @@ export class PostComments {
   }
 
   private isShown({ id, author }: Comment): boolean {
-    return !this.isRemoved(id) && !this.posts.people.isBlocking(author?.userId ?? 0);
+    return !this.isRemoved(id) && !this.posts.people.isHidden(author?.userId ?? 0);
   }
 
   /** It may take the place of one in which the user has just answered something. */

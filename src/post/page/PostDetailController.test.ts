@@ -299,6 +299,26 @@ describe('comments', () => {
     await vi.waitFor(() => expect([comment.like, comment.likeCount]).toEqual([false, 0]));
   });
 
+  it('leave when the server says to whoever likes or answers them that they are gone', async () => {
+    let list = comments.slice(0, 5);
+    const gone = () => {
+      throw new ConnectError('该评论已删除', Code.NotFound);
+    };
+    const service = { getCommentList: () => ({ list }), likeComment: gone, publish: gone };
+    const { comments: said, panel, ids } = await visit({ commentId: 143, service });
+    await vi.waitFor(() => expect(ids()[0]).toBe(143));
+    list = list.filter(({ commentId }) => commentId !== 143);
+    said.like(said.list.items[0]!.comment);
+    await vi.advanceTimersByTimeAsync(2000);
+    await vi.waitFor(() => expect(ids()).toEqual([145, 144, 142, 141]));
+
+    list = list.slice(1);
+    await panel.open(said.list.items[0]!.comment);
+    panel.draft.input.append('是的');
+    await panel.send();
+    await vi.waitFor(() => expect(ids()).toEqual([144, 142, 141]));
+  });
+
   it('can be liked right before their page or another one opens', async () => {
     const { comments: said, list, page, services } = await visit({ commentId: 201 });
     await vi.waitFor(() => expect(said.highlightedId).toBe(201));
@@ -456,7 +476,7 @@ it('a post that was taken back leaves the footprints once the phone knows', asyn
   await vi.waitFor(async () => expect(await opened()).toEqual(['早']));
   answer = () => ({ sourceId: 10, author, visible: PostVisible.PRIVATE });
   await page.loadDetail();
-  expect(await opened()).toEqual([]);
+  await vi.waitFor(async () => expect(await opened()).toEqual([]));
 });
 
 describe('a new comment', () => {

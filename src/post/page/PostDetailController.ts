@@ -10,7 +10,7 @@ import { texts } from '@/app/texts/texts';
 import { saveBrowsingHistory } from '@/feed/store/browsingHistory';
 import type { Post } from '@/feed/store/Post';
 import type { PostStore } from '@/feed/store/PostStore';
-import { checkPostVisibility } from '@/feed/store/permissions';
+import type { HiddenReason } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from '../writing/CommentPanelController';
@@ -20,8 +20,6 @@ export class PostDetailController {
   readonly comments: PostComments;
   readonly panel: CommentPanelController;
   failed = false;
-  /** The server has nothing of it to show. */
-  private isMissing = false;
   private readonly posts: PostStore;
 
   constructor(
@@ -38,17 +36,8 @@ export class PostDetailController {
     return this.posts.post(this.opened.postId);
   }
 
-  get visibility(): ReturnType<typeof checkPostVisibility> {
-    return this.isMissing ? 'postGone' : this.permission;
-  }
-
-  /** As far as the phone knows. */
-  private get permission(): ReturnType<typeof checkPostVisibility> {
-    const { post } = this;
-    const author = this.posts.people.of(post?.authorId ?? 0);
-    // Whoever blocks him on his page comes back to this one.
-    if (author.isBlocking) return 'postGone';
-    return post ? checkPostVisibility(post, author) : 'ok';
+  get visibility(): 'ok' | HiddenReason {
+    return this.posts.visibility(this.opened.postId);
   }
 
   ready(): Ending[] {
@@ -58,7 +47,7 @@ export class PostDetailController {
     return [
       ...this.panel.ready(),
       // Of a post that was opened during a block the server had nothing to show.
-      reaction(() => this.permission, this.showWhenAllowed),
+      reaction(() => this.posts.permission(this.opened.postId), this.showWhenAllowed),
       // The server puts times into words.
       reaction(() => texts.language, this.lookAgain),
       this.services.device.lifecycle.afterLongAway(this.lookAgain),
@@ -94,21 +83,16 @@ export class PostDetailController {
 
   async loadDetail(): Promise<void> {
     this.failed = false;
-    let isMissing = false;
-    const onMissing = () => {
-      isMissing = true;
-    };
-    const detail = await this.posts.loadDetail(FeedPost.getDetail(this.opened.postId, onMissing));
+    const isAnswered = await this.posts.loadDetail(this.opened.postId);
     runInAction(() => {
-      this.isMissing = isMissing;
-      this.failed = !detail && !isMissing;
+      this.failed = !isAnswered;
     });
-    const { post, services, comments } = this;
+    const { post, services, comments, posts } = this;
+    if (!isAnswered || !post || this.visibility !== 'ok') return;
     // They were lost with the same line, and nobody saw that before the post was there.
-    if (detail && comments.list.failed) void comments.list.renew();
-    if (detail && post && this.visibility === 'ok' && this.posts.isForKeeping(detail))
-      await saveBrowsingHistory(services, post);
-    else if (detail || isMissing) await removeFootprint(services, 'post', this.opened.postId);
+    if (comments.list.failed) void comments.list.renew();
+    if (posts.isForKeeping(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
+    else await removeFootprint(services, 'post', post.postId);
   }
 
   togglePostLike(): void {

@@ -136,7 +136,10 @@ export class CommentPanelController {
     // What he types meanwhile is for the same one.
     this.isTapped = true;
     const commentId = await draft.send(comment);
-    if (!commentId) return;
+    if (!commentId) {
+      if (answered) void comments.lookFor(answered.id);
+      return;
+    }
     const written = { content, image, mentions, releaseTime: t('justNow') };
     if (answered) {
       const [user, replyUser] = [this.self, answered.author];

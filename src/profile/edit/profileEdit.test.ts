@@ -197,7 +197,7 @@ it('a face that is found only after the save counts, too, unless the server refu
   choicesOf(services).follow('profile', shown);
   server.refuses = true;
   void tellLateFace(services, { inTime: async () => false, late: async () => true });
-  await vi.waitFor(() => expect(shown).toHaveBeenLastCalledWith(7, { isFace: false }));
+  await vi.waitFor(() => expect(shown).toHaveBeenLastCalledWith(7, { isFace: false }, true));
   server.refuses = false;
   find(true);
   await vi.waitFor(() => expect(saves.map(({ isFace }) => isFace)).toEqual([false, true]));

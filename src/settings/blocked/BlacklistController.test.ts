@@ -45,5 +45,5 @@ it('shows whom the user blocks also without a network, but nobody whom he has le
     await next.tables.api_cache.write(new Map([[key, text]]));
   const remembered = listOf(next.services);
   await eventually(() => expect([idsIn(remembered), remembered.failed]).toEqual([[ben.id], true]));
-  expect(peopleOf(next.services).isBlocking(ben.id)).toBe(false);
+  expect(peopleOf(next.services).isHidden(ben.id)).toBe(false);
 });

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/testApp';
 import { makeCheckInList } from './makeCheckInList';
@@ -14,4 +15,27 @@ it('whoever is blocked takes his check-ins along', async () => {
   await checkIns.refresh();
   peopleOf(services).note({ userId: 1, isBlocking: true });
   expect(checkIns.items.map(({ postId }) => postId)).toEqual([12]);
+});
+
+it('what its author hides leaves a place, also as the phone kept that, and is back once he shows it', async () => {
+  const post = { postId: 11, author: { userId: 1 }, content: '早' };
+  let visible = PostVisible.PRIVATE;
+  const { services } = await startTestApp({
+    preferences: { token: crypto.randomUUID(), '0_withheld_posts': '[[12,"postHidden"]]' },
+    replies: { club_post_list_7: { posts: [post, { ...post, postId: 12 }] } },
+    backEnd: (router) =>
+      router.service(Post, {
+        getListByClubId: () => ({ posts: [post], cursor: 0 }),
+        getDetail: () => ({ sourceId: 11, author: post.author, visible }),
+      }),
+  });
+  const checkIns = makeCheckInList(services, 7);
+  const shown = () => checkIns.items.map(({ postId }) => postId);
+  await checkIns.restore();
+  expect(shown()).toEqual([11]);
+  await postStoreOf(services).loadDetail(11);
+  expect(shown()).toEqual([]);
+  visible = PostVisible.PUBLIC;
+  await checkIns.refresh();
+  await expect.poll(shown).toEqual([11]);
 });

@@ -31,10 +31,11 @@ export function makeCheckInList(services: Services, clubId: number): PagedList<C
         people.learnAll(FeedPost.getListByClubId(clubId, cursor), ({ posts }) =>
           posts.flatMap(({ author }) => author ?? []),
         ),
-      ({ posts, cursor }) => ({
-        items: posts.map(readInfo),
-        next: (posts.length > 0 && cursor) || undefined,
-      }),
+      ({ posts, cursor }) => {
+        // What was hidden may be public once more.
+        for (const { postId } of posts) if (!store.isShown(postId)) void store.loadDetail(postId, true);
+        return { items: posts.map(readInfo), next: (posts.length > 0 && cursor) || undefined };
+      },
     ),
     key: ({ postId }) => postId,
     arrange(listed) {
@@ -44,7 +45,7 @@ export function makeCheckInList(services: Services, clubId: number): PagedList<C
         .map(({ postId }) => readPost(store.post(postId)!))
         .reverse();
       return [...published, ...listed].filter(
-        ({ postId, authorId }) => !store.isHidden(postId) && !people.isBlocking(authorId),
+        ({ postId, authorId }) => store.isShown(postId) && !people.isHidden(authorId),
       );
     },
   });

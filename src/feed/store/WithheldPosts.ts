@@ -1,0 +1,49 @@
+import { observable, runInAction } from 'mobx';
+import { KEPT } from '@/app/choices/logicalClock';
+import type { HiddenReason } from './permissions';
+
+/** So many are remembered: lists that the phone kept before that have been replaced since. */
+const MOST = 500;
+
+interface Memory {
+  /** What an earlier run has written down. */
+  readonly text: string;
+  keep(text: string): unknown;
+  /** Removes what the phone itself has copied of a post. */
+  forget(postId: number): unknown;
+}
+
+const noMemory: Memory = { text: '', keep() {}, forget() {} };
+
+/**
+ * The posts of which the server last said that the user can't see them, and why. Copies of them lie in kept lists and in
+ * chats, and without a line the next run of the app has nobody else to ask.
+ */
+export class WithheldPosts {
+  /** Grows whenever one more is withheld, or shown again. */
+  readonly changes = observable.box(0);
+  private readonly reasons = observable.map<number, HiddenReason>();
+  /** When the server was asked for its last word. */
+  private readonly asked = new Map<number, number>();
+
+  constructor(private readonly memory = noMemory) {
+    if (memory.text) this.reasons.replace(JSON.parse(memory.text));
+  }
+
+  reason(postId: number): HiddenReason | undefined {
+    return this.reasons.get(postId);
+  }
+
+  learn(postId: number, verdict: 'ok' | HiddenReason, asked: number): void {
+    if (verdict === (this.reason(postId) ?? 'ok') || asked <= (this.asked.get(postId) ?? KEPT)) return;
+    this.asked.set(postId, asked);
+    runInAction(() => {
+      // The latest stand last.
+      this.reasons.delete(postId);
+      if (verdict !== 'ok') this.reasons.set(postId, verdict);
+      this.changes.set(this.changes.get() + 1);
+    });
+    this.memory.keep(JSON.stringify([...this.reasons].slice(-MOST)));
+    if (verdict !== 'ok') this.memory.forget(postId);
+  }
+}
