@@ -28,6 +28,9 @@ export function useListScroll(
   useEffect(() => {
     const list = view.current!;
     const onScroll = () => {
+      // A height with a fraction of a pixel leaves room beyond the newest end: there the browser would hold what is in
+      // sight, and new messages stay out of it.
+      if (list.scrollTop > 0) list.scrollTop = 0;
       chat.reads.onScrolled(isAtNewest(list));
       followSoon();
     };
