@@ -61,7 +61,8 @@ function useChangedOrder(
     const old = shown.current;
     shown.current = keys;
     if (old === keys) return;
-    const isHeld = anchorScroll(scroller.current!, old, keys);
+    // A tab that shows again draws its rows before the scroller around them is known.
+    const isHeld = scroller.current !== null && anchorScroll(scroller.current, old, keys);
     seen.current = { keys: old, until: isHeld ? 0 : performance.now() + REACTION };
     if (old.length > keys.length) closeGap(rows.current!, old, keys);
   }, [keys, rows, scroller]);
