@@ -29,7 +29,7 @@ export const passwordField = (
   end: (good === undefined || input.text !== '') && (
     <>
       {good !== undefined && <Mark good={good} />}
-      <Eye input={input} />
+      <Eye input={input} isBetween={options.action === 'next'} />
     </>
   ),
 });
@@ -39,13 +39,15 @@ function Mark({ good }: { good: boolean }) {
   return <AppImage source="asset" path={name} width={20} height={20} />;
 }
 
-function Eye({ input }: { input: PasswordInput }) {
+function Eye({ input, isBetween }: { input: PasswordInput; isBetween: boolean }) {
   return (
     <Pressable
       role="switch"
       aria-checked={input.visible}
       label={t('enterPassword')}
       keepsFocus
+      // The Tab key goes on to the next field.
+      tabIndex={isBetween ? -1 : undefined}
       onClick={() => input.toggle()}
     >
       <Icon name={eye(input.visible)} width={20} color="var(--icon)" />

@@ -105,6 +105,8 @@ export const AppTextField = observer(function AppTextField(props: AppTextFieldPr
           label={t('deleteIt')}
           className={styles.clear}
           keepsFocus
+          // The Tab key goes on to the next field: at a keyboard nobody needs the cross.
+          tabIndex={-1}
           onClick={() => {
             onChange('');
             field.current?.focus();
