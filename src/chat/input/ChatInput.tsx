@@ -65,6 +65,7 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
               <Pressable
                 label={t(emojiOpen ? 'showKeyboard' : 'sticker')}
                 className={styles.toggle}
+                keepsFocus
                 onClick={() => panels.toggle('emoji')}
               >
                 <Icon name={`assets/images/convo_${emojiOpen ? 'keyboard' : 'emoji'}_24.svg`} width={24} />
@@ -74,7 +75,14 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
           <FunctionBar target={target} />
         </>
       )}
-      <div ref={room} className={styles.room} data-plain={target.isPlain} data-open={panels.hasRoom}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: with real keys one goes on typing after a click here */}
+      <div
+        ref={room}
+        className={styles.room}
+        data-plain={target.isPlain}
+        data-open={panels.hasRoom}
+        onMouseDown={(event) => event.preventDefault()}
+      >
         <div className={`${styles.panel} ${styles.emoji}`} data-open={emojiOpen}>
           {emojiSeen && <StickerPanel target={target} />}
         </div>

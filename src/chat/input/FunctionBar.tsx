@@ -35,6 +35,7 @@ export const FunctionBar = observer(function FunctionBar({ target }: { target: C
           className={styles.cell}
           label={t('more')}
           aria-expanded={open}
+          keepsFocus
           onClick={() => panels.toggle('functions')}
         >
           <span className={styles.more}>

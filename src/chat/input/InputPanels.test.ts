@@ -62,7 +62,7 @@ it('keeps the height below the text while keyboard and panels take turns', () =>
 it('gives the room back when no keyboard comes: at once on a desktop, soon on a phone with keys', () => {
   const desktop = open({ touch: false });
   desktop.panels.toggle('emoji');
-  desktop.draft.focus();
+  desktop.panels.toggle('emoji');
   expect(desktop.panels.hasRoom).toBe(false);
 
   const phone = open();
@@ -71,6 +71,14 @@ it('gives the room back when no keyboard comes: at once on a desktop, soon on a 
   expect(phone.panels.hasRoom).toBe(true);
   vi.runAllTimers();
   expect(phone.panels.hasRoom).toBe(false);
+});
+
+it('lets real keys type on while a panel is open', () => {
+  const { draft, panels } = open({ touch: false });
+  panels.toggle('emoji');
+  expect([panels.panel, draft.focused]).toEqual(['emoji', true]);
+  panels.toggle('functions');
+  expect([panels.panel, draft.focused]).toEqual(['functions', true]);
 });
 
 it('takes no other change of the window for a keyboard', () => {

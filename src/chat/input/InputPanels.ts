@@ -19,7 +19,7 @@ export class InputPanels {
     private readonly draft: RichInputState,
     readonly keyboard = phoneKeyboard,
   ) {
-    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    makeAutoObservable(this, { toggle: false }, { autoBind: true, deep: false });
     // Whoever calls the keyboard, by a tap into the text or otherwise, closes the panel.
     reaction(
       () => draft.focused,
@@ -32,15 +32,17 @@ export class InputPanels {
     return this.panel !== undefined || this.isKeyboardComing;
   }
 
-  /** A second tap on a panel's button brings the keyboard back. */
+  /** A second tap on a panel's button brings the keyboard back. Real keys type on beside an open panel. */
   toggle(panel: InputPanel): void {
-    if (this.panel === panel) {
-      this.draft.focus();
-    } else {
-      this.draft.blur();
-      this.isTalking = false;
-      this.panel = panel;
-    }
+    const opens = this.panel !== panel;
+    if (opens && this.keyboard.exists) this.draft.blur();
+    else this.draft.focus();
+    this.show(opens ? panel : undefined);
+  }
+
+  private show(panel: InputPanel | undefined): void {
+    this.isTalking = false;
+    this.panel = panel;
   }
 
   toggleTalking(): void {

@@ -24,6 +24,7 @@ export const PlainInput = observer(function PlainInput({ target }: { target: Cha
         className={styles.more}
         label={t('more')}
         aria-expanded={isOpen}
+        keepsFocus
         onClick={() => panels.toggle('functions')}
       >
         <Icon name={`assets/images/convo_bottom_${isOpen ? 'close' : 'add'}_24.svg`} width={24} />
