@@ -12,7 +12,7 @@ interface DragHandlers {
    * Its direction shows: whether this drag, begun on the target, is for us. Otherwise the page scrolls, or a view
    * around us is asked.
    */
-  begins(drag: Drag, target: Element): boolean;
+  begins(drag: Drag, target: Element, isMouse: boolean): boolean;
   moves(drag: Drag): void;
   /** Also when the phone takes the finger away, for a call or a system gesture: then it throws nothing. */
   ends(drag: Drag): void;
@@ -37,7 +37,7 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
     // A view within us has taken it.
     if (event.defaultPrevented && !drag.taken) drag = undefined;
     else if (!drag.follow(x, y)) return;
-    else if (drag.taken || handlers.begins(drag.now, event.target as Element)) {
+    else if (drag.taken || handlers.begins(drag.now, event.target as Element, event.type === 'pointermove')) {
       drag.taken = true;
       if (event.cancelable) event.preventDefault();
       handlers.moves(drag.now);
@@ -75,9 +75,7 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
   element.addEventListener(
     'pointerdown',
     (event) => {
-      // In a text field the mouse selects.
-      const selects = (event.target as Element).closest('input, textarea, [contenteditable]');
-      if (event.pointerType !== 'touch' && event.button === 0 && !selects)
+      if (event.pointerType !== 'touch' && event.button === 0 && !isSelectable(event.target as Element))
         begin(event.clientX, event.clientY);
     },
     { signal },
@@ -86,7 +84,9 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
     'pointermove',
     (event) => {
       if (event.pointerType === 'touch') return;
-      move(event, event.clientX, event.clientY);
+      // A menu or another window may have kept to itself that the button was let go.
+      if (event.buttons === 0) end(event);
+      else move(event, event.clientX, event.clientY);
       if (drag?.taken) element.setPointerCapture(event.pointerId);
     },
     { signal },
@@ -103,6 +103,11 @@ export function followDrags(element: HTMLElement, handlers: DragHandlers): () =>
     listening.abort();
   };
 }
+
+/** There a mouse marks words. */
+const isSelectable = (target: Element) =>
+  target.closest('input, textarea, [contenteditable]') !== null ||
+  getComputedStyle(target).userSelect === 'text';
 
 /** Letting go of the mouse after a drag is no click on what lies beneath. */
 function swallowClick(element: HTMLElement) {

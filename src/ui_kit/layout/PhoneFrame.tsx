@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { texts } from '@/app/texts/texts';
+import { dragSideways } from './dragSideways';
 import styles from './PhoneFrame.module.css';
 import { preventHistorySwipe } from './preventHistorySwipe';
 import { StatusBar } from './StatusBar';
@@ -14,6 +15,7 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
   const phone = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => keepFullHeight(desk.current!), []);
   useEffect(() => preventHistorySwipe(phone.current!), []);
+  useEffect(() => dragSideways(phone.current!), []);
   useEffect(() => preventPictureMenu(phone.current!), []);
   return (
     <div ref={desk} className={styles.desk}>

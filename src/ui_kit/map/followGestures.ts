@@ -174,10 +174,13 @@ export function followGestures(
     },
     { signal },
   );
+  const lift = ({ pointerId }: PointerEvent) => void (fingers.delete(pointerId) && release());
   element.addEventListener(
     'pointermove',
     (event) => {
       if (!fingers.has(event.pointerId)) return;
+      // A menu or another window may have kept to itself that the button was let go.
+      if (event.buttons === 0) return lift(event);
       fingers.set(event.pointerId, event);
       move();
       // From now on the map gets the finger's events even if the marker under it goes away.
@@ -187,7 +190,7 @@ export function followGestures(
   );
   for (const type of ['pointerup', 'pointercancel'] as const) {
     // A mouse may have left the map before it moved enough to hold it.
-    window.addEventListener(type, (event) => fingers.delete(event.pointerId) && release(), { signal });
+    window.addEventListener(type, lift, { signal });
   }
   element.addEventListener(
     'click',
