@@ -201,6 +201,17 @@ it('a long list is there as far as it is scrolled, also after a chat has lain ov
   await scrollTo(0);
   await scrollTo(5000);
   await expect.poll(isAtFoot).toBe(true);
+
+  // Somebody taps on another tab while it still glides, and a message comes meanwhile.
+  await list.evaluate((element) => {
+    const other = document.querySelector<HTMLElement>('[data-testid="tab_near"]')!;
+    element.addEventListener('scroll', () => other.click(), { once: true });
+    element.scrollTo(0, 300);
+  });
+  await say(people[0]!, ann!, '在吗');
+  await page.waitForTimeout(1000);
+  await openMessages(phone);
+  await expect.poll(isAtFoot).toBe(true);
 });
 
 it('without the servers the conversations are there as before', async () => {

@@ -7,6 +7,6 @@ export async function openLink(page: Page, link: string): Promise<void> {
   }, link);
   if (!/^quonapp:\/\/(user|convo)/.test(link)) return;
   const question = page.getByTestId('confirm_dialog');
-  await question.getByRole('button', { name: /确认|Confirm/ }).tap();
+  await question.getByRole('button', { name: /确认|Confirm/ }).click();
   await question.waitFor({ state: 'detached' });
 }

@@ -13,6 +13,7 @@ import { FunctionBar } from './FunctionBar';
 import { FunctionPanel } from './FunctionPanel';
 import { PlainInput, PlainPanel } from './PlainInput';
 import { QuoteStrip } from './QuoteStrip';
+import { takeFiles } from './takeFiles';
 import { useSlide } from './useSlide';
 import { watchKeyboard } from './watchKeyboard';
 
@@ -32,6 +33,10 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   if (emojiOpen && !emojiSeen) setEmojiSeen(true);
   const { foot, room } = useSlide(panels);
   useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
+  useEffect(() => {
+    const album = target.functions.find(({ title }) => title === 'album');
+    return takeFiles(foot.current!.closest('[data-route]')!, (files) => void album?.run(files));
+  }, [target, foot]);
   useBackHandler(panel && (() => panels.close()));
   return (
     <div

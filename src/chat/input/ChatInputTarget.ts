@@ -41,7 +41,8 @@ export interface ChatFunction {
   title: TextKey;
   icon: string;
   isNew?: boolean;
-  run(): Promise<void>;
+  /** The album takes files from elsewhere, too. */
+  run(files?: readonly File[]): Promise<void>;
 }
 
 /** As long as a message's text can get. */

@@ -36,18 +36,20 @@ const MAX_VIDEO_SECONDS = 29;
 export function chatFunctions(services: Needed, sender: Sender, isWithPerson: boolean): ChatFunction[] {
   let isChoosing = false;
   /** One choice at a time; the next can begin while the last one is on its way. */
-  const run = (choose: () => Promise<MessageContent[]>) => async () => {
-    if (isChoosing) return;
-    isChoosing = true;
-    try {
-      if (!(await sender.mayWrite())) return;
-      for (const content of await choose()) void sender.sendContent(content);
-    } finally {
-      isChoosing = false;
-    }
-  };
+  const run =
+    (choose: (files?: readonly File[]) => Promise<MessageContent[]>): ChatFunction['run'] =>
+    async (files) => {
+      if (isChoosing) return;
+      isChoosing = true;
+      try {
+        if (!(await sender.mayWrite())) return;
+        for (const content of await choose(files)) void sender.sendContent(content);
+      } finally {
+        isChoosing = false;
+      }
+    };
   const camera = { title: 'takePhoto', run: run(() => shoot(services)) } as const;
-  const album = { title: 'album', run: run(() => choose(services, isWithPerson)) } as const;
+  const album = { title: 'album', run: run((files) => choose(services, isWithPerson, files)) } as const;
   if (!isWithPerson) {
     return [
       { ...camera, place: 'panel', icon: 'assets/images/post_camera_29.svg' },
@@ -90,8 +92,12 @@ async function shoot(services: Needed): Promise<MessageContent[]> {
 }
 
 /** A single photo is looked at first, and may become one that is seen once. */
-async function choose(services: Needed, offersSnap: boolean): Promise<MessageContent[]> {
-  const picked = await pickImages(services, { max: MAX_PICTURES, videos: true });
+async function choose(
+  services: Needed,
+  offersSnap: boolean,
+  files?: readonly File[],
+): Promise<MessageContent[]> {
+  const picked = await pickImages(services, { max: MAX_PICTURES, videos: true, files });
   const [first] = picked;
   if (!first || picked.length > 1) return picked.map(photo);
   if (first.kind === 'video') return cutVideo(first);

@@ -12,6 +12,8 @@ export interface AlbumOptions {
   videos?: boolean;
   /** Chosen from the start. */
   selected?: Selection;
+  /** Files from elsewhere that come into the album first, already chosen. */
+  files?: readonly File[];
 }
 
 const PAGE = 20;
@@ -55,8 +57,10 @@ export class AlbumController {
 
   async ready(): Promise<void> {
     await this.load();
+    const { files } = this.options;
+    if (files) await this.add(files);
     // Nobody wants to look at an empty album first.
-    if (this.shown.length === 0) await this.browse();
+    else if (this.shown.length === 0) await this.browse();
   }
 
   close(): void {
@@ -88,7 +92,10 @@ export class AlbumController {
   /** Brings files of the phone into the album, already chosen. */
   async browse(): Promise<void> {
     const { videos, max } = this.options;
-    const files = await chooseFiles(videos ? 'image/*,video/*' : 'image/*', max > 1);
+    await this.add(await chooseFiles(videos ? 'image/*,video/*' : 'image/*', max > 1));
+  }
+
+  private async add(files: readonly File[]): Promise<void> {
     this.setAdding(true);
     // All at once: large photographs take a moment each.
     const coming = files.map((file) => ({ file, asset: this.gallery.add(file) }));

@@ -1,0 +1,113 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { control, newUser } from './support/backEnd';
+import { openLink } from './support/openLink';
+import { phone } from './support/phone';
+import { newPost } from './support/posts';
+import { signedInPhone } from './support/signIn';
+
+/** A window in which the app is used with a mouse and real keys. */
+const desktop = { hasTouch: false, deviceScaleFactor: 1, viewport: { width: 1440, height: 900 } };
+/** Messages travel in no time; a busy machine may need some. */
+const soon = { timeout: 20_000 };
+
+/** A mouse on its way to the side, its button still down. */
+async function pull(page: Page, x: number, y: number, way: number) {
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + way, y, { steps: 8 });
+}
+
+it('a mouse moves what goes on to the side, without a click on it, and lets go of it however its button came up', async () => {
+  const { page } = await signedInPhone({ ...desktop, language: 'en' });
+  await page.getByTestId('main').waitFor();
+  await openLink(page, '/me_vip_pop');
+  const chip = page.getByRole('button', { name: 'Privacy Protection' });
+  const place = async () => (await chip.boundingBox())!.x;
+  await chip.click();
+  const { x, y, width, height } = (await chip.boundingBox())!;
+  const first = page.getByRole('button', { name: 'Dating Privilege' });
+  const [middle, line] = [x + width / 2, y + height / 2];
+  await pull(page, middle, line, -60);
+  // A pressed button is a little smaller.
+  expect(await place()).toBeCloseTo(x - 60, -1);
+  // A menu has kept the button's way up to itself.
+  await chip.dispatchEvent('pointermove', { pointerType: 'mouse', buttons: 0, bubbles: true });
+  await page.waitForTimeout(300);
+  const rest = await place();
+  await page.mouse.move(middle, line);
+  expect(await place()).toBeCloseTo(rest, -1);
+  await page.mouse.up();
+
+  const start = (await first.boundingBox())!;
+  await pull(page, start.x + start.width - 10, line, 40);
+  await page.mouse.up();
+  expect(await first.getAttribute('aria-pressed')).toBe('false');
+});
+
+it('a mouse marks the words of a post, and the page stays', async () => {
+  const { postId } = await newPost('今晚的风很轻，适合沿着江边走一走');
+  const { page } = await signedInPhone(desktop);
+  await page.getByTestId('main').waitFor();
+  await openLink(page, `quonapp://post?id=${postId}`);
+  const text = page.getByText('今晚的风很轻').last();
+  await text.click();
+  const { x, y } = (await text.boundingBox())!;
+  await pull(page, x + 2, y + 10, 150);
+  expect((await text.boundingBox())!.x).toBe(x);
+  await page.mouse.up();
+  expect(await page.evaluate(() => String(getSelection()))).toContain('今晚的风');
+});
+
+it('whoever has scrolled back to the end of a chat sees the next message', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
+  await control('more-messages', { from: ben.userId, to: ann.userId, count: 40 });
+  const { page } = await signedInPhone(desktop, ann);
+  await page.getByTestId('main').waitFor();
+  await openLink(page, `quonapp://convo/chat?imid=quon-${ben.userId}&type=1`);
+  const list = page.getByRole('log');
+  await list.locator('article').nth(5).waitFor(soon);
+  for (const place of [-700, 10]) {
+    await list.evaluate((element, top) => element.scrollTo(0, top), place);
+    await page.waitForTimeout(300);
+  }
+  await control('say', { from: ben.userId, to: ann.userId, text: '还在吗？' });
+  const message = list.getByText('还在吗？');
+  await message.waitFor(soon);
+  await page.waitForTimeout(500);
+  const [seen, room] = await Promise.all([message.boundingBox(), list.boundingBox()]);
+  expect(seen!.y + seen!.height).toBeLessThan(room!.y + room!.height);
+});
+
+it('a picture that is pasted into a chat can be sent', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  const { page } = await signedInPhone(desktop, ann);
+  await page.getByTestId('main').waitFor();
+  await openLink(page, `quonapp://convo/chat?imid=quon-${ben.userId}&type=1`);
+  await page.getByTestId('chat_text').click();
+  await page.getByTestId('chat_text').evaluate(async (field) => {
+    const clipboardData = new DataTransfer();
+    const picture = await new OffscreenCanvas(300, 200).getContext('2d')!.canvas.convertToBlob();
+    clipboardData.items.add(new File([picture], 'image.png', { type: 'image/png' }));
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await page.getByTestId('permission_notice').getByRole('button').first().click();
+  await page.getByText('完成 (1)').click();
+  await page.getByTestId('image_preview').getByText('发送').click();
+  await page.getByRole('log').getByRole('button', { name: '图片' }).waitFor(soon);
+});
+
+it('at a keyboard, the number, Tab, the password and Enter log in', async () => {
+  const { phone: number, password } = await newUser();
+  const { page } = await phone(desktop);
+  await page.getByText('同意并继续').click();
+  await page.getByRole('checkbox').click();
+  await page.getByRole('button', { name: '密码登录' }).click();
+  await page.getByPlaceholder('请输入手机号').click();
+  await page.keyboard.type(number);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type(password);
+  await page.keyboard.press('Enter');
+  await page.getByTestId('main').waitFor(soon);
+});
