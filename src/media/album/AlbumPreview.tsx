@@ -5,6 +5,7 @@ import type { GalleryEntry } from '@/device/gallery';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { usePicture } from '@/ui_kit/images/usePicture';
+import { useStatusBar } from '@/ui_kit/layout/statusBarTone';
 import { usePauseUnseen } from '@/ui_kit/video/usePauseUnseen';
 import type { AlbumController } from './AlbumController';
 import styles from './AlbumPreview.module.css';
@@ -27,6 +28,7 @@ export const AlbumPreview = observer(function AlbumPreview({ album, entry }: Alb
   useLayoutEffect(() => {
     pager.current!.scrollLeft = first.current * pager.current!.clientWidth;
   }, []);
+  useStatusBar('light');
   useBackHandler(() => album.preview(undefined));
   const follow = () => {
     const { scrollLeft, clientWidth } = pager.current!;
