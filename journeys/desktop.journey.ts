@@ -68,16 +68,21 @@ it('whoever has scrolled back to the end of a chat sees the next message', async
   await openLink(page, `quonapp://convo/chat?imid=quon-${ben.userId}&type=1`);
   const list = page.getByRole('log');
   await list.locator('article').nth(5).waitFor(soon);
-  for (const place of [-700, 10]) {
-    await list.evaluate((element, top) => element.scrollTo(0, top), place);
-    await page.waitForTimeout(300);
+  // Where a list comes to rest depends on the fractions of a pixel in its size.
+  for (let width = 391; width < 399; width++) {
+    await page.setViewportSize({ width, height: 852 });
+    await list.hover();
+    for (const way of [-700, 2000]) {
+      await page.mouse.wheel(0, way);
+      await page.waitForTimeout(300);
+    }
+    await control('say', { from: ben.userId, to: ann.userId, text: `还在吗 ${width}` });
+    const message = list.getByText(`还在吗 ${width}`);
+    await message.waitFor(soon);
+    await page.waitForTimeout(500);
+    const [seen, room] = await Promise.all([message.boundingBox(), list.boundingBox()]);
+    expect(seen!.y + seen!.height).toBeLessThan(room!.y + room!.height);
   }
-  await control('say', { from: ben.userId, to: ann.userId, text: '还在吗？' });
-  const message = list.getByText('还在吗？');
-  await message.waitFor(soon);
-  await page.waitForTimeout(500);
-  const [seen, room] = await Promise.all([message.boundingBox(), list.boundingBox()]);
-  expect(seen!.y + seen!.height).toBeLessThan(room!.y + room!.height);
 });
 
 it('a picture that is pasted into a chat can be sent', async () => {

@@ -204,7 +204,7 @@ it('a long list is there as far as it is scrolled, also after a chat has lain ov
 
   // Somebody taps on another tab while it still glides, and a message comes meanwhile.
   await list.evaluate((element) => {
-    const other = document.querySelector<HTMLElement>('[data-testid="tab_near"]')!;
+    const other = document.querySelector<HTMLElement>('[data-testid="tab_me"]')!;
     element.addEventListener('scroll', () => other.click(), { once: true });
     element.scrollTo(0, 300);
   });
