@@ -20,7 +20,7 @@ export class OpenOrders {
   ) {}
 
   get all(): OpenOrder[] {
-    const kept = JSON.parse(this.store.getString(this.key) || '[]');
+    const kept = this.store.readJson<OpenOrder[] | Omit<OpenOrder, 'at'>>(this.key, []);
     // Older versions of the app kept only the last one, without its time.
     return Array.isArray(kept) ? kept : [{ at: 0, ...kept }];
   }

@@ -50,7 +50,7 @@ export class Submissions {
     private readonly services: Services,
     private readonly key = services.currentUser.userKey('_submissions'),
   ) {
-    const kept: Attempt[] = JSON.parse(services.store.getString(key) || '[]');
+    const kept = services.store.readJson<Attempt[]>(key, []);
     for (const attempt of kept) this.open.set(nameOf(attempt, attempt.what), attempt);
   }
 

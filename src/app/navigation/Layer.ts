@@ -75,6 +75,7 @@ export class Layer {
   private pulls = 0;
   private readonly backHandlers: (() => unknown)[] = [];
   private readonly controllers = new Map<string, Held>();
+  private readonly leaving = new AbortController();
 
   constructor(
     options: LayerOptions,
@@ -89,6 +90,11 @@ export class Layer {
     if (options.backCloses === false) this.backHandlers.push(() => {});
     this.mustBeAnswered = !this.barrierCloses && options.backCloses === false;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** Aborted once it has left the stack: what comes after a wait concerns nobody here any more. */
+  get signal(): AbortSignal {
+    return this.leaving.signal;
   }
 
   /** What the system's back button does here instead of closing: the newest handler has it. */
@@ -157,6 +163,7 @@ export class Layer {
   }
 
   finish(result: unknown) {
+    this.leaving.abort();
     for (const held of this.controllers.values()) {
       endSight(held);
       for (const end of held.endings ?? []) end();

@@ -24,13 +24,16 @@ export const PartContext = createContext('');
 /**
  * The controller of a page: one for each, made once, also when the view fails and is tried again. It begins with
  * `ready` after the first drawing and ends when the page leaves the stack. Effects stop while another page lies
- * above; whatever must go on belongs into the controller. Views within the page get it from their parent.
+ * above; whatever must go on belongs into the controller. Views within the page get it from their parent. The signal
+ * is aborted when the page leaves: work that waits for an answer looks there before it goes on.
  */
-export function usePageController<C extends object>(create: (services: Services) => C): C {
+export function usePageController<C extends object>(
+  create: (services: Services, signal: AbortSignal) => C,
+): C {
   const layer = useLayer();
   const part = useContext(PartContext);
   const services = useServices();
-  const controller = layer.controller(part, () => create(services));
+  const controller = layer.controller(part, () => create(services, layer.signal));
   useEffect(() => layer.show(part), [layer, part]);
   return controller;
 }

@@ -4,10 +4,14 @@ export type { SessionPart } from './SessionParts';
 
 /**
  * `export const postStoreOf = ofSession((services) => new PostStore(services))`: the same store for everybody who
- * asks while an account is signed in, and an empty one for the next account.
+ * asks while an account is signed in, and an empty one for the next account. Its signal is aborted once the account has
+ * left.
  */
-export function ofSession<Part extends object>(make: (services: Services) => Part) {
-  return (services: Services): Part => services.currentUser.session.part(make, () => make(services));
+export function ofSession<Part extends object>(make: (services: Services, signal: AbortSignal) => Part) {
+  return (services: Services): Part => {
+    const { session } = services.currentUser;
+    return session.part(make, () => make(services, session.signal));
+  };
 }
 
 /** The same for views: `export const usePostStore = inSession(postStoreOf)`. */

@@ -7,6 +7,12 @@ export interface SessionPart {
 /** One login, from its beginning to its end. */
 export class SessionParts {
   private readonly parts = new Map<unknown, SessionPart>();
+  private readonly leaving = new AbortController();
+
+  /** Aborted once the account has left: what comes after a wait may be for somebody else by then. */
+  get signal(): AbortSignal {
+    return this.leaving.signal;
+  }
 
   /** The one that was made under this key, or the one that is made now. */
   part<Part extends object>(key: unknown, make: () => Part): Part {
@@ -18,6 +24,8 @@ export class SessionParts {
   /** One that fails holds up no other. */
   async end(reportError: (error: unknown) => void): Promise<void> {
     const endings = [...this.parts.values()].map(async (part) => part.end?.());
+    // What they have just begun to say still goes out.
+    this.leaving.abort();
     for (const ending of await Promise.allSettled(endings)) {
       if (ending.status === 'rejected') reportError(ending.reason);
     }

@@ -51,6 +51,11 @@ export class KeyValueStore {
     return [...this.read<string[]>(key, [])];
   }
 
+  /** A text that holds JSON. A damaged one is missing, too: whoever relies on it begins anew, and the app goes on. */
+  readJson<Value>(key: KeyOf<'string'>, missing: Value): Value {
+    return (parse(this.getString(key)) as Value | undefined) ?? missing;
+  }
+
   setString(key: KeyOf<'string'>, value: string): Promise<boolean> {
     return this.write(key, value);
   }
@@ -114,9 +119,14 @@ async function isTaken(change: Promise<void>): Promise<boolean> {
 
 /** A damaged value is a missing one: the app starts without it. */
 function readEntry([key, text]: [string, string]): [string, unknown][] {
+  const value = parse(text);
+  return value === undefined ? [] : [[key, value]];
+}
+
+function parse(text: string): unknown {
   try {
-    return [[key, JSON.parse(text)]];
+    return JSON.parse(text);
   } catch {
-    return [];
+    return undefined;
   }
 }

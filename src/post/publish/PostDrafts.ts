@@ -76,7 +76,7 @@ export class PostDrafts {
   }
 
   private get all(): KeptPost[] {
-    return JSON.parse(this.services.store.getString(this.key) || '[]');
+    return this.services.store.readJson(this.key, []);
   }
 
   private async write(posts: KeptPost[]): Promise<boolean> {
