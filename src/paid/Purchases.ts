@@ -3,7 +3,7 @@ import { Product } from '@/api/client/product';
 import { Backoff } from '@/api/client/untilReachable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { ofSession, type SessionPart } from '@/app/session/Session';
+import { ofSession } from '@/app/session/Session';
 import { t } from '@/app/texts/texts';
 import { serverNow } from '@/device/serverClock';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
@@ -18,7 +18,7 @@ const NOTICES_END = 25 * 60 * 60 * 1000;
 const TOLD_AFTER = 2000;
 
 /** What the user buys for money, such as "quon_shadow". The goods come by a message of the back end. */
-export class Purchases implements SessionPart {
+export class Purchases {
   /** The order that was confirmed last: the page that sold it closes, however long that took. */
   readonly sold = observable.box<OpenOrder>(undefined, { deep: false });
   private readonly orders: OpenOrders;
@@ -26,21 +26,23 @@ export class Purchases implements SessionPart {
   private readonly work: ButtonWork;
   /** The number of the order that a dialog tells of just now: a notification may lead the user on before he closes that. */
   private shown = '';
-  private hasEnded = false;
 
   /** The server mostly hears of a payment within seconds. On a dead line it tells once that is back. */
   private readonly following = new SingleFlight(async () => {
     const backoff = new Backoff();
     do await backoff.wait();
-    while (!this.hasEnded && (await this.refresh()).length > 0);
+    while (!this.signal.aborted && (await this.refresh()).length > 0);
   });
 
   private readonly telling = new SingleFlight(async () => {
     await new Promise((resolve) => setTimeout(resolve, TOLD_AFTER));
-    for (let order = this.untold; order && !this.hasEnded; order = this.untold) await this.tell(order);
+    for (let order = this.untold; order && !this.signal.aborted; order = this.untold) await this.tell(order);
   });
 
-  constructor(private readonly services: Services) {
+  constructor(
+    private readonly services: Services,
+    private readonly signal: AbortSignal,
+  ) {
     const { currentUser, reportError, store } = services;
     this.orders = new OpenOrders(store, currentUser.userKey('_open_order'));
     this.work = new ButtonWork(reportError);
@@ -54,7 +56,7 @@ export class Purchases implements SessionPart {
     if (!payment) return;
     const isPaid = await payment.pay();
     if (isPaid) await this.orders.notePaid(payment.orderNumber, 'phone');
-    if (isPaid !== false && !this.hasEnded) await this.work.run(() => this.settle(product));
+    if (isPaid !== false && !this.signal.aborted) await this.work.run(() => this.settle(product));
   }
 
   /**
@@ -68,10 +70,6 @@ export class Purchases implements SessionPart {
     if (awaited.length > 0) this.following.run().catch(this.services.reportError);
     if (this.untold) this.telling.run().catch(this.services.reportError);
     return awaited;
-  }
-
-  end(): void {
-    this.hasEnded = true;
   }
 
   /** Paid, and its user hasn't read that yet. */
@@ -126,7 +124,7 @@ export class Purchases implements SessionPart {
   private async awaitGoods(product: string): Promise<void> {
     if (await this.findGoods(product)) return;
     await new Backoff().wait();
-    if (!this.hasEnded) await this.findGoods(product);
+    if (!this.signal.aborted) await this.findGoods(product);
   }
 
   /** What the money has brought; nothing as long as it isn't there. */
@@ -147,4 +145,4 @@ export class Purchases implements SessionPart {
   }
 }
 
-export const purchasesOf = ofSession((services) => new Purchases(services));
+export const purchasesOf = ofSession((services, signal) => new Purchases(services, signal));

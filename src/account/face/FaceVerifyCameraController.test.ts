@@ -24,7 +24,7 @@ it('another try has the camera back that the phone took away during the first', 
   });
   const lifecycle = { whileSeen: (begin: () => unknown) => begin() };
   const services = { device: { lifecycle }, reportError: vi.fn() } as unknown as Services;
-  const check = new FaceVerifyCameraController(services, () => {});
+  const check = new FaceVerifyCameraController(services, new AbortController().signal, () => {});
   check.seen();
   await vi.advanceTimersByTimeAsync(1000);
   Object.assign(check.stream!, { active: false });

@@ -38,11 +38,11 @@ export class FaceVerifyCameraController implements PageController {
   private run = 0;
   /** Until a picture is sent or given up, coming back to the app begins nothing new. */
   private isAsking = false;
-  private isClosed = false;
   private readonly work: ButtonWork;
 
   constructor(
     private readonly services: Pick<Services, 'currentUser' | 'device' | 'reportError'>,
+    private readonly signal: AbortSignal,
     private readonly finish: (reply?: FaceVerifyReply) => void,
   ) {
     this.work = new ButtonWork(services.reportError);
@@ -54,10 +54,6 @@ export class FaceVerifyCameraController implements PageController {
       if (!this.isAsking) void this.start();
       return this.stop;
     });
-  }
-
-  close(): void {
-    this.isClosed = true;
   }
 
   private async start(): Promise<void> {
@@ -142,7 +138,7 @@ export class FaceVerifyCameraController implements PageController {
     this.isAsking = true;
     const isConfirmed = await (photo ? wantsToSubmit() : wantsToRetry());
     // The question went with its page: that is no answer.
-    if (this.isClosed) return;
+    if (this.signal.aborted) return;
     if (photo && isConfirmed) return this.submitPhoto(photo);
     this.isAsking = false;
     if (photo || isConfirmed) void this.start();

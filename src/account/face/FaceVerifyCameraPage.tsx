@@ -9,7 +9,9 @@ import styles from './FaceVerifyCameraPage.module.css';
 
 export default observer(function FaceVerifyCameraPage() {
   const close = useClose<FaceVerifyReply>();
-  const check = usePageController((services) => new FaceVerifyCameraController(services, close));
+  const check = usePageController(
+    (services, signal) => new FaceVerifyCameraController(services, signal, close),
+  );
   const { countdown, photo, stream } = check;
   const isReady = stream !== undefined && photo === undefined;
   return (

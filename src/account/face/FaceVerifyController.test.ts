@@ -19,7 +19,7 @@ it('blames no avatar that the server could not be asked about, or in which a fac
       },
     },
   });
-  const verification = new FaceVerifyController(phone.services);
+  const verification = new FaceVerifyController(phone.services, new AbortController().signal);
   const start = async () => {
     await verification.startVerification();
     return phone.toast;

@@ -22,10 +22,12 @@ export class FaceVerifyController implements PageController {
   /** The server's word on the avatar: once there is a face, it isn't asked again. One may be found late. */
   private cachedIsFace?: boolean;
   private isStarting = false;
-  private isClosed = false;
   private readonly work: ButtonWork;
 
-  constructor(private readonly services: Pick<Services, 'currentUser' | 'device' | 'store' | 'reportError'>) {
+  constructor(
+    private readonly services: Pick<Services, 'currentUser' | 'device' | 'store' | 'reportError'>,
+    private readonly signal: AbortSignal,
+  ) {
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -41,10 +43,6 @@ export class FaceVerifyController implements PageController {
       void this.loadStatus();
       return () => {};
     });
-  }
-
-  close(): void {
-    this.isClosed = true;
   }
 
   setConsent(given: boolean): void {
@@ -63,7 +61,7 @@ export class FaceVerifyController implements PageController {
     this.isStarting = true;
     try {
       const mayStart = await this.work.run(() => this.mayStart());
-      if (mayStart && !this.isClosed) await this.openVerifyCamera();
+      if (mayStart && !this.signal.aborted) await this.openVerifyCamera();
     } finally {
       this.isStarting = false;
     }

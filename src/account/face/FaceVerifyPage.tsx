@@ -23,7 +23,7 @@ const {
 } = FaceAuthStatus;
 
 export default observer(function FaceVerifyPage() {
-  const verification = usePageController((services) => new FaceVerifyController(services));
+  const verification = usePageController((services, signal) => new FaceVerifyController(services, signal));
   const { status, hasFailed, loadStatus } = verification;
   return (
     <Page testId="verify_face">
