@@ -1,4 +1,5 @@
 import { Channel, Conversation, PullMode } from '@/api/schema/gen/im/v1/im_pb';
+import { memoryPreferences } from '@/im/client/connection/testServer';
 import { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 import type { ImApi } from '@/im/client/messages/ImApi';
@@ -104,7 +105,7 @@ export class ChaosPhone {
   private readonly underway = new Set<string>();
   private process!: Process;
   private readonly openStore = memoryStores();
-  private readonly preferences = new Map<string, string>();
+  private readonly preferences = memoryPreferences();
 
   constructor(
     readonly login: Login,
@@ -122,10 +123,7 @@ export class ChaosPhone {
       random: this.random,
       randomBytes: (length) => crypto.getRandomValues(new Uint8Array(length)),
       networkKinds: async () => ['wifi'],
-      preferences: {
-        get: async (key) => this.preferences.get(key),
-        set: async (key, value) => void this.preferences.set(key, value),
-      },
+      preferences: this.preferences,
       log: { debug: () => {}, error: (text) => process.isDead || console.error(text) },
     };
     this.im = new ImClient(ports, process.storeOf(this.openStore), this.api);

@@ -101,8 +101,10 @@ it('a block parts both, also where he is known by his other number, but not if h
 
 it('a block that an earlier run left holds before anybody has told of him, and until the server refuses', async () => {
   const { session, refuse } = start();
-  const block = ['block', 3, { isBlocking: true, imUid: 'quon-3' }, { isBlocking: false }];
-  const choices = new Choices({ text: JSON.stringify([block]), keep() {} });
+  const choices = new Choices({
+    kept: [['block', 3, { isBlocking: true, imUid: 'quon-3' }, { isBlocking: false }]],
+    keep() {},
+  });
   const people = new People(session, choices);
   const telling = choices.flush();
   expect(people.isHidden(3)).toBe(true);

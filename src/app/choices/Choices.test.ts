@@ -38,13 +38,13 @@ function start(...plan: Answer[]) {
       updateBackground: hear('cover'),
     });
   });
-  const phone = { kept: '', answered: '' };
+  const phone = { kept: '[]', answered: '[]' };
   const run = () => {
     const shown: unknown[] = [];
     const noteOf = (name: keyof typeof phone) => ({
-      text: phone[name],
-      keep(text: string) {
-        phone[name] = text;
+      kept: JSON.parse(phone[name]),
+      keep(value: unknown) {
+        phone[name] = JSON.stringify(value);
       },
     });
     const choices = new Choices(noteOf('kept'), noteOf('answered'));
@@ -87,13 +87,13 @@ it('a choice outlives the app that is killed right after the tap, and goes back 
 
 it('a chat that was read is written down at once, and a thousand of them together', async () => {
   start();
-  const keep = vi.fn<(text: string) => void>();
-  const choices = new Choices({ text: '', keep });
+  const keep = vi.fn<(open: unknown[]) => void>();
+  const choices = new Choices({ kept: [], keep });
   const reading = { channelType: 1, newestSeq: 9, reader: 'me' };
   for (let chat = 0; chat < 1000; chat++) void choices.choose('read', `${chat}`, reading, undefined);
-  expect(keep.mock.calls.map(([text]) => JSON.parse(text).length)).toEqual([1]);
+  expect(keep.mock.calls.map(([open]) => open.length)).toEqual([1]);
   await pass(100);
-  expect(keep.mock.calls.map(([text]) => JSON.parse(text).length)).toEqual([1, 1000]);
+  expect(keep.mock.calls.map(([open]) => open.length)).toEqual([1, 1000]);
 });
 
 it('an answer that was lost is asked for again in silence, with the newest choice', async () => {

@@ -1,6 +1,7 @@
 import { ConnectError } from '@connectrpc/connect';
 import { Backoff } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
+import { type Note, noteAt } from '../stores/Note';
 import { KEPT, nextTimestamp } from './logicalClock';
 import {
   type ChoiceName,
@@ -46,13 +47,7 @@ const MOST_ANSWERED = 200;
 type Open = [name: ChoiceName, subject: unknown, value: unknown, before: unknown, chosen?: number];
 type Answered = [name: ChoiceName, subject: unknown, value: unknown, chosen: number];
 
-/** A text that outlives the app. */
-interface Note {
-  readonly text: string;
-  keep(text: string): unknown;
-}
-
-const emptyNote: Note = { text: '', keep() {} };
+const emptyNote = { kept: [], keep() {} };
 
 /**
  * Optimistic updates: what the user has chosen and the server must still hear. There is one choice for each subject, the
@@ -73,17 +68,17 @@ export class Choices {
   private hasEnded = false;
 
   constructor(
-    private readonly openNote = emptyNote,
-    private readonly answeredNote = emptyNote,
+    private readonly openNote: Note<Open[]> = emptyNote,
+    private readonly answeredNote: Note<Answered[]> = emptyNote,
     private readonly reportError: (error: unknown) => void = () => {},
   ) {
-    for (const answered of read<Answered>(answeredNote)) {
+    for (const answered of answeredNote.kept) {
       const [name, subject, value, chosen] = answered;
       if (Date.now() - chosen > OUTDATED) continue;
       this.answered.set(keyOf(name, subject), answered);
       this.held.set(keyOf(name, subject), { value, since: LAST_RUN });
     }
-    for (const [name, subject, value, before, chosen = Date.now()] of read<Open>(openNote)) {
+    for (const [name, subject, value, before, chosen = Date.now()] of openNote.kept) {
       // An older app doesn't know what a newer one wrote.
       if (Object.hasOwn(mutations, name))
         this.put({ name, subject, value, before, chosen, isDoubtful: true });
@@ -201,7 +196,7 @@ export class Choices {
     if (overruled) overruled[2] = { ...(overruled[2] as object), [field]: undefined };
     this.answered.delete(key);
     this.answered.set(key, [name, subject, value, chosen]);
-    this.answeredNote.keep(JSON.stringify([...this.answered.values()].slice(-MOST_ANSWERED)));
+    this.answeredNote.keep([...this.answered.values()].slice(-MOST_ANSWERED));
   }
 
   /** Undefined when nobody knows whether the server has heard it. */
@@ -252,29 +247,19 @@ export class Choices {
     clearTimeout(this.writing);
     this.writing = undefined;
     const choices = [...this.open.values()];
-    const kept = choices.map(({ name, subject, value, before, chosen }) => [
-      name,
-      subject,
-      value,
-      before,
-      chosen,
-    ]);
-    this.openNote.keep(JSON.stringify(kept));
+    this.openNote.keep(
+      choices.map(({ name, subject, value, before, chosen }) => [name, subject, value, before, chosen]),
+    );
   }
 }
 
-const read = <Entry>({ text }: Note): Entry[] => (text ? JSON.parse(text) : []);
-
 const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 
-export const choicesOf = ofSession(({ currentUser, reportError, store }) => {
-  const noteAt = (key: `${number}_choices` | `${number}_answered_choices`): Note => ({
-    text: store.getString(key),
-    keep: (text) => store.setString(key, text).catch(reportError),
-  });
+export const choicesOf = ofSession((services) => {
+  const { currentUser, reportError } = services;
   return new Choices(
-    noteAt(currentUser.userKey('_choices')),
-    noteAt(currentUser.userKey('_answered_choices')),
+    noteAt(services, currentUser.userKey('_choices'), []),
+    noteAt(services, currentUser.userKey('_answered_choices'), []),
     reportError,
   );
 });

@@ -145,9 +145,9 @@ it('a post that the server shows no more is gone everywhere, also in the next ru
     throw new ConnectError('该动态已删除或不可见', Code.NotFound);
   };
   const memory = {
-    text: '',
-    keep: (text: string) => {
-      memory.text = text;
+    kept: [],
+    keep(kept: never[]) {
+      this.kept = kept;
     },
     forget: vi.fn(),
   };

@@ -1,19 +1,17 @@
 import { observable, runInAction } from 'mobx';
 import { KEPT } from '@/app/choices/logicalClock';
+import type { Note } from '@/app/stores/Note';
 import type { HiddenReason } from './permissions';
 
 /** So many are remembered: lists that the phone kept before that have been replaced since. */
 const MOST = 500;
 
-interface Memory {
-  /** What an earlier run has written down. */
-  readonly text: string;
-  keep(text: string): unknown;
+interface Memory extends Note<[postId: number, reason: HiddenReason][]> {
   /** Removes what the phone itself has copied of a post. */
   forget(postId: number): unknown;
 }
 
-const noMemory: Memory = { text: '', keep() {}, forget() {} };
+const noMemory: Memory = { kept: [], keep() {}, forget() {} };
 
 /**
  * The posts of which the server last said that the user can't see them, and why. Copies of them lie in kept lists and in
@@ -27,7 +25,7 @@ export class WithheldPosts {
   private readonly asked = new Map<number, number>();
 
   constructor(private readonly memory = noMemory) {
-    if (memory.text) this.reasons.replace(JSON.parse(memory.text));
+    this.reasons.replace(memory.kept);
   }
 
   reason(postId: number): HiddenReason | undefined {
@@ -43,7 +41,7 @@ export class WithheldPosts {
       if (verdict !== 'ok') this.reasons.set(postId, verdict);
       this.changes.set(this.changes.get() + 1);
     });
-    this.memory.keep(JSON.stringify([...this.reasons].slice(-MOST)));
+    this.memory.keep([...this.reasons].slice(-MOST));
     if (verdict !== 'ok') this.memory.forget(postId);
   }
 }

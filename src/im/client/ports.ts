@@ -54,6 +54,8 @@ export const systemClock: Clock = {
 /** A few small values that outlive the process: the device id and the schema version of each account. */
 export interface Preferences {
   get(key: string): Promise<string | undefined>;
+  /** A text that holds JSON; a damaged one is missing. */
+  readJson<Value>(key: string, missing: Value): Promise<Value>;
   /** On a full phone, the value holds until the app ends. */
   set(key: string, value: string): Promise<unknown>;
 }

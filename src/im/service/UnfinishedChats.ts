@@ -28,8 +28,8 @@ export class UnfinishedChats {
   /** Opens the account's database with what has waited for it. */
   async restore(options: ImOptions): Promise<boolean> {
     const { store } = this.services;
-    const kept = store.getString(this.key);
-    const isOpen = await this.client.setup(options, kept ? JSON.parse(kept) : undefined);
+    const kept = store.readJson<Unfinished | undefined>(this.key, undefined);
+    const isOpen = await this.client.setup(options, kept);
     if (isOpen && kept) await store.remove(this.key);
     if (isOpen) this.precautionOf(this.services);
     return isOpen;

@@ -107,8 +107,9 @@ export class CommentDraft {
 
   private async show(kept: string): Promise<void> {
     if (kept === this.known) return;
+    const { store } = this.services;
     this.known = kept;
-    const { text, mentions, ...others }: Partial<KeptDraft> = JSON.parse(kept || '{}');
+    const { text, mentions, ...others } = store.readJson<Partial<KeptDraft>>(this.key, {});
     this.input.reset(text, mentions);
     Object.assign(this, { image: undefined, uploaded: undefined, ...others });
     // The picture may have left the phone meanwhile.

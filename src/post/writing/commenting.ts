@@ -57,7 +57,7 @@ export const commenting: SubmissionKind<WrittenComment, number> = {
     if (!draft || store.getString(draft.key) === draft.text) return;
     const sent: KeptDraft = JSON.parse(draft.text);
     // What was written there meanwhile.
-    const next: Partial<KeptDraft> = JSON.parse(store.getString(draft.key) || '{}');
+    const next = store.readJson<Partial<KeptDraft>>(draft.key, {});
     const text = sent.text + (next.text ?? '');
     const mentions = { ...next.mentions, ...sent.mentions };
     return store.setString(draft.key, JSON.stringify({ ...next, ...sent, text, mentions }));

@@ -29,10 +29,9 @@ export class WriteAheadLog {
 
   /** Stores what an earlier run may not have stored. */
   async recover(store: (...entry: Entry) => Promise<unknown>): Promise<void> {
-    const text = await this.preferences.get(this.key);
-    if (!text) return;
-    for (const entry of JSON.parse(text) as Entry[]) await store(...entry);
-    this.write();
+    const unstored = await this.preferences.readJson<Entry[]>(this.key, []);
+    for (const entry of unstored) await store(...entry);
+    if (unstored.length > 0) this.write();
   }
 
   private write(): void {

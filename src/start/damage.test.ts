@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest';
+import { choicesOf } from '@/app/choices/Choices';
+import { submissionsOf } from '@/app/choices/Submissions';
+import type { Services } from '@/app/services';
+import { postStoreOf } from '@/feed/store/postStoreOf';
+import { AppWorld, KeptOnPhone } from '@/im/service/testWorld';
+import { purchasesOf } from '@/paid/Purchases';
+import { postDraftsOf } from '@/post/publish/PostDrafts';
+import { CommentDraft } from '@/post/writing/CommentDraft';
+
+const POST = 10;
+
+/** What of the app reads each of the texts that hold JSON, and what it finds without one. */
+const readers: Record<string, (services: Services) => unknown> = {
+  choices: (services) => choicesOf(services).unheard('like', POST),
+  answered_choices: (services) => choicesOf(services).latest('like', POST, undefined, 0),
+  submissions: (services) => submissionsOf(services).hasOpen || undefined,
+  withheld_posts: (services) => postStoreOf(services).post(POST),
+  post_drafts: (services) => postDraftsOf(services).latest,
+  [`comment_draft_${POST}`]: (services) => {
+    const draft = new CommentDraft(services, services.currentUser.userKey(`_comment_draft_${POST}`));
+    for (const end of draft.ready()) end();
+    return draft.input.text || undefined;
+  },
+  open_order: async (services) => (await purchasesOf(services).refresh())[0],
+};
+
+it('an app all of whose memory is damaged starts and connects as ever', async () => {
+  const world = await AppWorld.start();
+  try {
+    const ann = world.person();
+    const keys = [...Object.keys(readers), 'unfinished_chats'].map((name) => `${ann.id}_${name}`);
+    const damaged = [...keys, `${ann.uid}_unstored_messages`].map((key) => [key, '[["cut o']);
+    const kept = Object.assign(new KeptOnPhone(), { preferences: async () => Object.fromEntries(damaged) });
+    const { services } = await world.startApp(ann, { kept });
+    for (const [name, read] of Object.entries(readers)) expect(await read(services), name).toBeUndefined();
+  } finally {
+    await world.end();
+  }
+});
