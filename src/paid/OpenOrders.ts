@@ -1,3 +1,4 @@
+import type { BegunKey } from '@/app/stores/begunKeys';
 import type { KeyValueStore } from '@/app/stores/KeyValueStore';
 import type { PayWay } from './paymentServices';
 
@@ -16,7 +17,7 @@ export interface OpenOrder {
 export class OpenOrders {
   constructor(
     private readonly store: KeyValueStore,
-    private readonly key: `${number}_open_order`,
+    private readonly key: BegunKey,
   ) {}
 
   get all(): OpenOrder[] {

@@ -44,7 +44,7 @@ export class Purchases {
     private readonly signal: AbortSignal,
   ) {
     const { currentUser, reportError, store } = services;
-    this.orders = new OpenOrders(store, currentUser.userKey('_open_order'));
+    this.orders = new OpenOrders(store, currentUser.begunKey('open_order'));
     this.work = new ButtonWork(reportError);
   }
 

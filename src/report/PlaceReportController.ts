@@ -33,8 +33,8 @@ export class PlaceReportController implements PageController {
   }
 
   ready(): Ending[] {
-    const name = `_report_text_club_${this.place.clubId}` as const;
-    return [keepText(this.services, name, () => this.details, this.describe)];
+    const key = this.services.currentUser.begunKey('report_text', 'club', this.place.clubId);
+    return [keepText(this.services, key, () => this.details, this.describe)];
   }
 
   choose(issue: PlaceIssue): void {

@@ -42,7 +42,8 @@ export class ReportController implements PageController {
   ready(): Ending[] {
     const { kind, id } = this.about;
     const read = () => (this.isSubmitted ? '' : this.description);
-    return [keepText(this.services, `_report_text_${kind}_${id}`, read, this.describe)];
+    const key = this.services.currentUser.begunKey('report_text', kind, id);
+    return [keepText(this.services, key, read, this.describe)];
   }
 
   /** Comments are there to read: nobody has to show them. */

@@ -18,7 +18,7 @@ const readers: Record<string, (services: Services) => unknown> = {
   withheld_posts: (services) => postStoreOf(services).post(POST),
   post_drafts: (services) => postDraftsOf(services).latest,
   [`comment_draft_${POST}`]: (services) => {
-    const draft = new CommentDraft(services, services.currentUser.userKey(`_comment_draft_${POST}`));
+    const draft = new CommentDraft(services, services.currentUser.begunKey('comment_draft', POST));
     for (const end of draft.ready()) end();
     return draft.input.text || undefined;
   },

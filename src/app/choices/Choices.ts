@@ -258,7 +258,7 @@ const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 export const choicesOf = ofSession((services) => {
   const { currentUser, reportError } = services;
   return new Choices(
-    noteAt(services, currentUser.userKey('_choices'), []),
+    noteAt(services, currentUser.begunKey('choices'), []),
     noteAt(services, currentUser.userKey('_answered_choices'), []),
     reportError,
   );

@@ -48,7 +48,7 @@ export class Submissions {
 
   constructor(
     private readonly services: Services,
-    private readonly key = services.currentUser.userKey('_submissions'),
+    private readonly key = services.currentUser.begunKey('submissions'),
   ) {
     const kept = services.store.readJson<Attempt[]>(key, []);
     for (const attempt of kept) this.open.set(nameOf(attempt, attempt.what), attempt);

@@ -8,6 +8,7 @@ import { User } from '@/api/client/user';
 import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
 import { type GetProfileReply, GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '../navigation/Navigator';
+import type { Begun, BegunKey } from '../stores/begunKeys';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import { othersBegan, phoneKeys, waitsFor } from './phoneKeys';
@@ -73,6 +74,11 @@ export class CurrentUserController implements ApiSession {
   /** A key that belongs to this account: its id, then the suffix. */
   userKey<Suffix extends `_${string}`>(suffix: Suffix): `${number}${Suffix}` {
     return `${this.userId}${suffix}`;
+  }
+
+  /** The key of what he has begun: it outlives the login. */
+  begunKey(kind: Begun, ...which: (number | string)[]): BegunKey {
+    return [this.userId, kind, ...which].join('_') as BegunKey;
   }
 
   /** Brings the account back as it was when the app was last open, unless that was closed during a logout. */

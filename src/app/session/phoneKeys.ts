@@ -1,3 +1,4 @@
+import { isBegun } from '../stores/begunKeys';
 import type { StoredKey } from '../stores/storedKeys';
 
 /**
@@ -45,13 +46,8 @@ export const phoneKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * What somebody has begun waits here until he returns, whoever uses the phone meanwhile: couples and families share one.
- */
-export const isBegun = (key: string) => begun.test(key);
-
-/**
- * So does where this user was lately and whom he looks for, until another account has come and gone, but only if his
- * session has ended by itself: whoever logs out leaves no trace of it.
+ * Besides what was begun, where this user was lately and whom he looks for stays until another account has come and gone,
+ * but only if his session has ended by itself: whoever logs out leaves no trace of it.
  */
 export const waitsFor =
   (userId: number, hasEndedByItself = false) =>
@@ -61,6 +57,4 @@ export const waitsFor =
 /** What stays when this user has no account any more. */
 export const othersBegan = (userId: number) => (key: string) => isBegun(key) && !key.startsWith(`${userId}_`);
 
-const begun =
-  /^\d+_(choices|submissions|unfinished_chats|open_order|post_drafts|comment_draft_\d+|place_draft(_\d+)?|profile_draft|(bio|reply|report)_text\w*)$/;
 const traces = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;

@@ -3,7 +3,7 @@ import { create } from '@bufbuild/protobuf';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { Table } from '@/device/storage/Table';
-import { isBegun } from '../session/phoneKeys';
+import { isBegun } from './begunKeys';
 
 /** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
 const keptKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];

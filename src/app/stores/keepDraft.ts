@@ -1,6 +1,7 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { compareStructural, reaction } from 'mobx';
 import type { Services } from '../services';
+import type { BegunKey } from './begunKeys';
 import type { LocalCacheService } from './LocalCacheService';
 
 /** In ms: an app that is ended while somebody writes loses no more than that. */
@@ -14,7 +15,7 @@ interface Draft {
 }
 
 /** What somebody writes into a form waits for him there, also when the app is ended. Call the answer as the form closes. */
-export function keepDraft(cache: LocalCacheService, key: string, { read, restore }: Draft): () => void {
+export function keepDraft(cache: LocalCacheService, key: BegunKey, { read, restore }: Draft): () => void {
   let isRestored = false;
   const keep = () => {
     const draft = read();
@@ -38,11 +39,10 @@ export function keepDraft(cache: LocalCacheService, key: string, { read, restore
  */
 export function keepText(
   { cache, currentUser }: Pick<Services, 'cache' | 'currentUser'>,
-  name: `_${string}`,
+  key: BegunKey,
   read: () => string,
   restore: (text: string) => unknown,
 ): () => void {
-  const key = currentUser.userKey(name);
   const stop = keepDraft(cache, key, {
     read: () => (read() ? { text: read() } : undefined),
     restore: ({ text }) => !read() && restore(String(text)),

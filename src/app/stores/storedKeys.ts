@@ -1,3 +1,5 @@
+import type { BegunKey } from './begunKeys';
+
 /**
  * Every small value that outlives the app, by its key, with the type it holds. The spelling of a key is a stored
  * format: it stays, however odd.
@@ -79,23 +81,16 @@ interface StoredKeys {
   /** True: a list in place of the waterfall. */
   community_list_style: 'bool';
   near_feed_grid_style: 'bool';
-  /** What a user wrote under a post, or in answer to a notice, and hasn't sent. */
-  [commentDraft: `${number}_comment_draft_${number}`]: 'string';
-  [replyDraft: `${number}_reply_text_${number}_${number}`]: 'string';
+  /** What somebody has begun: JSON. */
+  [begun: BegunKey]: 'string';
   /** What this account has complained of lately, and how. */
   [reported: `${number}_report_${'post' | 'comment' | 'user'}_list`]: 'stringList';
   [likedUsers: `post_like_list_${number}`]: 'stringList';
 
-  /** What the server must still hear: JSON. */
-  [choices: `${number}_choices`]: 'string';
-  /** What it has heard lately: JSON. */
+  /** What the server has heard lately: JSON. */
   [answeredChoices: `${number}_answered_choices`]: 'string';
   /** The posts that the server keeps from this user: JSON. */
   [withheldPosts: `${number}_withheld_posts`]: 'string';
-  /** What is on its way to the server and must arrive once: JSON. */
-  [submissions: `${number}_submissions`]: 'string';
-  /** Posts that aren't on the server yet. */
-  [postDrafts: `${number}_post_drafts`]: 'string';
   oss_expiration: 'string';
   oss_key_id: 'string';
   oss_key_secret: 'string';
@@ -112,15 +107,11 @@ interface StoredKeys {
   /** For each IM user: messages that the database is just storing, and its form. */
   [imUnstored: `${string}_unstored_messages`]: 'string';
   [imSchema: `sv_max_sql_version_${string}`]: 'string';
-  /** What the account had written in chats and nobody had yet when it left: JSON. */
-  [imUnfinished: `${number}_unfinished_chats`]: 'string';
   /** The last command that was obeyed. */
   [imCommand: `${number}_sync_cmd_version`]: 'int';
   [imAddress: `${number}_im_tcp_addr`]: 'string';
   [imToken: `${number}_im_token`]: 'string';
   [sparkBalance: `${number}_spark_balance`]: 'double';
-  /** Handed to payment services, and not yet known to be paid: JSON. */
-  [openOrder: `${number}_open_order`]: 'string';
   [unreadVisitors: `${number}_unread_visit_num`]: 'int';
   [blockedUsers: `${number}_my_block_list_count`]: 'int';
   [imageAudits: `${number}_audit_image_times`]: 'int';

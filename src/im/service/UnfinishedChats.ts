@@ -53,6 +53,6 @@ export class UnfinishedChats {
   }
 
   private get key() {
-    return this.services.currentUser.userKey('_unfinished_chats');
+    return this.services.currentUser.begunKey('unfinished_chats');
   }
 }

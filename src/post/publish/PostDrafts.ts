@@ -45,7 +45,7 @@ export class PostDrafts {
   constructor(
     private readonly services: Services,
     /** Pages of an account close after it has left, and must still find its drafts. */
-    private readonly key = services.currentUser.userKey('_post_drafts'),
+    private readonly key = services.currentUser.begunKey('post_drafts'),
   ) {}
 
   /** The one to go on with. */

@@ -2,6 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import type { Ending, PageController } from '@/app/navigation/Layer';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
+import type { BegunKey } from '@/app/stores/begunKeys';
 import { keepText } from '@/app/stores/keepDraft';
 import { t } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -11,6 +12,7 @@ import { CommentDraft } from '../writing/CommentDraft';
 
 /** One answer, which stays until the back end has it. */
 export class FastReply implements PageController {
+  private readonly key: BegunKey;
   private readonly draft: CommentDraft;
   private readonly work: ButtonWork;
 
@@ -21,20 +23,20 @@ export class FastReply implements PageController {
     private readonly commentId: number,
     private readonly finish: () => void,
   ) {
-    const key = services.currentUser.userKey(`_reply_text_${postId}_${commentId}`);
-    this.draft = new CommentDraft(services, key);
+    this.key = services.currentUser.begunKey('reply_text', postId, commentId);
+    this.draft = new CommentDraft(services, this.key);
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Ending[] {
-    const { draft, services, postId, commentId } = this;
+    const { draft, services, key } = this;
     return [
       // Whoever leaves is asked: his text waits only for somebody whose app or login was ended.
       () => services.currentUser.token && draft.input.reset(),
       ...draft.ready(),
       // Where an older app kept it.
-      keepText(services, `_reply_text_${postId}_${commentId}`, () => '', this.write),
+      keepText(services, key, () => '', this.write),
     ];
   }
 

@@ -38,7 +38,7 @@ export class CommentPanelController {
     private readonly comments: PostComments,
   ) {
     this.posts = postStoreOf(services);
-    const key = services.currentUser.userKey(`_comment_draft_${comments.postId}`);
+    const key = services.currentUser.begunKey('comment_draft', comments.postId);
     this.draft = new CommentDraft(services, key);
     this.work = new ButtonWork(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

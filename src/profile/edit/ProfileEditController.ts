@@ -97,7 +97,7 @@ export class ProfileEditController {
     void this.restore();
     void this.load();
     return [
-      keepDraft(cache, currentUser.userKey('_profile_draft'), {
+      keepDraft(cache, currentUser.begunKey('profile_draft'), {
         read: () => this.draft,
         restore: action(({ before = {}, ...draft }: ProfileChanges & { before?: ProfileChanges }) => {
           this.before = before;

@@ -30,7 +30,7 @@ export class PlaceEditController {
     const { cache, currentUser } = services;
     const read = () => (this.isSaved ? undefined : form.draft);
     return [
-      keepDraft(cache, currentUser.userKey(`_place_draft_${place.clubId}`), { read, restore: form.restore }),
+      keepDraft(cache, currentUser.begunKey('place_draft', place.clubId), { read, restore: form.restore }),
     ];
   }
 

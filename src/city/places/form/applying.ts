@@ -6,7 +6,7 @@ import type { SubmissionKind } from '@/app/choices/Submissions';
 import type { Services } from '@/app/services';
 
 export const placeDraftKey = ({ currentUser }: Pick<Services, 'currentUser'>) =>
-  currentUser.userKey('_place_draft');
+  currentUser.begunKey('place_draft');
 
 /** Tells of a place that the app doesn't know yet. */
 export const applying: SubmissionKind<JsonObject, true> = {

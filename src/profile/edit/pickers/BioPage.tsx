@@ -31,7 +31,7 @@ class BioController implements PageController {
   ready(): Ending[] {
     const { services, input, before } = this;
     const read = () => (input.text === before ? '' : input.text);
-    return [keepText(services, '_bio_text', read, (text) => input.reset(text))];
+    return [keepText(services, services.currentUser.begunKey('bio_text'), read, (text) => input.reset(text))];
   }
 }
 

@@ -1,0 +1,27 @@
+/**
+ * Whatever somebody begins and the phone keeps until it is done: forms, posts, comments, and what the server must still
+ * hear. It waits here until he returns, whoever uses the phone meanwhile: couples and families share one. The names are
+ * a stored format.
+ */
+const kinds = [
+  'choices',
+  'submissions',
+  'unfinished_chats',
+  'open_order',
+  'post_drafts',
+  'comment_draft',
+  'place_draft',
+  'profile_draft',
+  'bio_text',
+  'reply_text',
+  'report_text',
+] as const;
+
+export type Begun = (typeof kinds)[number];
+
+/** The account, the kind, and where there are several of that, which. */
+export type BegunKey = `${number}_${Begun}` | `${number}_${Begun}_${string}`;
+
+const begun = new RegExp(`^\\d+_(${kinds.join('|')})(_\\w+)?$`);
+
+export const isBegun = (key: string) => begun.test(key);
