@@ -10,7 +10,7 @@ import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
 import { type Message, MessageLog } from './messageLog';
-import { type Draft, refusalOf, SendReason } from './rules';
+import { type Draft, isTooLong, refusalOf, SendReason } from './rules';
 import { sentContent } from './sentContent';
 import { Views } from './views';
 
@@ -55,7 +55,9 @@ export class Chats {
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
     const content = parseJsonMap(outgoing.content);
     const trueContent = content && sentContent(this.backend, content);
-    const draft = trueContent && this.draft(from, outgoing, trueContent);
+    // What isn't stored would be gone without a trace once its reader has left the chat.
+    const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
+    const draft = trueContent && this.draft(from, { ...outgoing, flags }, trueContent);
     // Only the product writes in two languages: a person would say one thing to some and another to the rest.
     if (!draft || 'english' in trueContent) return { reasonCode: SendReason.againstPolicy };
     const refusal = refusalOf(draft, this.backend, this.log);
@@ -86,9 +88,9 @@ export class Chats {
    * What a message says to its readers. The words that it quotes are added only here, from the message that said them:
    * nobody puts any into another's mouth, and what was recalled is gone from quotes, too.
    */
-  contentOf({ content, quotes }: Pick<Message, 'content' | 'quotes'>): string {
-    const quoted = quotes && this.log.get(quotes);
-    if (!quoted) return content;
+  contentOf(message: Pick<Message, 'content' | 'kind' | 'quotes'>): string {
+    const quoted = message.quotes && this.log.get(message.quotes);
+    if (!quoted) return wordsOf(message);
     const { id, seq, from, kind, visibles } = quoted;
     const marks = this.log.marksOf(id);
     const isForAll = !visibles && kind !== FlameContent.type && kind !== ExchangeContent.type;
@@ -98,9 +100,16 @@ export class Chats {
       message_seq: seq,
       from_uid: from,
       from_name: this.backend.users.get(userIdOf(from) ?? 0)?.profile.nickname ?? '',
-      payload: isForAll && !marks?.revokedBy ? parseJsonMap(quoted.content) : { type: kind },
+      payload: isForAll && !marks?.revokedBy ? parseJsonMap(wordsOf(quoted)) : { type: kind },
     };
-    return stringify({ ...parseJsonMap(content), reply });
+    return stringify({ ...parseJsonMap(wordsOf(message)), reply });
+  }
+
+  /** Nobody has his own words to read, nor those of somebody whom he blocks and meets in a group. */
+  flagsFor(uid: string, { from, flags }: Pick<Message, 'from' | 'flags'>): number {
+    const { blocks } = this.backend.relations;
+    const isNews = uid !== from && !blocks.has(userIdOf(uid) ?? 0, userIdOf(from) ?? 0);
+    return isNews ? flags : flags & ~MessageFlag.unread;
   }
 
   private draft(
@@ -132,15 +141,13 @@ export class Chats {
   }
 
   private publish(draft: Draft, origin?: Device): Message {
-    const fleeting = draft.flags & MessageFlag.noPersist;
-    const message = fleeting ? { ...draft, id: this.log.nextId(), seq: 0 } : this.log.append(draft);
+    const message = this.log.append(draft);
     const payload = this.contentOf(message);
     for (const uid of this.members(message)) {
       if (!isMeantFor(uid, message)) continue;
-      const packet = { ...recvPacket(message, uid), payload };
+      const packet = { ...recvPacket(message, this.flagsFor(uid, message)), payload };
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
-    if (fleeting) return message;
     // Later than the acknowledgement, so that whatever follows finds the sender knowing his message's id.
     queueMicrotask(() => {
       for (const follow of this.followers) follow(message);
@@ -149,6 +156,10 @@ export class Chats {
   }
 }
 
+/** Earlier versions took texts of any length, with which one could lock another out of all his chats. */
+const wordsOf = (message: Pick<Message, 'content' | 'kind'>): string =>
+  isTooLong(message) ? stringify({ type: message.kind }) : message.content;
+
 export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from' | 'visibles'>): boolean =>
   uid === from || !visibles || visibles.includes(uid);
 
@@ -156,9 +167,7 @@ export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from'
 export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
   uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
 
-function recvPacket(message: Message, receiver: string): Omit<RecvPacket, 'payload'> {
-  // A person's other devices show what he wrote, but don't count it as unread.
-  const flags = receiver === message.from ? message.flags & ~MessageFlag.unread : message.flags;
+function recvPacket(message: Message, flags: number): Omit<RecvPacket, 'payload'> {
   return {
     type: PacketType.recv,
     flags,

@@ -11,6 +11,8 @@ import type { Marks, Message } from './messageLog';
 
 const PAGE = 20;
 const LARGEST_PAGE = 200;
+/** In characters, over all conversations: more would keep a new phone from having any. It gets the rest with each chat. */
+const LONGEST_SYNC = 16 * 1024 * 1024;
 
 export interface Range {
   /** Where the page begins; 0 or less means at the newest message. */
@@ -47,16 +49,28 @@ export class History {
     limit: number,
   ): MessageInitShape<typeof ConversationInfoSchema>[] {
     const groups = this.chats.groups.of(viewer).map((group) => group.id);
-    return [...this.chats.log.partnersOf(viewer), ...groups]
+    const conversations = [...this.chats.log.partnersOf(viewer), ...groups]
       .flatMap((channelId) => this.conversation(viewer, channelId, held.get(channelId) ?? 0, limit) ?? [])
       .sort((a, b) => Number(b.timestamp) - Number(a.timestamp));
+    let left = LONGEST_SYNC;
+    const isTooMuch = ({ payloadJson }: { payloadJson: string }) => {
+      left -= payloadJson.length;
+      return left < 0;
+    };
+    return conversations.map((conversation) => {
+      const { messages } = conversation;
+      // The list of chats shows the last one.
+      const first = Math.min(messages.findLastIndex(isTooMuch) + 1, messages.length - 1);
+      return { ...conversation, messages: messages.slice(first) };
+    });
   }
 
-  info(viewer: string, message: Message): MessageInitShape<typeof MessageInfoSchema> {
+  info(viewer: string, message: Message) {
     const marks = this.chats.log.marksOf(message.id);
     const isDeleted = this.isHidden(viewer, message);
     const withheld = isDeleted || marks?.revokedBy || marks?.flamed;
     return {
+      header: { redDot: Number(this.isNews(viewer, message)) },
       messageId: String(message.id),
       clientMsgNo: message.clientMsgNo,
       messageSeq: BigInt(message.seq),
@@ -67,7 +81,7 @@ export class History {
       isDeleted,
       extra: marks && extraOf(marks),
       payloadJson: withheld ? JSON.stringify({ type: message.kind }) : this.chats.contentOf(message),
-    };
+    } satisfies MessageInitShape<typeof MessageInfoSchema>;
   }
 
   private conversation(viewer: string, channelId: string, held: number, limit: number) {
@@ -97,11 +111,14 @@ export class History {
   private countUnread(viewer: string, messages: readonly Message[]): number {
     return messages.filter(
       (message) =>
-        message.from !== viewer &&
-        message.flags & MessageFlag.unread &&
+        this.isNews(viewer, message) &&
         !this.isHidden(viewer, message) &&
         !this.chats.log.marksOf(message.id)?.revokedBy,
     ).length;
+  }
+
+  private isNews(viewer: string, message: Message): boolean {
+    return (this.chats.flagsFor(viewer, message) & MessageFlag.unread) !== 0;
   }
 
   private isHidden(viewer: string, message: Message): boolean {

@@ -68,15 +68,11 @@ export class MessageLog {
 
   /** Numbers and stores a message. When this returns, a crash can't lose it any more. */
   append(message: Omit<Message, 'id' | 'seq'>): Message {
-    const stored = { ...message, id: this.nextId(), seq: this.in(message.room).length + 1 };
+    this.lastId += 1;
+    const stored = { ...message, id: this.lastId, seq: this.in(message.room).length + 1 };
     this.messages.put(stored.id, stored);
     this.index(stored);
     return stored;
-  }
-
-  nextId(): number {
-    this.lastId += 1;
-    return this.lastId;
   }
 
   all(): Iterable<Message> {

@@ -1,6 +1,6 @@
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { ACCEPTED, MessageFlag } from '@/im/client/wire/packets';
+import { ACCEPTED } from '@/im/client/wire/packets';
 import { CmdContent, OperationContent, SysTextContent } from '@/im/contents';
 import { isReachable, isVerified } from '../people/personCard';
 import type { Stores } from '../stores';
@@ -21,17 +21,19 @@ export const SendReason = {
 /** Operation cards, system lines and commands: a user who could send them would speak for the product. */
 const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type, CmdContent.type]);
 
-/** In bytes. A receiver's packet is as long as the sender's can be, but names more beside the content. */
-const LONGEST_CONTENT = 1024 * 1024;
+/** No phone lets its user write as much. */
+const LONGEST_CONTENT = 32 * 1024;
 
 export type Draft = Omit<Message, 'id' | 'seq'>;
+
+export const isTooLong = ({ content }: Pick<Message, 'content'>): boolean => content.length > LONGEST_CONTENT;
 
 /** The reason to refuse a user's message, or none. */
 export function refusalOf(draft: Draft, backend: Stores, log: MessageLog): number | undefined {
   const sender = findPerson(backend, draft.from);
   if (!sender || !isReachable(backend, sender) || SYSTEM_KINDS.has(draft.kind))
     return SendReason.againstPolicy;
-  if (Buffer.byteLength(draft.content) > LONGEST_CONTENT) return SendReason.againstPolicy;
+  if (isTooLong(draft)) return SendReason.againstPolicy;
   if (draft.to === systemAccounts.support || draft.from === systemAccounts.support) return undefined;
   if (backend.bans.of(sender.id, 'im')) return SendReason.againstPolicy;
   if (draft.channelType === ChannelType.ChannelTypeGroup) return undefined;
@@ -43,7 +45,5 @@ export function refusalOf(draft: Draft, backend: Stores, log: MessageLog): numbe
   const isStranger = onlyOneMsgFromStranger && !backend.relations.follows.has(receiver.id, sender.id);
   const earlier = log.in(draft.room);
   const unanswered = earlier.every((message) => message.from === draft.from);
-  // What isn't stored can't be counted either.
-  const isFirst = earlier.length === 0 && !(draft.flags & MessageFlag.noPersist);
-  return isStranger && unanswered && !isFirst ? SendReason.oneUntilFollowed : undefined;
+  return isStranger && unanswered && earlier.length > 0 ? SendReason.oneUntilFollowed : undefined;
 }

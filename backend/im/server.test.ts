@@ -160,11 +160,18 @@ describe('messages', () => {
     expect(textsOf(await c.settled())).toEqual(['for Carl', 'for all']);
   });
 
+  test('what a person writes is kept, whatever his client says', async () => {
+    const [a, b] = [await world.join(anna), await world.join(ben)];
+    a.send(ben.uid, text('gone in a moment'), 'fleeting', MessageFlag.noPersist);
+    expect(await a.next(PacketType.sendack)).toMatchObject({ messageSeq: 1 });
+    expect(textsOf([await b.next(PacketType.recv)])).toEqual(['gone in a moment']);
+  });
+
   test('a receiver that reads nothing is cut off in time and holds up nobody', async () => {
     const sleeper = world.person();
     const [a, b, slow] = [await world.join(anna), await world.join(ben), await world.join(sleeper)];
     slow.socket.pause();
-    for (let i = 0; i < 8; i++) a.send(sleeper.uid, text('x'.repeat(600_000)));
+    for (let i = 0; i < 160; i++) a.send(sleeper.uid, text('x'.repeat(30_000)));
     a.send(ben.uid, text('quick'));
     expect(textsOf([await b.next(PacketType.recv)])).toEqual(['quick']);
     expect(world.backend.messenger.chats.devices.of(sleeper.uid)).toEqual([]);
@@ -218,12 +225,11 @@ describe('refusals', () => {
     expect(await reasonsFor([...swaps, text('hi')], ben.uid)).toEqual(Array(4).fill(SendReason.accepted));
   });
 
-  test("a message that fits its sender's packet but not the receiver's locks nobody out", async () => {
+  test('nobody writes more than phones let him: it would lock others out of their chats', async () => {
     const b = await world.join(ben);
-    const longest = text('a'.repeat(1_572_770 - JSON.stringify(text('')).length));
-    const reasons = await reasonsFor([longest, text('short')], ben.uid);
+    const reasons = await reasonsFor([text('a'.repeat(40_000)), text('字'.repeat(1000))], ben.uid);
     expect(reasons).toEqual([SendReason.againstPolicy, SendReason.accepted]);
-    expect(textsOf(await b.settled())).toEqual(['short']);
+    expect(textsOf(await b.settled())).toEqual(['字'.repeat(1000)]);
   });
 
   test('whoever is blocked, unverified or silenced is told so', async () => {
@@ -314,7 +320,7 @@ describe('devices', () => {
   test('long messages that piled up meanwhile do not keep a device from returning', async () => {
     const [a, b] = [await world.join(anna), await world.join(ben)];
     b.socket.destroy();
-    for (let n = 0; n < 11; n++) a.send(ben.uid, text('你'.repeat(340_000)));
+    for (let n = 0; n < 130; n++) a.send(ben.uid, text('你'.repeat(30_000)));
     await a.settled();
     const again = await world.join(ben);
     await again.settled();
@@ -351,7 +357,6 @@ test('a bot reads and answers once, in the language of the last message', async 
   phone.send(mira.uid, unreadable);
   phone.send(mira.uid, text('hello'));
   phone.send(mira.uid, text('周末有空吗？'));
-  phone.send(mira.uid, text('never stored'), 'fleeting', MessageFlag.noPersist);
   await phone.settled();
   vi.advanceTimersByTime(700);
   vi.advanceTimersByTime(2400);

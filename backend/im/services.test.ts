@@ -2,7 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import type { Client } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Channel, CmdType, Conversation, Message, PullMode, User } from '@/api/schema/gen/im/v1/im_pb';
-import { PacketType } from '@/im/client/wire/packets';
+import { MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { minute } from '../clock';
 import { SendReason } from './rules';
 import { TestChats } from './testChats';
@@ -143,6 +143,39 @@ describe('conversations', () => {
       param: { channel_id: channelId, channel_type: 1 },
     });
     expect(await listOf(ben, `${anna.uid}:1:4`)).toEqual([{ ...common, unread: 0, messages: [] }]);
+  });
+
+  test('whom somebody blocks writes on in their group, and leaves nothing unread there', async () => {
+    const { relations, messenger } = world.backend;
+    const carl = await seat();
+    const members = [anna.uid, ben.uid, carl.uid];
+    messenger.chats.groups.put({ id: 'group-1', name: 'Hikers', logo: '', members });
+    relations.blocks.add(ben.id, anna.id);
+    messenger.sendAs(anna.uid, 'group-1', text('hello'));
+    const flagsAt = async ({ phone }: Seat) => (await phone.next(PacketType.recv)).flags & MessageFlag.unread;
+    expect([await flagsAt(ben), await flagsAt(carl)]).toEqual([0, MessageFlag.unread]);
+    const counted = async ({ conversation }: Seat) =>
+      (await conversation.sync({})).list.map(({ unread, messages }) => [unread, messages[0]?.header?.redDot]);
+    expect([await counted(ben), await counted(carl)]).toEqual([[[0, 0]], [[1, 1]]]);
+  });
+
+  test('however long the messages are, a new phone gets its conversations', async () => {
+    const { chats } = world.backend.messenger;
+    const post = (from: Seat, length: number) =>
+      chats.post(from.uid, {
+        to: ben.uid,
+        clientMsgNo: '',
+        content: JSON.stringify(text('a'.repeat(length))),
+      });
+    // Taken by an earlier version.
+    for (let count = 0; count < 20; count++) post(anna, 950_000);
+    const others = [await seat(), await seat(), await seat()];
+    for (const other of others) for (let count = 0; count < 200; count++) post(other, 32_000);
+    const { list } = await ben.conversation.sync({});
+    const counts = list.map(({ messages }) => messages.length);
+    expect(counts).toEqual([20, 200, 200, expect.any(Number)]);
+    expect(counts[3]).toBeLessThan(150);
+    expect(JSON.parse(list[0]!.messages[0]!.payloadJson)).toEqual({ type: 11 });
   });
 
   test('a removed conversation comes back with the next message', async () => {

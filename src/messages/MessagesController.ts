@@ -63,6 +63,7 @@ export class MessagesController {
   async refresh(): Promise<void> {
     const asked = sparkleCallersOf(this.services).load();
     await this.im.tryAgain();
+    void this.im.users.refresh();
     await this.list.reload();
     await asked;
   }

@@ -1,9 +1,13 @@
 import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
 import { t } from '@/app/texts/texts';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { OperationContent, SysTextContent, TextContent } from '@/im/contents';
 import { inReadersLanguage } from '@/im/service/inReadersLanguage';
+import { isFolded } from '@/im/service/isFolded';
 import { refusalText } from '@/im/service/refusals';
+import { usePeople } from '@/people/People';
+import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { OperationCard } from '@/ui_kit/cards/OperationCard';
 import { ListAvatar } from '@/ui_kit/images/ListAvatar';
 import { Bubble } from '../bubbles/Bubble';
@@ -25,6 +29,8 @@ interface MessageRowProps {
 
 /** One message with all that belongs to it. It is drawn anew when that message changes, and for nothing else. */
 export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTurn }: MessageRowProps) {
+  const people = usePeople();
+  const [isUnfolded, setUnfolded] = useState(false);
   const message = chat.messages.get(clientMsgNo);
   if (!message) return null;
   const { extra } = message;
@@ -36,6 +42,13 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
       <p className={styles.notice} data-testid={testId}>
         {t(isMine ? 'youRecalledMessage' : 'heRecalledMessage')}
       </p>
+    );
+  }
+  if (isFolded(people, message) && !isUnfolded) {
+    return (
+      <Pressable className={styles.folded} data-testid={testId} onClick={() => setUnfolded(true)}>
+        {t('messageYouBlockedHim')}
+      </Pressable>
     );
   }
   if (body.type === SysTextContent.type) {

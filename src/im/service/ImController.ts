@@ -46,9 +46,10 @@ export class ImController implements ImSession {
   private readonly gateway: GatewayApi;
   private readonly client: ImClient;
   private readonly unfinished: UnfinishedChats;
-  private readonly usersOf = ofSession((services) => {
+  private readonly usersOf = ofSession((services, signal) => {
     const { cache, reportError } = services;
-    return new ImUsers(peopleOf(services), cache, this.channels, reportError, () => this.untilOnline());
+    const untilOnline = () => this.untilOnline();
+    return new ImUsers(peopleOf(services), cache, this.channels, reportError, untilOnline, signal);
   });
   private readonly chatChoicesOf = ofSession(
     (services) => new ChatChoices(choicesOf(services), this, services.reportError),

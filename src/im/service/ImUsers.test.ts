@@ -29,8 +29,15 @@ async function start() {
   const channels = { saveChannels: async () => [] } as unknown as ChannelManager;
   const make = () => {
     const people = new People({ userId: 7 });
-    const users = new ImUsers(people, services.cache, channels, services.reportError, async () => true);
-    return Object.assign(users, { nameOf: (uid: string) => people.ofUid(uid).nickname });
+    const leaving = new AbortController();
+    const online = async () => true;
+    const { cache, reportError } = services;
+    const users = new ImUsers(people, cache, channels, reportError, online, leaving.signal);
+    const leave = () => {
+      users.end();
+      leaving.abort();
+    };
+    return Object.assign(users, { leave, nameOf: (uid: string) => people.ofUid(uid).nickname });
   };
   const answer = async (isRefused = false) => {
     await vi.waitFor(() => expect(answers).not.toEqual([]));
@@ -95,7 +102,7 @@ it('an answer that comes after the logout leaves nothing on the phone', async ()
   const { asked, answer, users, kept } = await start();
   const load = users.load(['a']);
   await vi.waitFor(() => expect(asked).toHaveLength(1));
-  users.end();
+  users.leave();
   await answer();
   await load;
   expect(await kept('a')).toBeUndefined();

@@ -31,7 +31,6 @@ export class ImUsers {
   private readonly unsaved = new Map<string, Person>();
   private waiting: (() => void)[] = [];
   private timer?: ReturnType<typeof setTimeout>;
-  private hasEnded = false;
   private readonly backoff = new Backoff();
   private readonly stopListening: () => void;
 
@@ -41,6 +40,7 @@ export class ImUsers {
     private readonly channels: ChannelManager,
     private readonly reportError: (error: unknown) => void,
     private readonly untilOnline: () => Promise<boolean>,
+    private readonly signal: AbortSignal,
   ) {
     this.stopListening = people.listen((person) => this.met.has(person.imUid) && this.saveSoon(person));
   }
@@ -86,7 +86,6 @@ export class ImUsers {
 
   /** The account leaves. */
   end(): void {
-    this.hasEnded = true;
     this.stopListening();
     clearTimeout(this.timer);
     for (const resolve of this.waiting.splice(0)) resolve();
@@ -96,7 +95,7 @@ export class ImUsers {
   private async takeCachedUserRecords(uids: readonly string[]): Promise<string[]> {
     const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.met.has(uid));
     const cached = await Promise.all(unknown.map((uid) => this.cache.readImUser(uid)));
-    if (this.hasEnded) return [];
+    if (this.signal.aborted) return [];
     runInAction(() => {
       for (const [index, user] of cached.entries()) {
         if (!user) continue;
@@ -137,7 +136,7 @@ export class ImUsers {
     const peopleIn = ({ userMetaMap }: GetMetaByImUidsReply) =>
       Object.entries(userMetaMap).map(([imUid, user]) => ({ ...user, imUid }));
     const reply = await this.people.learnAll(User.getMetaByImUids(uids), peopleIn);
-    if (this.hasEnded) return;
+    if (this.signal.aborted) return;
     if (!reply) {
       void this.fetchLater(uids);
       return;
@@ -149,7 +148,7 @@ export class ImUsers {
   /** A list asks for its people once, and would stay without their names. */
   private async fetchLater(uids: string[]): Promise<void> {
     await this.backoff.wait();
-    if (!this.hasEnded) await this.fetch(uids);
+    if (!this.signal.aborted) await this.fetch(uids);
   }
 
   /** What changes in one go is written in one go. */
@@ -162,7 +161,7 @@ export class ImUsers {
   private async save(): Promise<void> {
     const people = [...this.unsaved.values()];
     this.unsaved.clear();
-    if (this.hasEnded) return;
+    if (this.signal.aborted) return;
     await Promise.all([
       this.cache.writeImUsers(new Map(people.map((person) => [person.imUid, recordOf(person)]))),
       this.channels.saveChannels(

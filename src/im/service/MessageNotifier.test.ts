@@ -60,6 +60,26 @@ it('the first message of a group is announced under its name', async () => {
   await eventually(() => expect(banner()?.name).toBe(group.name));
 });
 
+it('whom the user blocks, and meets in a group, is announced neither when he writes nor after an absence', async () => {
+  const carl = world.person('卡尔');
+  const members = [ann.uid, ben.uid, carl.uid];
+  world.backend.messenger.chats.groups.put({ id: 'group-1', name: '周末爬山', logo: '', members });
+  world.backend.relations.blocks.add(ann.id, ben.id);
+  const write = ({ uid }: Person, content: string) =>
+    world.backend.messenger.sendAs(uid, 'group-1', { type: 11, text: { content } });
+  write(ben, 'here');
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(banner()).toBeUndefined();
+  await app.im.connection.disconnect(false);
+  write(carl, 'from Carl');
+  write(ben, 'and there');
+  await app.im.ensureStarted();
+  await eventually(() => expect(banner()?.preview.props.text).toBe('from Carl'));
+  await settled(1);
+  await conversationsOf(app.services).load();
+  await eventually(() => expect(peopleOf(app.services).ofUid(ben.uid).isBlocking).toBe(true));
+});
+
 it('in the background a notification takes its place, whose tap opens the right page', async () => {
   enter('hidden');
   world.say(ben, ann, '晚上见[1003]');

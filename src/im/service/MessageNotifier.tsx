@@ -10,6 +10,7 @@ import {
   type MessageRecord,
 } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
+import { MessageFlag } from '@/im/client/wire/packets';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { MessageBanner } from '@/ui_kit/feedback/MessageBanner';
@@ -73,7 +74,7 @@ export class MessageNotifier {
   private async notifyNewest(messages: readonly MessageRecord[]): Promise<void> {
     const { imUid } = this.services.currentUser.profile;
     const newestFirst = messages
-      .filter(({ extra, fromUid }) => !extra.revoke && fromUid !== imUid)
+      .filter(({ extra, fromUid, flags }) => !extra.revoke && fromUid !== imUid && flags & MessageFlag.unread)
       .reverse()
       .sort((one, other) => other.timestamp - one.timestamp);
     // A new phone gets thousands at once, and what holds for one of a conversation holds for all.

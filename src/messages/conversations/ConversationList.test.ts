@@ -80,6 +80,11 @@ describe('the conversations', () => {
     const near = distance();
     goTo(39.9);
     await eventually(() => expect(distance()).not.toBe(near));
+    const far = distance();
+    await app.im.connection.disconnect(false);
+    world.backend.users.seen(ben.id, Date.now(), 39.9, 121.4, 'zh');
+    await app.im.ensureStarted();
+    await eventually(() => expect(distance()).not.toBe(far));
   });
 
   it('keep what happens while the database is being read', async () => {

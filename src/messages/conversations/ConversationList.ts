@@ -1,4 +1,4 @@
-import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
+import { computed, computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
 import { ImChannel } from '@/api/client/im';
 import { untilAnswered } from '@/api/client/untilReachable';
 import { choicesOf } from '@/app/choices/Choices';
@@ -16,14 +16,17 @@ import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { whenElsewhere } from '@/map/distances';
+import { learnBlocked } from '@/people/blockedPeople';
 import { peopleOf } from '@/people/People';
 
 /** Names a conversation: a group may have the id of a person. */
 export const keyOf = ({ channelId, channelType }: ChannelKey) => `${channelType}:${channelId}`;
 
-export const conversationsOf = ofSession((services) => new ConversationList(imOf(services), services));
+export const conversationsOf = ofSession(
+  (services, signal) => new ConversationList(imOf(services), services, signal),
+);
 
-type Unobserved = 'isRead' | 'ended';
+type Unobserved = 'isRead' | 'ended' | 'hasGroups';
 
 /**
  * The conversations of the signed-in account, as the phone's database holds them. Each has a cell of its own:
@@ -36,7 +39,6 @@ export class ConversationList {
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly reading = new SingleFlight(() => this.read());
   private isReading = false;
-  private hasEnded = false;
   /** Groups whose names are asked for. */
   private readonly nameless = new Set<string>();
   /** What has happened and doesn't show yet. */
@@ -46,12 +48,14 @@ export class ConversationList {
   constructor(
     private readonly im: ImController,
     private readonly services: Services,
+    private readonly signal: AbortSignal,
   ) {
     makeObservable<this, Unobserved>(this, {
       hasHiddenEnded: observable,
       isRead: observable,
       keys: computedStruct,
       ended: computedStruct,
+      hasGroups: computed,
     });
     const { events } = im;
     this.endings = [
@@ -71,13 +75,21 @@ export class ConversationList {
         // Without the server there may have been no database to read.
         (isSynced) => isSynced && this.load().catch(services.reportError),
       ),
-      // Each row tells how far away somebody is.
+      reaction(
+        () => this.hasGroups && im.syncs,
+        (syncs) => syncs && learnBlocked(peopleOf(services)).catch(services.reportError),
+        { fireImmediately: true },
+      ),
+      // Each row tells how far away somebody is: he may have moved while the phone was away, or the user has.
+      reaction(
+        () => im.syncs,
+        (syncs) => syncs > 1 && im.users.refresh(),
+      ),
       whenElsewhere(services.location, () => im.users.refresh()),
     ];
   }
 
   end(): void {
-    this.hasEnded = true;
     for (const end of this.endings) end();
   }
 
@@ -150,7 +162,7 @@ export class ConversationList {
     this.isReading = true;
     const items = await im.conversations.getAll().catch(this.services.reportError);
     this.isReading = false;
-    if (this.hasEnded) return;
+    if (this.signal.aborted) return;
     runInAction(() => {
       this.show(items ?? []);
       this.applyChanges();
@@ -193,10 +205,15 @@ export class ConversationList {
     for (const item of this.unread) this.items.set(keyOf(item), { ...item, unreadCount: 0 });
   }
 
+  /** There the user meets also those whom he blocks. */
+  private get hasGroups(): boolean {
+    return [...this.items.values()].some(isGroup);
+  }
+
   /** Messages name their channel by its id only. */
   private async learnNames(items: readonly ConversationItem[]): Promise<void> {
     const { im } = this;
-    const groups = items.filter(({ channel }) => channel.channelType === ChannelType.group);
+    const groups = items.filter(isGroup);
     const people = items.filter(isPerson).map((item) => item.channelId);
     const unknown = people.filter((uid) => !im.users.isMet(uid));
     // Messages come one by one, and lists at once.
@@ -209,10 +226,10 @@ export class ConversationList {
     const { im, nameless } = this;
     if (nameless.has(channelId)) return;
     nameless.add(channelId);
-    const isWanted = async () => (await im.untilOnline()) && !this.hasEnded;
+    const isWanted = async () => (await im.untilOnline()) && !this.signal.aborted;
     const ask = () => ImChannel.getInfo(channelId, true);
     const info = (await isWanted()) ? await untilAnswered(ask, isWanted) : undefined;
-    if (info && !this.hasEnded) {
+    if (info && !this.signal.aborted) {
       const { name: channelName, logo: avatar } = info;
       await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
     }
@@ -240,6 +257,8 @@ export class ConversationList {
     }
   }
 }
+
+const isGroup = ({ channelType }: ChannelKey) => channelType === ChannelType.group;
 
 const isPerson = ({ channelId, channelType }: ChannelKey) =>
   channelType === ChannelType.person && !systemChannelOf(channelId);

@@ -2,7 +2,9 @@ import { observer } from 'mobx-react-lite';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { type ConversationItem, type MessageRecord, MessageStatus } from '@/im/client/store/records';
+import { isFolded } from '@/im/service/isFolded';
 import { listPreview, type Preview } from '@/im/service/previews';
+import { usePeople } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { prefetchIcons } from '@/ui_kit/images/assets';
@@ -20,16 +22,21 @@ interface PreviewLineProps {
 
 /** How far away somebody is, and what was said last or is still to be sent, with a mark while it hasn't got there. */
 export const PreviewLine = observer(function PreviewLine({ conversation, user }: PreviewLineProps) {
+  const people = usePeople();
   const { imUid } = useServices().currentUser.profile;
   const { channel, lastMessage } = conversation;
   const draft = channel.extra?.draftText;
   const isOwn = lastMessage?.fromUid === imUid;
   const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.isMember === false;
   const distance = user?.hiddenLocation ? '' : user?.distance;
+  const said = (message: MessageRecord): Preview =>
+    isFolded(people, message)
+      ? { label: '', text: t('messageYouBlockedHim') }
+      : listPreview(message, message.fromUid === imUid);
   const preview: Preview | undefined =
     typeof draft === 'string' && draft !== ''
       ? { label: `[${t('draft')}]`, text: draft }
-      : lastMessage && listPreview(lastMessage, isOwn);
+      : lastMessage && said(lastMessage);
   return (
     <span className={styles.line}>
       {isOwn && !draft && <UnsentMark status={lastMessage.status} />}

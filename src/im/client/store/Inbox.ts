@@ -60,7 +60,7 @@ export class Inbox {
       const messages = this.saveMessages(info.messages, arrivals);
       const unseen = arrivals.messages
         .slice(before)
-        .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke);
+        .filter((message) => this.isUnread(message) && !message.extra.revoke);
       this.saveConversation(info, messages, unseen.length);
       arrivals.channels.push(...this.saveSwitches(info));
     }
@@ -113,12 +113,16 @@ export class Inbox {
     const channels = new Map<string, { channel: ChannelKey; unread: number }>();
     for (const message of messages) {
       const key = `${message.channelId}:${message.channelType}`;
-      const isUnread = message.fromUid !== this.uid && message.flags & MessageFlag.unread;
-      channels.set(key, { channel: message, unread: (channels.get(key)?.unread ?? 0) + (isUnread ? 1 : 0) });
+      const unread = (channels.get(key)?.unread ?? 0) + Number(this.isUnread(message));
+      channels.set(key, { channel: message, unread });
     }
     return [...channels.values()].flatMap(
       ({ channel, unread }) => this.conversations.noteNewest(channel, unread) ?? [],
     );
+  }
+
+  private isUnread({ fromUid, flags }: MessageRecord): boolean {
+    return fromUid !== this.uid && (flags & MessageFlag.unread) !== 0;
   }
 
   private saveConversation(info: ConversationInfo, messages: readonly MessageRecord[], unseen: number): void {

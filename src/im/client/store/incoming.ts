@@ -48,6 +48,7 @@ export function hasExtra(info: MessageInfo): info is MessageInfo & { extra: Mess
 export function messageFromServer(info: MessageInfo, uid: string): MessageRecord {
   return readPayload(uid, {
     ...emptyMessage,
+    flags: info.header?.redDot === 0 ? 0 : MessageFlag.unread,
     messageId: info.messageId,
     messageSeq: Number(info.messageSeq),
     clientMsgNo: info.clientMsgNo || info.messageId,
