@@ -179,16 +179,18 @@ test('a Sparkle is charged once, runs, and ends', async () => {
   await call.startCall(start);
   await expect(call.startCall({ ...start, bizId: `${id}_2` })).rejects.toThrow();
   expect((await world.call(Product, token).getCoin({})).coin).toBe(4);
-  const visitor = world.person();
+  const [visitor, viewer] = [world.person(), world.person()];
   await world.call(User, visitor.token).getHomepage({ sourceId: id });
+  for (const { token } of [visitor, viewer, viewer])
+    await world.call(Search, token).getCallingList({ page: 1, pageSize: 30 });
   const { callId, hasCalling } = await call.getCallInfoByUser({});
   expect(hasCalling).toBe(true);
   world.ahead += hour;
   expect((await call.getCallInfoByUser({})).hasCalling).toBe(false);
   const result = () => call.getCallResult({ callId });
-  expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 91 });
+  expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
   // What was paid for doesn't shrink because he comes again.
   await world.call(User, visitor.token).getHomepage({ sourceId: id });
   await world.call(User, visitor.token).getHomepage({ sourceId: id });
-  expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 91 });
+  expect(await result()).toMatchObject({ homepageViews: 1, profileViews: 2 });
 });

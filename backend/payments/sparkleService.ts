@@ -3,7 +3,7 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import type { Call } from '@/api/schema/gen/sns/v1/sns_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
-import { hour, minute } from '../clock';
+import { hour } from '../clock';
 import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, notFound } from '../gateway/errors';
@@ -12,20 +12,18 @@ import { type Sparkle, sparkleOffers } from './sparkles';
 
 /** Sparkles: being shown to more people for a while. */
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
-  const { sparkles, balances, visits, users, media, messenger, now } = backend;
+  const { sparkles, balances, visits, users, media, messenger } = backend;
 
   const results = (sparkle: Sparkle, viewer: number) => {
-    const { id, userId, startedAt, endsAt } = sparkle;
+    const { id, userId, viewers = [] } = sparkle;
     const visitors = visits.during(sparkle);
     const faceOf = ({ visitor, alias }: Visit) =>
       alias ? facelessAddress(alias) : media.address(users.get(visitor)!.profile.avatar, viewer, 150);
-    const minutes = (Math.min(now(), endsAt) - startedAt) / minute;
     return {
       callId: id,
       userId,
       homepageViews: visitors.length,
-      // Nobody counts how often a face scrolls by: some three times a minute, and whoever came to look.
-      profileViews: Math.floor(minutes * 3) + visitors.length,
+      profileViews: new Set([...viewers, ...visitors.map(({ visitor }) => visitor)]).size,
       topVisitorAvatars: visitors.slice(0, 3).map(faceOf),
     };
   };

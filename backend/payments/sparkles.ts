@@ -13,6 +13,8 @@ export interface Sparkle {
   endsAt: number;
   /** Whether the end was announced. */
   announced: boolean;
+  /** Who has come across it, each once. */
+  viewers?: number[];
 }
 
 interface SparkleOffer {
@@ -70,6 +72,12 @@ export class Sparkles {
       endsAt: startedAt + length,
       announced: false,
     });
+  }
+
+  noteViewer({ id }: Sparkle, viewer: number): void {
+    const { userId, viewers = [] } = this.sparkles.get(id)!;
+    if (viewer !== userId && !viewers.includes(viewer))
+      this.sparkles.patch(id, { viewers: [...viewers, viewer] });
   }
 
   /** Ends what still runs at once. */

@@ -7,7 +7,7 @@ import type { Backend } from '../backend';
 import { dateTimeText, distanceLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
-import { isHighlighted } from '../payments/sparkles';
+import { isHighlighted, type Sparkle } from '../payments/sparkles';
 import { isCalled, isReachable, personCard, positionOf } from '../people/personCard';
 import { nearestVisible } from '../people/visiblePosition';
 import { cityAt, distanceKm, isPosition } from '../places/regions';
@@ -43,13 +43,19 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
   const cards = (caller: Caller, found: User[]) => found.map((user) => personCard(backend, caller, user));
 
-  const callers = (caller: Caller, roles: number[]) =>
-    sparkles.running().flatMap((sparkle) => {
-      const { userId } = sparkle;
+  const sparklesFor = (caller: Caller, roles: number[] = []) =>
+    sparkles.running().filter(({ userId }) => {
       const user = users.get(userId);
-      const fitting = user && isReachable(backend, user) && !relations.eitherBlocks(caller.userId, userId);
-      if (!fitting || (roles.length > 0 && !roles.includes(user.profile.role))) return [];
-      return [{ ...personCard(backend, caller, user), isHighlighted: isHighlighted(sparkle) }];
+      const isOpen = user && isReachable(backend, user) && !relations.eitherBlocks(caller.userId, userId);
+      return isOpen && (roles.length === 0 || roles.includes(user.profile.role));
+    });
+
+  /** Their owners have paid to be seen, and hear by how many people they were. */
+  const show = (caller: Caller, shown: Sparkle[]) =>
+    shown.map((sparkle) => {
+      sparkles.noteViewer(sparkle, caller.userId);
+      const card = personCard(backend, caller, users.get(sparkle.userId)!);
+      return { ...card, isHighlighted: isHighlighted(sparkle) };
     });
 
   return {
@@ -141,14 +147,15 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
     },
 
     getCallingList(request, context) {
-      return { list: numbered(callers(callerOf(context), request.roles), request) };
+      const caller = callerOf(context);
+      return { list: show(caller, numbered(sparklesFor(caller, request.roles), request)) };
     },
 
     // He stands before them himself.
     getCallingTop5(_, context) {
-      const asker = callerOf(context);
-      const others = callers(asker, []).filter(({ userId }) => userId !== asker.userId);
-      return { list: others.slice(0, 5) };
+      const caller = callerOf(context);
+      const others = sparklesFor(caller).filter(({ userId }) => userId !== caller.userId);
+      return { list: show(caller, others.slice(0, 5)) };
     },
 
     queryCoinFlowList({ cursor }, context) {

@@ -44,8 +44,11 @@ const openings = {
 function comeToWhoeverShines(backend: Backend, random: Random): void {
   const { sparkles, visits, users, messenger } = backend;
   const hosts = sparkles.running().filter(({ userId }) => !messenger.bots.has(imUidOf(userId)));
-  for (const { userId: host } of hosts) {
-    for (const { id: visitor } of random.some(bots(backend), random.below(3))) {
+  for (const sparkle of hosts) {
+    const { userId: host } = sparkle;
+    const viewers = random.some(bots(backend), random.below(6));
+    for (const { id } of viewers) sparkles.noteViewer(sparkle, id);
+    for (const { id: visitor } of viewers.slice(0, random.below(3))) {
       visits.record(visitor, host);
       const line = random.pick(openings[users.presence(host)?.language ?? 'zh']);
       const content = { type: 11, text: { content: line } };

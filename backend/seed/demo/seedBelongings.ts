@@ -13,13 +13,13 @@ import type { Random } from '../random';
 
 /** What a demo account owns: Sparks and Sparkles that are over, pins, and a place that was refused. */
 export function seedBelongings(backend: Backend, { id }: User, pinCities: string[], random: Random): void {
-  spendSparks(backend, id);
+  spendSparks(backend, id, random);
   buyPins(backend, id, pinCities, random);
   applyInVain(backend, id, random);
 }
 
-function spendSparks(backend: Backend, id: number): void {
-  const { balances, sparkles, messenger, now } = backend;
+function spendSparks(backend: Backend, id: number, random: Random): void {
+  const { balances, sparkles, messenger, users, now } = backend;
   const received = [
     { coins: 7, zh: '新人七天连续签到奖励', en: 'Checked in for seven days' },
     { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
@@ -34,7 +34,10 @@ function spendSparks(backend: Backend, id: number): void {
     if (gift) balances.move(id, gift.coins, gift, 0, at);
     balances.move(id, -sparkleOffers[type].price, sparkleOffers[type].titles, 0, at + 3 * hour);
   }
-  for (const days of [9, 1]) sparkles.start(id, '', 2 * hour, now() - days * day);
+  for (const days of [9, 1]) {
+    const sparkle = sparkles.start(id, '', 2 * hour, now() - days * day);
+    for (const viewer of random.some([...users.all.values()], 60)) sparkles.noteViewer(sparkle, viewer.id);
+  }
   for (const sparkle of sparkles.takeEnded()) {
     messenger.write(systemAccounts.sparkles, id, resultOf(sparkle), sparkle.endsAt);
   }

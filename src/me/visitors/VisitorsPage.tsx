@@ -64,7 +64,7 @@ const History = observer(function History({ visitors: { visited } }: TabProps) {
               {
                 name: 'StealthMode',
                 title: 'visitHistoryIncognito',
-                note: 'visitHistoryIncognitoHint',
+                note: 'vipPerkIncognitoVisitHint',
               },
             ]}
           />
