@@ -1,7 +1,8 @@
-import { createCipheriv, createDecipheriv, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHmac, timingSafeEqual } from 'node:crypto';
 import { type Clock, hour } from '../clock';
 import { invalidArgument } from '../gateway/errors';
 import { webAddress } from '../settings';
+import { secretOf } from '../storage/secretOf';
 import type { Collection, Store } from '../storage/store';
 
 /** An uploaded file, known by its object path: the bucket's name, a slash, and the key. */
@@ -40,9 +41,7 @@ export class Media {
     private readonly now: Clock,
   ) {
     this.objects = store.collection('objects');
-    const keys = store.collection<{ secret: string }>('keys');
-    const { secret } = keys.get('media') ?? keys.put('media', { secret: randomBytes(32).toString('base64') });
-    this.secret = Buffer.from(secret, 'base64');
+    this.secret = secretOf(store, 'media');
   }
 
   /**

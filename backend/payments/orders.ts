@@ -1,7 +1,8 @@
-import { randomInt } from 'node:crypto';
+import { createHmac, randomInt } from 'node:crypto';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { day } from '../clock';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
+import { secretOf } from '../storage/secretOf';
 import type { Collection, Group } from '../storage/store';
 import type { WithMessenger } from '../stores';
 import { mostPins } from './pins';
@@ -12,6 +13,8 @@ export interface Order {
   product: string;
   at: number;
   paidAt?: number;
+  /** Stands for the buyer's phone number, by which he is known again after he has deleted his account. */
+  buyer?: string;
 }
 
 interface Product {
@@ -52,24 +55,29 @@ function findProduct(name: string): Product | undefined {
 export class Orders {
   private readonly orders: Collection<Order>;
   private readonly byUser: Group<Order>;
+  private readonly byBuyer: Group<Order>;
+  private readonly secret: Buffer;
 
   constructor(private readonly backend: WithMessenger) {
     this.orders = backend.store.collection('orders');
     this.byUser = this.orders.groupBy((order) => order.userId);
+    this.byBuyer = this.orders.groupBy((order) => order.buyer);
+    this.secret = secretOf(backend.store, 'buyers');
   }
 
   create(userId: number, product: string): Order {
     const { now } = this.backend;
     this.check(userId, product);
     const num = `${now()}${randomInt(1e6, 1e7)}`;
-    return this.orders.put(num, { num, userId, product, at: now() });
+    return this.orders.put(num, { num, userId, product, at: now(), buyer: this.buyerOf(userId) });
   }
 
   /** How long the offer for newcomers still holds for this person: no member, and never bought a membership. */
   newcomerTimeLeft(userId: number): number {
     const { memberships, users, now } = this.backend;
     const wasBought = ({ paidAt, product }: Order) => paidAt && findProduct(product)?.membership;
-    if (memberships.of(userId) || this.byUser.of(userId).some(wasBought)) return 0;
+    const earlier = [...this.byUser.of(userId), ...this.byBuyer.of(this.buyerOf(userId))];
+    if (memberships.of(userId) || earlier.some(wasBought)) return 0;
     return Math.max(users.get(userId)!.registeredAt + newcomerFor - now(), 0);
   }
 
@@ -91,6 +99,11 @@ export class Orders {
       this.handOver(order);
     }
     return true;
+  }
+
+  private buyerOf(userId: number): string {
+    const { phone } = this.backend.users.get(userId)!;
+    return createHmac('sha256', this.secret).update(phone).digest('base64url');
   }
 
   private check(userId: number, product: string): void {

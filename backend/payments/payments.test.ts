@@ -69,7 +69,7 @@ test('the offer for newcomers can be bought once, in their first week', async ()
   const old = world.person({ registeredAt: world.backend.now() - 8 * 24 * hour });
   expect((await world.call(Product, old.token).getActivityList({})).list).toEqual([]);
   await expect(buy(old.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
-  const { token } = world.person();
+  const { id, token } = world.person();
   // Sparks are no membership.
   await buy(token, 'quon_coin_1');
   const [offer] = (await world.call(Product, token).getActivityList({})).list;
@@ -77,6 +77,12 @@ test('the offer for newcomers can be bought once, in their first week', async ()
   await buy(token, 'Quon_vip_disc_1');
   expect((await world.call(Product, token).getActivityList({})).list).toEqual([]);
   await expect(buy(token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
+  // Nor does he become a newcomer by deleting his account.
+  const { phone } = world.backend.users.get(id)!;
+  await world.call(User, token).deregister({});
+  const again = world.person({ phone });
+  expect((await world.call(Product, again.token).getActivityList({})).list).toEqual([]);
+  await expect(buy(again.token, 'Quon_vip_disc_1')).rejects.toMatchObject({ code: Code.FailedPrecondition });
 });
 
 test('orders that lay open side by side bring no more than one alone', async () => {
