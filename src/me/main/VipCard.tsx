@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { lowestPricePerDay } from '@/paid/vip/plans';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -27,7 +28,11 @@ export const VipCard = observer(function VipCard() {
         <span className={styles.pill}>{t(isVip ? 'vipCenter' : 'getNow')}</span>
       </span>
       <span className={styles.strip}>
-        <span>{isVip ? expireTime && t('vipCardExpires', { x: expireTime }) : t('vipCardOffer')}</span>
+        <span>
+          {isVip
+            ? expireTime && t('vipCardExpires', { x: expireTime })
+            : t('vipCardOffer', { x: lowestPricePerDay })}
+        </span>
         <Icon name="assets/images/button_right_9.svg" width={9} color="#ffffff" />
       </span>
     </Pressable>

@@ -10,7 +10,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { PayWays } from '../PayButtons';
 import { TermsName, TermsRow } from '../TermsRow';
-import { newcomerPlan, plans, type VipPlan } from './plans';
+import { newcomerPlan, plans, pricePerMonth, type VipPlan } from './plans';
 import { VipPerksSection } from './VipPerksSection';
 import { VipPurchaseController } from './VipPurchaseController';
 import styles from './VipPurchasePage.module.css';
@@ -82,7 +82,7 @@ const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCar
       <u>
         {isForNewcomers
           ? t('dealEndsInDays', { x: purchase.daysLeft })
-          : t('pricePerMonth', { x: plan.pricePerMonth })}
+          : t('pricePerMonth', { x: pricePerMonth(plan) })}
       </u>
     </Pressable>
   );

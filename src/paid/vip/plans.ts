@@ -4,9 +4,8 @@ import type { TextKey } from '@/app/texts/texts';
 export interface VipPlan {
   product: string;
   months: number;
-  price: string;
+  price: number;
   listPrice: number;
-  pricePerMonth?: string;
   bonusSparks?: number;
 }
 
@@ -14,7 +13,7 @@ export interface VipPlan {
 export const newcomerPlan: VipPlan = {
   product: 'Quon_vip_disc_1',
   months: 1,
-  price: '9.9',
+  price: 9.9,
   listPrice: 60,
 };
 
@@ -22,28 +21,32 @@ export const plans: readonly VipPlan[] = [
   {
     product: 'Quon_vip_auto_3',
     months: 12,
-    price: '218',
+    price: 218,
     listPrice: 618,
-    pricePerMonth: '18.17',
     bonusSparks: 180,
   },
   {
     product: 'Quon_vip_auto_2',
     months: 3,
-    price: '72',
+    price: 72,
     listPrice: 168,
-    pricePerMonth: '24',
     bonusSparks: 42,
   },
   {
     product: 'Quon_vip_auto_1',
     months: 1,
-    price: '28',
+    price: 28,
     listPrice: 60,
-    pricePerMonth: '28',
     bonusSparks: 12,
   },
 ];
+
+export const pricePerMonth = ({ price, months }: VipPlan): number => Number((price / months).toFixed(2));
+
+/** Of the cheapest plan that everybody can have. */
+export const lowestPricePerDay = Math.min(
+  ...plans.map(({ price, months }) => (price * 12) / months / 365),
+).toFixed(2);
 
 export interface VipPerk {
   /** Of its picture, which differs with the theme. */
