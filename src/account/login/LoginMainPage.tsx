@@ -41,19 +41,33 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
           <AgreementText />
         </div>
         <div className={styles.ways}>
-          <Way icon="account" label={t('loginWithPassword')} onClick={login.loginWithPassword} />
-          {weChatInstalled && <Way icon="wechat" label={t('wechat')} onClick={login.loginWithWechat} />}
-          {qqInstalled && <Way icon="qq" label="QQ" onClick={login.loginWithQq} />}
+          <Way
+            icon="account"
+            name={t('password')}
+            label={t('loginWithPassword')}
+            onClick={login.loginWithPassword}
+          />
+          {weChatInstalled && <Way icon="wechat" name={t('wechat')} onClick={login.loginWithWechat} />}
+          {qqInstalled && <Way icon="qq" name="QQ" onClick={login.loginWithQq} />}
         </div>
       </div>
     </Page>
   );
 });
 
-function Way({ icon, label, onClick }: { icon: string; label: string; onClick: () => void }) {
+interface WayProps {
+  icon: string;
+  name: string;
+  /** What a screen reader says, where the name alone wouldn't tell. */
+  label?: string;
+  onClick: () => void;
+}
+
+function Way({ icon, name, label, onClick }: WayProps) {
   return (
     <Pressable className={styles.way} label={label} onClick={onClick}>
       <AppImage source="svg" path={`assets/svgs/login_by_${icon}.svg`} width={40} height={40} />
+      {name}
     </Pressable>
   );
 }

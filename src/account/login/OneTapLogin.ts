@@ -32,8 +32,9 @@ export class OneTapLogin {
 
   startOneTapLogin(): void {
     this.sdk.autoFinishOAuthPage({ autoFinish: true });
-    this.sdk.setAndroidLandscapeLayout(authPageLayout);
-    this.sdk.setAndroidPortraitLayout(authPageLayout);
+    const layout = authPageLayout();
+    this.sdk.setAndroidLandscapeLayout(layout);
+    this.sdk.setAndroidPortraitLayout(layout);
     this.sdk.verify();
   }
 

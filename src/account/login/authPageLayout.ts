@@ -1,7 +1,8 @@
+import { t } from '@/app/texts/texts';
 import type { AuthPageLayout } from '@/device/sdk/carrier';
 
-/** How the carrier's page looks. It is Chinese in every language, as the carriers' own terms on it are. */
-export const authPageLayout: AuthPageLayout = {
+/** How the carrier's page looks. */
+export const authPageLayout = (): AuthPageLayout => ({
   iOSConfig: { manualDismiss: true },
   androidPortraitConfig: {
     navCloseImgPath: 'images/common_left.svg',
@@ -29,25 +30,25 @@ export const authPageLayout: AuthPageLayout = {
     loginBtnWidth: 307,
     loginBtnHeight: 44,
     loginBtnOffsetY: 281,
-    loginBtnTextStringName: '同意并继续',
+    loginBtnTextStringName: t('agreeAndContinue'),
     loginBtnTextBold: true,
 
     switchAccColorIdName: 'black',
     switchAccTextSize: 13,
     switchAccHidden: false,
     switchAccOffsetY: 348,
-    switchAccText: '其他手机号登录',
+    switchAccText: t('loginWithOtherPhone'),
     switchAccTextBold: true,
 
     agreementOffsetY: 628,
     agreementGravityLeft: false,
     agreementBaseTextColor: 'grey',
     agreementTextSize: 11,
-    agreementTextStartString: '我已阅读并同意',
+    agreementTextStartString: t('carrierTermsRead'),
     agreementTextEndString: ' ',
-    agreementPageTitleString: '协议内容',
+    agreementPageTitleString: t('carrierTerms'),
     agreementPageTitleTextSize: 12,
     agreementPageTitleTextColor: 'black',
   },
   androidLandscapeConfig: {},
-};
+});

@@ -34,16 +34,19 @@ export function drawCarrierPage(
   login.style.width = units(page.loginBtnWidth);
   login.style.height = units(page.loginBtnHeight);
   const other = button('', page.switchAccText, () => answer('other'));
-  const terms = `${page.agreementTextStartString}《中国移动认证服务条款》${page.agreementTextEndString}`;
+  const carrier = say('中国移动', 'China Mobile');
+  const named = say('《中国移动认证服务条款》', '“China Mobile Verification Terms”');
+  const terms = `${page.agreementTextStartString}${named}${page.agreementTextEndString}`;
   const number = build('p', styles.number, [phone.replace(/(?<=^\d{3})\d{4}/, '****')]);
+  const slogan = build('p', styles.faint, [say(`${carrier}提供认证服务`, `Verified by ${carrier}`)]);
   return build('section', styles.page, [
     close,
     place(number, page.numberOffsetY, page.numberSize),
-    place(build('p', styles.faint, ['中国移动提供认证服务']), page.sloganOffsetY, page.sloganTextSize),
+    place(slogan, page.sloganOffsetY, page.sloganTextSize),
     place(login, page.loginBtnOffsetY, page.loginBtnTextSize),
     place(other, page.switchAccOffsetY, page.switchAccTextSize),
     place(build('p', styles.faint, [terms]), page.agreementOffsetY, page.agreementTextSize),
-    place(standInNote('中国移动'), page.agreementOffsetY - 30, 10),
+    place(standInNote(carrier), page.agreementOffsetY - 30, 10),
   ]);
 }
 
