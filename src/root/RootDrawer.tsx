@@ -4,6 +4,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type Services, useServices } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { openSupport } from '@/im/service/openSupport';
+import { memberTitle } from '@/paid/vip/memberTitle';
 import { shareUser } from '@/profile/share/shareUser';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -63,8 +64,8 @@ const Greeting = observer(function Greeting() {
 });
 
 const UserCard = observer(function UserCard() {
-  const { profile, isVip } = useServices().currentUser;
-  const level = profile.vipLevel > 1 ? t('vipLevel', { x: profile.vipLevel }) : '';
+  const { currentUser } = useServices();
+  const { profile, isVip } = currentUser;
   return (
     <section className={styles.card}>
       <div className={styles.who}>
@@ -79,7 +80,7 @@ const UserCard = observer(function UserCard() {
             verified={profile.isVerified}
             badgeHeight={13}
           />
-          <p className={styles.rank}>{isVip ? t('dearVip', { x: level }) : t('dearUser')}</p>
+          <p className={styles.rank}>{memberTitle(currentUser)}</p>
         </div>
       </div>
       <div className={styles.buttons}>

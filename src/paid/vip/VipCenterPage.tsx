@@ -11,6 +11,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { PicturePage } from '@/ui_kit/layout/PicturePage';
+import { memberTitle } from './memberTitle';
 import styles from './VipCenterPage.module.css';
 import { usePerkIcon } from './VipPerksSection';
 
@@ -90,8 +91,10 @@ export default observer(function VipCenterPage() {
 });
 
 const MemberCard = observer(function MemberCard() {
-  const { profile, membership } = useServices().currentUser;
-  const { avatar, nickname, userId, vipLevel } = profile;
+  const { currentUser } = useServices();
+  const { isVip, profile, membership } = currentUser;
+  const { expireTime } = membership;
+  const { avatar, nickname, userId } = profile;
   return (
     <header className={styles.head}>
       <AppImage source="asset" path="assets/source/vip_center_bg.webp" width={375} height={257} fit="cover" />
@@ -108,13 +111,13 @@ const MemberCard = observer(function MemberCard() {
           <UserAvatar className={styles.avatar} avatar={avatar} userId={userId} size={47} />
           <p>
             <b>{nickname}</b>
-            <small>{t('dearVip', { x: vipLevel < 2 ? '' : t('vipLevel', { x: vipLevel }) })}</small>
+            <small>{memberTitle(currentUser)}</small>
           </p>
         </div>
         <hr />
         <Pressable className={styles.renewal} onClick={() => openNamedRoute('/me_vip_pop')}>
           <small className={styles.until}>
-            {membership.expireTime && t('vipExpires', { x: membership.expireTime })}
+            {isVip ? expireTime && t('vipExpires', { x: expireTime }) : t('vipEnded')}
           </small>
           <small>{t('renew')}</small>
           <Icon name="assets/images/button_right_9.svg" width={9} color="rgb(255 255 255 / 80%)" />
