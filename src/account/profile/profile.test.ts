@@ -1,7 +1,8 @@
 import { create } from '@bufbuild/protobuf';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { texts } from '@/app/texts/texts';
 import { startTestAccount } from '../testAccount';
 import { birthdayRange } from './birthdayRange';
 import { InitProfileController } from './InitProfileController';
@@ -34,11 +35,14 @@ it.each([
   expect(limitNickname(typed)).toBe(nickname);
 });
 
-it('proposes nicknames that may be used as they are', () => {
+it.each(['zh', 'en'] as const)('proposes nicknames (%s) that may be used as they are', async (language) => {
+  await texts.use(language);
+  onTestFinished(() => texts.use('zh'));
   const names = Array.from({ length: 1000 }, generateRandomNickname);
   for (const name of names) {
     expect(limitNickname(name)).toBe(name);
     expect(name.length).toBeGreaterThan(4);
+    if (language === 'en') expect(name).toMatch(/^[A-Za-z\d]+$/);
   }
   expect(new Set(names).size).toBeGreaterThan(900);
 });

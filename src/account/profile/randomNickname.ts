@@ -1,3 +1,4 @@
+import { type Language, texts } from '@/app/texts/texts';
 import { limitNickname } from './nickname';
 
 const split = (words: string) => words.split(' ');
@@ -31,21 +32,31 @@ const actionWords = split('晨跑 冲刺 投篮 扣杀 引体向上 深蹲 卧�
 const gearWords = split('护腕 钉鞋 拳套 泳镜 头带 护膝 负重背心 杠铃 球拍 单车 篮球 足球 白毛巾 运动包');
 const colourWords = split('海盐蓝 奶油白 薄荷绿 阳光橙 球衣红 训练黑 小麦金 天空蓝 月光白 雾灰');
 
-/** Each is a list to pick from, or a text that always stands there. */
-const patterns = [
-  [vibeWords, bodyWords, sportWords, '男'],
-  [brightWords, sportRoleWords],
-  [sockWords, sportWords, buddyWords],
-  [placeWords, '的', buddyWords],
-  [animalWords, '系', sportRoleWords],
-  [latinNames, '·', givenNames],
-  [actionWords, gearWords],
-  [colourWords, sportRoleWords],
-];
+const moodWords = split(
+  'Sunny Breezy Bold Quiet Lucky Salty Mellow Wild Early Golden Minty Happy Sporty Calm Cosy Swift',
+);
+const figureWords = split(
+  'Runner Climber Surfer Rower Swimmer Skater Hiker Keeper Striker Boxer Wolf Otter Tiger Bear Falcon Shark Husky',
+);
+
+/** Each part is a list to pick from, or a text that always stands there. */
+const patterns: Record<Language, (string | string[])[][]> = {
+  zh: [
+    [vibeWords, bodyWords, sportWords, '男'],
+    [brightWords, sportRoleWords],
+    [sockWords, sportWords, buddyWords],
+    [placeWords, '的', buddyWords],
+    [animalWords, '系', sportRoleWords],
+    [latinNames, '·', givenNames],
+    [actionWords, gearWords],
+    [colourWords, sportRoleWords],
+  ],
+  en: [[moodWords, figureWords]],
+};
 
 /** A proposal for those who can't think of a name. The signs at its end make it one of a kind, where they fit. */
 export function generateRandomNickname(): string {
-  const words = pick(patterns).map((part) => (typeof part === 'string' ? part : pick(part)));
+  const words = pick(patterns[texts.language]).map((part) => (typeof part === 'string' ? part : pick(part)));
   return limitNickname(words.join('') + randomSuffix());
 }
 
