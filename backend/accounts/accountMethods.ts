@@ -74,8 +74,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
 
     async updatePassword({ oldPwd, newPwd }, context) {
       const { userId, token } = callerOf(context);
-      if (!(await isOwnPassword(userId, oldPwd)))
-        throw invalidArgument('原密码错误', 'The old password is wrong');
+      if (!(await isOwnPassword(userId, oldPwd))) throw invalidArgument('密码错误', 'Wrong password');
       // Whoever changes it to itself only asks whether it is right.
       if (passwords.decrypt(newPwd) === passwords.decrypt(oldPwd)) return {};
       users.patch(userId, { password: await newPassword(newPwd) });
