@@ -32,6 +32,9 @@ async function main(): Promise<void> {
   await prepareTiles();
 }
 
+// Whoever started it may be killed without a word.
+process.once('disconnect', () => process.exit());
+
 main().catch((error: Error) => {
   console.error(`The back end can't start: ${error.message}`);
   process.exit(1);

@@ -3,6 +3,9 @@ import { developmentPolicy } from './contentPolicy';
 import { createHost } from './createHost';
 import { readSettings } from './settings';
 
+// Whoever started it may be killed without a word.
+process.once('disconnect', () => process.exit());
+
 try {
   const settings = readSettings();
   const host = process.argv.includes('--dev')
@@ -16,7 +19,7 @@ try {
 /** The app straight from its code; open pages hear of every change over a port of their own. */
 async function sourceFiles(port: number) {
   const { createServer } = await import('vite');
-  const vite = await createServer({ server: { middlewareMode: true, hmr: { port } } });
+  const vite = await createServer({ clearScreen: false, server: { middlewareMode: true, hmr: { port } } });
   return vite.middlewares;
 }
 

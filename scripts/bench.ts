@@ -1,6 +1,7 @@
 import { fork } from 'node:child_process';
 import { readdirSync } from 'node:fs';
-import { generateApi, run } from './steps';
+import { prepareBrowsers } from './browsers';
+import { buildApp } from './steps';
 
 export interface Measurement {
   what: string;
@@ -26,8 +27,8 @@ export default async function bench(names: string[]): Promise<void> {
   const files = readdirSync('bench').filter((file) => file.endsWith('.bench.ts'));
   const chosen = files.filter((file) => names.length === 0 || names.includes(file.replace('.bench.ts', '')));
   if (chosen.length === 0) throw new Error(`No such measurement; there are ${files.join(', ')}`);
-  generateApi();
-  run('vite', 'build', '--logLevel', 'error');
+  prepareBrowsers();
+  buildApp('error');
   const results: Result[] = [];
   for (const [index, file] of chosen.entries()) {
     console.log(`${index + 1} of ${chosen.length}: ${file}`);

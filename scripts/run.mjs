@@ -1,6 +1,6 @@
 /**
- * Runs one of the scripts beside this file: `node scripts/run.mjs start`. They are written in TypeScript, which
- * takes packages; so a fresh clone gets its packages first.
+ * Runs one of the scripts beside this file: `node scripts/run.mjs start`. A fresh clone first gets its packages and
+ * the code that is made from the API's schema; without a name, that is all.
  */
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
@@ -11,9 +11,10 @@ process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 const [name, ...options] = process.argv.slice(2);
 if (!arePackagesInstalled()) execFileSync('npm', ['ci', '--no-audit', '--no-fund'], { stdio: 'inherit' });
 const { tsImport } = await import('tsx/esm/api');
-const { default: script } = await tsImport(`./${name}.ts`, import.meta.url);
+const load = (script) => tsImport(`./${script}.ts`, import.meta.url);
 try {
-  await script(options);
+  (await load('steps')).generateApi();
+  if (name) await (await load(name)).default(options);
 } catch (error) {
   console.error(error.message);
   process.exit(1);

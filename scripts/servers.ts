@@ -7,7 +7,10 @@ interface Servers {
   stop(): void;
 }
 
-/** Starts the stand-in back end and the host as the environment sets them; resolves once both say that they listen. */
+/**
+ * Starts the stand-in back end and the host as the environment sets them; resolves once both say that they listen.
+ * They end with this process, however that ends.
+ */
 export async function startServers(
   environment: NodeJS.ProcessEnv,
   hostOptions: string[] = [],
@@ -18,14 +21,19 @@ export async function startServers(
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
     }),
   );
-  const stop = () => {
-    for (const server of servers) server.kill();
-  };
-  process.once('exit', stop);
   const ended = Promise.race(servers.map((server) => once(server, 'exit')));
   const ready = Promise.all(servers.map((server) => once(server, 'message')));
   const isReady = await Promise.race([ready.then(() => true), ended.then(() => false)]);
-  if (isReady) return { ended, stop };
-  stop();
-  throw new Error("A server didn't start; it says why above");
+  if (!isReady) throw new Error(notStarted);
+  return {
+    ended,
+    stop() {
+      for (const server of servers) server.kill();
+    },
+  };
 }
+
+const notStarted = `A server didn't start; it says why above. If Quon runs already, a second one needs places of its own:
+
+  QUON_PORT=8081 QUON_GATEWAY=127.0.0.1:9091 QUON_IM=127.0.0.1:5101 QUON_STORE=127.0.0.1:9001 QUON_DATA=data2 npm start
+`;

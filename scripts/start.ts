@@ -1,13 +1,14 @@
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { readSettings } from '../host/settings';
 import { startServers } from './servers';
-import { generateApi, run } from './steps';
+import { buildApp } from './steps';
 
 /** Builds the app and runs it with its back end on this machine. With --dev it follows every change of the code. */
 export default async function start(options: string[]): Promise<void> {
-  generateApi();
-  if (!options.includes('--dev')) run('vite', 'build', '--logLevel', 'warn');
+  endWithParent();
+  // First, as they tell at once when their ports are taken.
   const servers = await startServers(process.env, options);
+  if (!options.includes('--dev')) buildApp();
   const { port } = readSettings();
   const accounts = demoAccounts.map(({ phone, password }) => `phone ${phone}, password ${password}`);
   console.log(`
@@ -17,7 +18,12 @@ export default async function start(options: string[]): Promise<void> {
 
   Ctrl-C ends all.
 `);
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => process.exit());
   await servers.ended;
   process.exit(1);
+}
+
+/** npm hands signals on, but not when it is killed. */
+function endWithParent(): void {
+  const parent = process.ppid;
+  setInterval(() => process.ppid !== parent && process.exit(), 500);
 }

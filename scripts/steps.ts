@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { delimiter, join, resolve } from 'node:path';
 
 /** Runs one of the project's tools and shows what it says. The tools find each other on the PATH. */
@@ -20,18 +20,13 @@ export function generateApi(): void {
   if (!isCurrent) run('buf', 'generate');
 }
 
-/** The browser for journeys and measurements: CHROME_PATH, or the first Chromium on the PATH. */
-export const findChromium = (): string | undefined =>
-  process.env.CHROME_PATH ||
-  findTool('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable');
-
-/** Chromium without a window starts and draws with half the work, but has no camera, microphone or notifications. */
-export const findHeadlessShell = (): string | undefined =>
-  process.env.CHROME_PATH || findTool('chromium-headless-shell');
-
-function findTool(...names: string[]): string | undefined {
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  return names
-    .flatMap((name) => folders.map((folder) => join(folder, name)))
-    .find((path) => existsSync(path));
+/**
+ * Builds the app into "dist". It takes the place of the last one only when it is whole: somebody may have that open,
+ * and loads its pages from there.
+ */
+export function buildApp(logLevel: 'warn' | 'error' = 'warn'): void {
+  const built = 'node_modules/.dist';
+  run('vite', 'build', '--logLevel', logLevel, '--outDir', built, '--emptyOutDir');
+  rmSync('dist', { recursive: true, force: true });
+  renameSync(built, 'dist');
 }

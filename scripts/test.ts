@@ -1,8 +1,8 @@
-import { execFileSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { findChromium, findHeadlessShell, generateApi, run } from './steps';
+import { prepareBrowsers } from './browsers';
+import { buildApp, run } from './steps';
 
 /** Checks everything, stops at the first failure, and says at the end how many tests passed and failed. */
 export default function test(): void {
@@ -12,12 +12,11 @@ export default function test(): void {
     run('vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...options);
   };
   try {
-    generateApi();
+    prepareBrowsers();
     run('tsc', '--noEmit');
     run('biome', 'check');
     runTests('unit.json');
-    run('vite', 'build', '--logLevel', 'warn');
-    installBrowsers();
+    buildApp();
     runTests('journeys.json', '--config', 'vitest.journeys.ts');
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
@@ -37,15 +36,4 @@ function sumUp(reports: string[]): { passed: number; failed: number } {
     sum.failed += numFailedTests;
   }
   return sum;
-}
-
-function installBrowsers(): void {
-  const missing = [!findChromium() && 'chromium', !findHeadlessShell() && 'chromium-headless-shell'];
-  const packages = missing.filter((name) => name !== false);
-  if (packages.length === 0) return;
-  // Phones bring their emoji: without any, each one of the journeys would load the app's own, 6 MB.
-  packages.push('fonts-noto-color-emoji');
-  console.log(`Installing ${packages.join(', ')} for the journeys`);
-  execFileSync('apt-get', ['update'], { stdio: 'inherit' });
-  execFileSync('apt-get', ['install', '-y', ...packages], { stdio: 'inherit' });
 }

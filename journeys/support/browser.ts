@@ -1,5 +1,5 @@
 import { type Browser, chromium, type LaunchOptions } from 'playwright-core';
-import { findChromium, findHeadlessShell } from '../../scripts/steps';
+import { findChromium, findHeadlessShell } from '../../scripts/browsers';
 
 export const launchOptions = (film?: string) => ({
   executablePath: findChromium(),
@@ -23,7 +23,7 @@ export const openBrowser = (film = ''): Promise<Browser> => launchOnce(film, lau
 
 /** The quicker one, for whoever needs neither camera and microphone nor notifications. */
 export const openHeadlessShell = (): Promise<Browser> =>
-  launchOnce('headless shell', { ...launchOptions(), executablePath: findHeadlessShell() });
+  launchOnce('headless shell', { ...launchOptions(), executablePath: findHeadlessShell() ?? findChromium() });
 
 function launchOnce(name: string, options: LaunchOptions): Promise<Browser> {
   const browser = browsers.get(name) ?? chromium.launch(options);
