@@ -1,8 +1,16 @@
 import type { TextKey } from '@/app/texts/texts';
+import type { MessageContent } from '@/im/contents';
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { Sticker } from '@/ui_kit/richtext/stickers';
 import type { VoiceInput } from '../voice/VoiceInput';
 import type { InputPanels } from './InputPanels';
+
+/** Where what somebody chooses or says goes. */
+export interface MessageSender {
+  /** For what takes long to choose or to say. False when the user may not write; he has been told why. */
+  mayWrite(): Promise<boolean>;
+  sendContent(content: MessageContent): Promise<unknown>;
+}
 
 /** What the input bar needs of a chat. */
 export interface ChatInputTarget {

@@ -17,13 +17,7 @@ import { previewImage } from '@/media/previewImage';
 import { chooseContact } from '@/messages/contacts/chooseContact';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
-import type { ChatFunction } from './ChatInputTarget';
-
-interface Sender {
-  /** False when the user may not write; he has been told why. */
-  mayWrite(): Promise<boolean>;
-  sendContent(content: MessageContent): Promise<unknown>;
-}
+import type { ChatFunction, MessageSender } from './ChatInputTarget';
 
 type Needed = Pick<Services, 'store' | 'location' | 'reportError'>;
 
@@ -33,7 +27,11 @@ const MAX_PICTURES = 9;
 const MAX_VIDEO_SECONDS = 29;
 
 /** What a chat offers beside texts: in the bar and the panel with a person, all in the panel elsewhere. */
-export function chatFunctions(services: Needed, sender: Sender, isWithPerson: boolean): ChatFunction[] {
+export function chatFunctions(
+  services: Needed,
+  sender: MessageSender,
+  isWithPerson: boolean,
+): ChatFunction[] {
   let isChoosing = false;
   /** One choice at a time; the next can begin while the last one is on its way. */
   const run =

@@ -2,23 +2,18 @@ import { makeAutoObservable } from 'mobx';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
-import { type MessageContent, VoiceContent } from '@/im/contents';
+import { VoiceContent } from '@/im/contents';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { tellFailure } from '@/ui_kit/feedback/tellFailure';
 import { askPermission } from '@/ui_kit/permissions/askPermission';
+import type { MessageSender } from '../input/ChatInputTarget';
 import { voicePlayerOf } from './VoicePlayer';
 
 /** In seconds. Then it is sent by itself. */
 const MAX_SECONDS = 59;
 /** In design units: a finger that has moved so far up discards what it lets go. */
 const AWAY = 60;
-
-interface Sender {
-  /** False when the user may not write; he has been told why. */
-  mayWrite(): Promise<boolean>;
-  sendContent(content: MessageContent): Promise<unknown>;
-}
 
 /** Talks as long as a finger rests: lifting it sends, sliding it away before discards. */
 export class VoiceInput {
@@ -35,7 +30,7 @@ export class VoiceInput {
 
   constructor(
     private readonly services: Services,
-    private readonly sender: Sender,
+    private readonly sender: MessageSender,
     private readonly record = recordVoice,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -94,7 +89,9 @@ export class VoiceInput {
 
   private async offer(sound: Promise<Blob>): Promise<void> {
     const title = `${t('voice')} ${this.seconds}''`;
-    if (await showConfirmDialog({ title, confirmText: t('send') })) await this.deliver(sound);
+    // Nothing but its buttons closes it: no notification leads past what was said.
+    const isSent = await showConfirmDialog({ title, confirmText: t('send'), barrierDismissible: false });
+    if (isSent) await this.deliver(sound);
   }
 
   private begin(recording: VoiceRecording): void {

@@ -125,6 +125,8 @@ describe('a held button', () => {
       if (what.includes('microphone')) interrupt();
       else enterState('hidden');
       await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
+      // A notification or banner would lead past it.
+      expect(navigator.isHeld).toBe(true);
       // What he says before he answers is no part of it.
       expect([recording.stop.mock.calls.length, sent.mock.calls]).toEqual([1, []]);
       navigator.close(navigator.top, true);
