@@ -102,7 +102,7 @@ const actions: Record<string, Action> = {
   'clears a chat': {
     act: ({ services }, { ben }) => {
       const chat = new ChatModel(services, personChat, { channelId: ben.uid, leave: () => {} });
-      return chat.clearHistory();
+      return chat.actions.clearAll();
     },
     look: async (app, { ben }) => (await lookIntoChat(app, chatWith(ben))).shown,
     shows: [],

@@ -63,8 +63,12 @@ export class Bans {
     return this.getBanInfo(UserBanType.BAN_COMMENT);
   }
 
-  checkImBan(): Promise<BanInfoItem> {
-    return this.getBanInfo(UserBanType.BAN_IM);
+  /** Nobody's message waits until the phone has heard of bans: the server takes none from somebody who is under one. */
+  async checkImBan(): Promise<BanInfoItem> {
+    await this.restore();
+    if (this.held) return this.getBanInfo(UserBanType.BAN_IM);
+    void this.refresh();
+    return create(BanInfoItemSchema);
   }
 
   getProfileEditBan(): Promise<BanInfoItem> {

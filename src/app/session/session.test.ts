@@ -176,6 +176,7 @@ describe('a logout', () => {
       backEnd,
     });
     const { currentUser, bans } = services;
+    await bans.refresh();
     expect((await bans.checkImBan()).isBan).toBe(true);
     await currentUser.logout({ skipServer: true });
 

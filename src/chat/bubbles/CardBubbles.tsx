@@ -19,7 +19,7 @@ export const LocationBubble = observer(function LocationBubble({ chat, message, 
   const open = () => {
     const latCode = store.getDouble('location_latitude');
     const lngCode = store.getDouble('location_longtitude');
-    const hisAvatar = chat.senderOf(message).avatar;
+    const hisAvatar = chat.speakers.of(message).avatar;
     const place = { latCode, lngCode, hisLatCode, hisLngCode, hisAvatar };
     void openOfMessage(chat.messages, message.clientMsgNo, () =>
       openNamedRoute('/other_common_map_show', place),

@@ -19,7 +19,7 @@ export const SwapBubble = observer(function SwapBubble({ chat, message, content,
   const isPending = isMine || (!isOpen && chat.actions.hasAnsweredSwap(content.id));
   const onTap = () => {
     if (isOpen) void openChatViewer(services, chat, message);
-    else if (!isPending) void chat.actions.answerSwap(content.id);
+    else if (!isPending) void chat.actions.answerSwap(message, content);
   };
   const media = { local: content.localPath, url: content.url, isExpired: isOpen && isPhotoExpired(message) };
   return (

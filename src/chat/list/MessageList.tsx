@@ -87,7 +87,7 @@ interface ItemProps {
 const Item = memo(function Item({ chat, clientMsgNo, before }: ItemProps) {
   const message = chat.messages.peek(clientMsgNo);
   const earlier = before === undefined ? undefined : chat.messages.peek(before);
-  const isTurn = earlier !== undefined && chat.isMine(earlier) !== chat.isMine(message);
+  const isTurn = earlier !== undefined && chat.speakers.isMine(earlier) !== chat.speakers.isMine(message);
   return (
     <>
       {showsTime(chat.kind, message, earlier) && <TimeDivider time={message.timestamp * 1000} />}
@@ -111,7 +111,7 @@ const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
   const end = useRef<HTMLParagraphElement>(null);
   useArrivalAnimation(end, newest?.clientMsgNo);
   const isTold =
-    partner && newest?.status === MessageStatus.sent && chat.isMine(newest) && !newest.extra.revoke;
+    partner && newest?.status === MessageStatus.sent && chat.speakers.isMine(newest) && !newest.extra.revoke;
   const isRead = isTold && newest.extra.readed && !partner.readsSecretly;
   return (
     <p ref={end} className={styles.read} data-read={isRead} hidden={!isTold}>

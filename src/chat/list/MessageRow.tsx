@@ -35,7 +35,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
   if (!message) return null;
   const { extra } = message;
   const body = inReadersLanguage(message.body);
-  const isMine = chat.isMine(message);
+  const isMine = chat.speakers.isMine(message);
   const testId = `message_bubble_${clientMsgNo}`;
   if (extra.revoke) {
     return (
@@ -65,7 +65,7 @@ export const MessageRow = observer(function MessageRow({ chat, clientMsgNo, isTu
       </div>
     );
   }
-  const sender = chat.senderOf(message);
+  const sender = chat.speakers.of(message);
   const refusal = refusalOf(chat, message);
   // The house itself speaks of codes, and in a group there is nobody to report.
   const isFromPartner = chat.kind.hasPartner && !isMine;
@@ -96,7 +96,7 @@ const showsMark = (message: MessageRecord) =>
 
 /** Of the other side's messages only those that break the rules arrive like this. */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
-  if (!chat.isMine(message) && message.status !== MessageStatus.againstRules) return undefined;
+  if (!chat.speakers.isMine(message) && message.status !== MessageStatus.againstRules) return undefined;
   const reason = refusalText(message.status, chat.partner?.person);
   return reason && t(reason);
 }

@@ -68,7 +68,7 @@ const Preview = observer(function Preview({ chat, quoted }: PreviewProps) {
   const body = inReadersLanguage(quoted.body);
   const label = (
     <>
-      <bdi>{chat.senderOf(quoted).name}</bdi>
+      <bdi>{chat.speakers.of(quoted).name}</bdi>
       {': '}
     </>
   );
@@ -131,13 +131,13 @@ const PreviewPicture = observer(function PreviewPicture({ chat, quoted }: Previe
     case contents.FlameContent.type:
       return (
         <span className={styles.tile}>
-          <SnapState message={quoted} isMine={chat.isMine(quoted)} size={15} />
+          <SnapState message={quoted} isMine={chat.speakers.isMine(quoted)} size={15} />
         </span>
       );
     case contents.ExchangeContent.type:
       return (
         <span className={styles.swap}>
-          <SwapPicture message={quoted} content={body} isMine={chat.isMine(quoted)} size={34} />
+          <SwapPicture message={quoted} content={body} isMine={chat.speakers.isMine(quoted)} size={34} />
         </span>
       );
     case contents.OperationContent.type:

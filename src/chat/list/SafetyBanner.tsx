@@ -14,7 +14,7 @@ export const SafetyBanner = observer(function SafetyBanner({ chat }: { chat: Cha
         <AppText size={12} weight="semibold">
           {t('conductNoticeTitle')}
         </AppText>
-        <Pressable className={styles.report} onClick={() => void chat.report()}>
+        <Pressable className={styles.report} onClick={() => void chat.partner?.report()}>
           <Icon name="assets/images/convo_report.svg" width={12} />
           {t('report')}
         </Pressable>

@@ -15,7 +15,7 @@ export const ScamWarning = observer(function ScamWarning({ chat }: { chat: ChatM
         <AppText size={11} weight="semibold">
           {t('safetyTips')}
         </AppText>
-        <Pressable className={styles.report} onClick={() => void chat.report()}>
+        <Pressable className={styles.report} onClick={() => void chat.partner?.report()}>
           {t('report')}
         </Pressable>
       </div>

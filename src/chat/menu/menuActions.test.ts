@@ -7,7 +7,10 @@ import { personChat } from '../model/chatKinds';
 import { menuActions } from './menuActions';
 
 const SENT = 1_800_000_000;
-const chat = { kind: personChat, isMine: ({ fromUid }: MessageRecord) => fromUid === 'me' } as ChatModel;
+const chat = {
+  kind: personChat,
+  speakers: { isMine: ({ fromUid }: MessageRecord) => fromUid === 'me' },
+} as ChatModel;
 const text = TextContent.create({ text: 'hello' });
 
 it.each<[string, Partial<MessageRecord>, secondsLater: number, expected: string]>([

@@ -22,7 +22,8 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = serve
   const body = inReadersLanguage(message.body);
   const isSent = status === MessageStatus.sent;
   const isSwapped = body.type === ExchangeContent.type && message.extra.revoker !== '';
-  const canRecall = isSent && chat.isMine(message) && !isSwapped && now - timestamp * 1000 < RECALL_TIME;
+  const canRecall =
+    isSent && chat.speakers.isMine(message) && !isSwapped && now - timestamp * 1000 < RECALL_TIME;
   const copy = async (text: string) => {
     await copyText(text);
     showToast(t('copied'));

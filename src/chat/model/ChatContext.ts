@@ -9,4 +9,6 @@ export interface ChatContext {
   im: ImController;
   channel: ChannelKey;
   kind: ChatKind;
+  /** Aborted once the chat is closed: what comes after a wait concerns nobody here any more. */
+  signal: AbortSignal;
 }

@@ -1,6 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { Backoff, onceReachable } from '@/api/client/untilReachable';
-import type { Ending } from '@/app/navigation/Layer';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
@@ -15,9 +14,6 @@ const FAR_PAGE = 200;
 export class ChatHistory {
   noMore = false;
   private loading?: Promise<void> = undefined;
-  private isClosed = false;
-  /** There while the server couldn't be reached. */
-  private stopWaiting?: Ending;
   /** The answers for which it was asked what they quote. */
   private readonly searchedFor = new Set<string>();
 
@@ -30,7 +26,7 @@ export class ChatHistory {
 
   /** One page at a time, however often it is asked for. */
   loadMore(size?: number): Promise<void> {
-    if (this.noMore) return Promise.resolve();
+    if (this.noMore || this.context.signal.aborted) return Promise.resolve();
     this.loading ??= this.loadPage(size).finally(() => {
       this.loading = undefined;
     });
@@ -39,7 +35,8 @@ export class ChatHistory {
 
   /** Reads on until a message is here, however far back it is; nothing when it is there no more. */
   async readBackTo(find: () => MessageRecord | undefined): Promise<MessageRecord | undefined> {
-    for (let pages = 0; !find() && !this.noMore && !this.isClosed && pages < MAX_PAGES; pages++) {
+    const { signal } = this.context;
+    for (let pages = 0; !find() && !this.noMore && !signal.aborted && pages < MAX_PAGES; pages++) {
       await this.loadMore(FAR_PAGE);
     }
     return find();
@@ -47,10 +44,10 @@ export class ChatHistory {
 
   /** The phone may have this answer, and not yet what it answers. */
   async fetchQuoted(message: MessageRecord): Promise<void> {
-    const { im, channel } = this.context;
+    const { im, channel, signal } = this.context;
     const { clientMsgNo, body } = message;
     const orderSeq = (body.reply?.messageSeq ?? 0) * 1000;
-    if (orderSeq === 0 || this.searchedFor.has(clientMsgNo) || this.isClosed) return;
+    if (orderSeq === 0 || this.searchedFor.has(clientMsgNo) || signal.aborted) return;
     this.searchedFor.add(clientMsgNo);
     const from = { orderSeq, contain: true, size: 1 };
     const { messages, hasMore, isWhole } = await im.messages.syncChannelMessages(channel, from);
@@ -66,14 +63,23 @@ export class ChatHistory {
     }
   }
 
+  /** Takes in what has just come, and fetches what lies before it: the phone may have been away for long. */
+  receive(messages: readonly MessageRecord[]): void {
+    const before = this.messages.findLast((message) => message.messageSeq > 0);
+    const next = messages.find((message) => message.messageSeq > 0);
+    this.messages.add(messages);
+    if (before && next && next.messageSeq > before.messageSeq + 1)
+      this.closeGap(before.orderSeq, next.orderSeq).catch(this.context.services.reportError);
+  }
+
   /**
    * Messages on either side of a gap, by their places in the chat, are here: those between them are fetched until both
    * ends meet, however often the line breaks.
    */
-  async closeGap(before: number, reached: number): Promise<void> {
-    const { im, channel } = this.context;
+  private async closeGap(before: number, reached: number): Promise<void> {
+    const { im, channel, signal } = this.context;
     const backoff = new Backoff();
-    for (let orderSeq = before; orderSeq < reached && !this.isClosed; ) {
+    for (let orderSeq = before; orderSeq < reached && !signal.aborted; ) {
       const from = { orderSeq, direction: 'newer' as const };
       const { messages, isWhole } = await im.messages.syncChannelMessages(channel, from);
       if (isWhole) {
@@ -96,14 +102,8 @@ export class ChatHistory {
     await this.loadMore();
   }
 
-  close(): void {
-    this.isClosed = true;
-    this.stopWaiting?.();
-  }
-
   private async loadPage(size?: number): Promise<void> {
     const { im, channel, services } = this.context;
-    this.stopWaiting?.();
     if (!(await im.untilStoreOpen())) return;
     const from = { orderSeq: this.messages.oldest?.orderSeq ?? 0, size };
     const show = (messages: readonly MessageRecord[]) => this.messages.add(messages);
@@ -120,6 +120,6 @@ export class ChatHistory {
     // The server couldn't be reached. Whoever goes on asking must not call it without a pause.
     await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
     // Who has read to the end, or sees none, has nothing to scroll that would ask again.
-    if (!this.isClosed) this.stopWaiting = onceReachable(() => void this.loadMore());
+    onceReachable(() => void this.loadMore());
   }
 }

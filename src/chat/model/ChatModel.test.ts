@@ -3,7 +3,9 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
 import { ImChannel, ImMessage } from '@/api/client/im';
-import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { User } from '@/api/client/user';
+import { PrepareImageExchangeReplySchema } from '@/api/schema/gen/im/v1/im_pb';
+import { type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
@@ -19,10 +21,13 @@ import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { failedPrecondition } from '../../../backend/gateway/errors';
+import { choosePhotoToSwap } from '../input/chatFunctions';
 import { voicePlayerOf } from '../voice/VoicePlayer';
 import { ChatModel } from './ChatModel';
 import { ChatPartner } from './ChatPartner';
 import { type ChatKind, groupChat, personChat, supportChat } from './chatKinds';
+
+vi.mock('../input/chatFunctions', { spy: true });
 
 let world: AppWorld;
 let ann: Person;
@@ -298,7 +303,7 @@ describe('two people', () => {
     world.say(ben, ann, 'first');
     world.say(ben, ann, 'second');
     await eventually(() => expect(texts(chat)).toEqual(['first', 'second']));
-    await eventually(() => expect(chat.senderOf(chat.messages.newest!).name).toBe('本'));
+    await eventually(() => expect(chat.speakers.of(chat.messages.newest!).name).toBe('本'));
     const onServer = vi.spyOn(world.backend.messenger.actions, 'deleteMessages');
     onServer.mockImplementationOnce(() => {
       throw failedPrecondition('稍后再试', 'Try again later');
@@ -332,7 +337,7 @@ describe('history', () => {
     for (const text of ['one', 'two']) world.say(ben, ann, text);
     await eventually(() => expect(texts(chat)).toEqual(['one', 'two']));
     vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
-    await chat.clearHistory();
+    await chat.actions.clearAll();
     expect(texts(chat)).toEqual(['one', 'two']);
     const clear = ImMessage.offset;
     vi.spyOn(ImMessage, 'offset').mockImplementationOnce(async (...upTo) => {
@@ -340,7 +345,7 @@ describe('history', () => {
       await eventually(() => expect(texts(chat)).toHaveLength(3));
       return clear(...upTo);
     });
-    await chat.clearHistory();
+    await chat.actions.clearAll();
     expect(overlay.toast?.text).toBe('已清空');
     await eventually(() => expect(texts(chat)).toEqual(['meanwhile']));
     expect(await history(app)).toEqual(['meanwhile']);
@@ -353,7 +358,7 @@ describe('history', () => {
     const chat = openChat(app);
     await eventually(() => expect(texts(chat)).toHaveLength(20));
     vi.spyOn(ImMessage, 'offset').mockRejectedValueOnce(new ConnectError('No answer', Code.Unavailable));
-    await chat.clearHistory();
+    await chat.actions.clearAll();
     await eventually(() => expect(chat.history.noMore).toBe(true));
     expect(texts(chat)).toEqual([]);
   });
@@ -393,6 +398,31 @@ describe('history', () => {
 });
 
 describe('what is written', () => {
+  it('leaves at once, also before the phone has heard whether its writer is banned', async () => {
+    const app = await world.startApp(ann);
+    vi.spyOn(User, 'getBanInfoList').mockReturnValue(new Promise(() => {}));
+    const chat = openChat(app);
+    void say(chat, 'hello');
+    await eventually(() => expect([texts(chat), chat.composer.draft.text]).toEqual([['hello'], '']));
+  });
+
+  it('is in its field or on its way, also for whoever leaves while it has to wait', async () => {
+    const app = await world.startApp(ann);
+    let answer = (_: BanInfoItem) => {};
+    vi.spyOn(app.services.bans, 'checkImBan').mockReturnValue(new Promise((resolve) => (answer = resolve)));
+    const first = openChat(app);
+    const sent = [say(first, 'hello'), first.composer.sendText()];
+    first.end();
+    const chat = openChat(app);
+    await eventually(() => expect(chat.composer.draft.text).toBe('hello'));
+    answer(create(BanInfoItemSchema));
+    await Promise.all(sent);
+    expect([texts(chat), chat.composer.draft.text]).toEqual([[], 'hello']);
+    // Two taps of an impatient finger.
+    await Promise.all([chat.composer.sendText(), chat.composer.sendText()]);
+    expect([texts(chat), chat.composer.draft.text]).toEqual([['hello'], '']);
+  });
+
   it('waits without a network, is there in the next run, and goes out by itself', async () => {
     const kept = new KeptOnPhone();
     const before = await world.startApp(ann, { kept });
@@ -691,7 +721,7 @@ it('a chat that opened in a tunnel gets the rest of its messages and its partner
   const chat = openChat(app);
   await new Promise((resolve) => setTimeout(resolve, 3500));
   expect([chat.history.noMore, chat.partner!.info]).toEqual([false, undefined]);
-  await chat.report();
+  await chat.partner!.report();
   expect([navigator.top, overlay.toast?.text]).toEqual([undefined, t('serviceUnavailable')]);
   app.line.mend();
   network.dispatchEvent(new Event('online'));
@@ -773,6 +803,23 @@ it('a photo for one that was offered is asked for once, and again when it did no
   ]);
   chat.onMessageRefreshed({ ...chat.messages.newest!, status: MessageStatus.failed });
   expect(chat.actions.hasAnsweredSwap('offer')).toBe(false);
+});
+
+it('nobody gives a photo for one that was taken back while he chose', async () => {
+  const chat = openChat(await world.startApp(ann));
+  const { message } = world.say(ben, ann, 'stands for an offer');
+  await eventually(() => expect(texts(chat)).toHaveLength(1));
+  const offer = chat.messages.newest!;
+  const prepared = create(PrepareImageExchangeReplySchema, { exchangeId: 'offer', canSend: true });
+  vi.spyOn(ImChannel, 'prepareImageExchange').mockResolvedValue(prepared);
+  const photo = ExchangeContent.create({ id: 'offer', localPath: 'local:photo' });
+  vi.mocked(choosePhotoToSwap).mockImplementation(async () => {
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    await eventually(() => expect(chat.messages.newest!.extra.revoke).toBe(true));
+    return [photo];
+  });
+  await chat.actions.answerSwap(offer, ExchangeContent.create({ id: 'offer' }));
+  expect([shown(chat).length, overlay.toast?.text]).toEqual([1, t('messageRecalled')]);
 });
 
 it("somebody's alias stays when the phone has lost its messages", async () => {

@@ -1,8 +1,6 @@
 import { autorun, makeAutoObservable, when } from 'mobx';
-import { untilAnswered } from '@/api/client/untilReachable';
 import { COMMIT_DELAY, choicesOf } from '@/app/choices/Choices';
 import type { Ending, PageController } from '@/app/navigation/Layer';
-import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
@@ -17,10 +15,8 @@ import {
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
-import { peopleOf } from '@/people/People';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
-import type { Mentions } from '@/ui_kit/richtext/parseRichText';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { MenuState } from '../menu/MenuState';
 import { voicePlayerOf } from '../voice/VoicePlayer';
 import type { ChatContext } from './ChatContext';
@@ -31,6 +27,7 @@ import { Composer } from './Composer';
 import type { ChatKind } from './chatKinds';
 import { MessageActions } from './MessageActions';
 import { ReadReports } from './ReadReports';
+import { Speakers } from './Speakers';
 import { TakeOver } from './TakeOver';
 
 export interface ChatOptions {
@@ -41,29 +38,22 @@ export interface ChatOptions {
   leave(): void;
 }
 
-/** Whoever wrote a message, as it shows him. */
-export interface Sender {
-  /** 0 for somebody who has no page. */
-  userId: number;
-  avatar: string;
-  name: string;
-  isVerified: boolean;
-  distance?: string;
-}
-
-const nobody = { userId: 0, isVerified: false };
-
 /** The list that shows the messages. */
 interface MessageScroller {
   showNewest(): void;
   showMessage(clientMsgNo?: string): void;
 }
 
-/** One open chat, with a person, a group or the support: its messages, and what the user does there. */
+/**
+ * One open chat, with a person, a group or the support. It opens in three steps: `prepare` has its messages there before
+ * the page is drawn, `ready` follows what happens, and once the page has come to rest, `start` asks the server. What the
+ * user writes leaves through `composer`, and comes back as `onNewMessages` like all others.
+ */
 export class ChatModel implements OpenChat, PageController {
   readonly messages = new ChatMessages();
   readonly history: ChatHistory;
   readonly composer: Composer;
+  readonly speakers: Speakers;
   readonly menu = new MenuState();
   readonly reads: ReadReports;
   readonly actions: MessageActions;
@@ -81,7 +71,8 @@ export class ChatModel implements OpenChat, PageController {
   /** There once its messages are read. */
   private stopFollowing?: Ending;
   private isStarted = false;
-  private isClosed = false;
+  /** Its own: a chat is prepared before it has a page, and perhaps never gets one. */
+  private readonly closing = new AbortController();
   private readonly meeting = new SingleFlight(() => this.meet());
 
   constructor(
@@ -92,20 +83,18 @@ export class ChatModel implements OpenChat, PageController {
     const { store, currentUser } = services;
     const { channelId } = options;
     const im = imOf(services);
-    const context = { services, im, kind, channel: { channelId, channelType: kind.channelType } };
+    const { signal } = this.closing;
+    const context = { services, im, kind, channel: { channelId, channelType: kind.channelType }, signal };
     this.context = context;
     this.history = new ChatHistory(context, this.messages);
     if (kind.hasPartner) this.partner = new ChatPartner(context);
     this.reads = new ReadReports(context, this.messages, this.partner);
-    this.composer = new Composer(context, {
-      nameOf: (message) =>
-        (!this.isMine(message) && this.partner?.person.alias) || this.senderOf(message).name,
-      showMessage: (number) => void this.showMessage(number),
-    });
+    this.speakers = new Speakers(context, this.messages, this.partner);
+    this.composer = new Composer(context, this.speakers, (number) => void this.showMessage(number));
     if (this.partner && currentUser.profile.imUid === systemAccounts.support)
       this.takeOver = new TakeOver(channelId);
     this.actions = new MessageActions(context, this);
-    this.posts = new PostCopies(postStoreOf(services));
+    this.posts = new PostCopies(postStoreOf(services), signal);
     this.isNewChat = !store.getBool(`safety_tip_showed_${channelId}`);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -122,8 +111,7 @@ export class ChatModel implements OpenChat, PageController {
     const { im, channel, services, kind } = this.context;
     this.prepare();
     im.notifier.onChatOpened(channel);
-    const meetMembers =
-      kind.channelType === ChannelType.group ? [autorun(() => void im.users.loadSoon(this.senders))] : [];
+    const isGroup = kind.channelType === ChannelType.group;
     // The list begins at its newest end, which its user has yet to see then.
     if (this.options.clientMsgNo) this.reads.onScrolled(false);
     const { lifecycle } = services.device;
@@ -133,7 +121,7 @@ export class ChatModel implements OpenChat, PageController {
         return () => {};
       }),
       ...this.composer.unsent.ready(),
-      ...meetMembers,
+      autorun(() => isGroup && void im.users.loadSoon(this.speakers.all)),
       ...this.reads.start(),
     ];
   }
@@ -152,15 +140,14 @@ export class ChatModel implements OpenChat, PageController {
     when(
       () => this.reads.isPageShown === true,
       () => this.reads.missed > 0 && this.scroller?.showNewest(),
+      { signal: this.context.signal },
     );
   }
 
   close(): void {
-    this.isClosed = true;
+    this.closing.abort();
     this.stopFollowing?.();
-    this.history.close();
     this.composer.close();
-    this.posts.close();
     this.reads.close();
     this.stopVoice();
   }
@@ -175,66 +162,11 @@ export class ChatModel implements OpenChat, PageController {
     return this.kind.hasPartner && this.isNewChat && this.messages.newest !== undefined;
   }
 
-  isMine({ fromUid }: Pick<MessageRecord, 'fromUid'>): boolean {
-    return fromUid === this.context.services.currentUser.profile.imUid;
-  }
-
-  senderOf(message: Pick<MessageRecord, 'fromUid' | 'member'>): Sender {
-    const { partner, kind } = this;
-    if (this.isMine(message)) {
-      const { userId, avatar, nickname: name, isVerified } = this.context.services.currentUser.profile;
-      return { userId, avatar, name, isVerified };
-    }
-    if (partner) {
-      const { userId, avatar, nickname: name, isVerified, distance } = partner.person;
-      return { userId, avatar, name, isVerified, distance };
-    }
-    if (kind.title) return { ...nobody, avatar: 'convo_avatar_cs', name: t('quonSupport') };
-    const { nickname, avatar } = peopleOf(this.context.services).ofUid(message.fromUid);
-    const { memberName, memberAvatar = '' } = message.member ?? {};
-    return { ...nobody, avatar: avatar || memberAvatar, name: nickname || memberName || t('quonUser') };
-  }
-
-  /** Everybody who has said something, by IM uid: of a group, the phone may not know them all. */
-  private get senders(): string[] {
-    const numbers = this.messages.blocks.flatMap((block) => block.numbers);
-    return [...new Set(numbers.map((number) => this.messages.peek(number).fromUid))];
-  }
-
-  /** Those whom a text can mention, by name. */
-  get people(): Mentions {
-    const { profile } = this.context.services.currentUser;
-    const { nickname = '', userId = 0 } = this.partner?.person ?? {};
-    return { [profile.nickname]: profile.userId, ...(nickname && { [nickname]: userId }) };
-  }
-
   /** Puts the chat above the others or silences it: shows at once, here and in the list. */
   turn(name: 'top' | 'mute', isOn: boolean): void {
     const { services, channel } = this.context;
     if (this.channel) this.channel = { ...this.channel, [name]: isOn };
     void choicesOf(services).choose(name, channel.channelId, isOn, !isOn, COMMIT_DELAY);
-  }
-
-  async report(): Promise<void> {
-    const { partner } = this;
-    if (!partner?.isKnown()) return;
-    const { userId, isBlocking: isBlocked } = partner.person;
-    await openNamedRoute('/user_user_report', { userId, isBlocked });
-  }
-
-  /** Whatever was said until now goes, on all of the user's phones. It stays when the server refuses. */
-  async clearHistory(): Promise<void> {
-    const { im, channel, services } = this.context;
-    const { channelId } = channel;
-    showLoading();
-    try {
-      const newest = await im.messages.getMaxMessageSeq(channel);
-      if (newest > 0 && !(await choicesOf(services).choose('clearing', channelId, newest, undefined))) return;
-      await im.messages.clearChannelMessages(channel, newest);
-      showToast(t('chatCleared'));
-    } finally {
-      hideLoading();
-    }
   }
 
   /** Leads to a message that another one answers. */
@@ -259,13 +191,8 @@ export class ChatModel implements OpenChat, PageController {
   // What happens in the chat
 
   onNewMessages(messages: readonly MessageRecord[]): void {
-    const before = this.messages.findLast((message) => message.messageSeq > 0);
-    const next = messages.find((message) => message.messageSeq > 0);
-    this.messages.add(messages);
+    this.history.receive(messages);
     this.reads.onNewMessages(messages);
-    if (before && next && next.messageSeq > before.messageSeq + 1) {
-      this.history.closeGap(before.orderSeq, next.orderSeq).catch(this.context.services.reportError);
-    }
     if (messages.some((message) => message.status === MessageStatus.sending)) this.onOutgoingStored();
   }
 
@@ -325,14 +252,12 @@ export class ChatModel implements OpenChat, PageController {
   }
 
   private async meet(): Promise<void> {
-    const { partner } = this;
-    const isWanted = async () => (await this.context.im.untilOnline()) && !this.isClosed;
-    if (!partner || !(await isWanted())) return;
-    const isTold = await untilAnswered(partner.refresh, isWanted);
-    if (isTold && partner.isFrozen && !this.isClosed) {
+    const isTold = await this.partner?.meet();
+    if (this.context.signal.aborted) return;
+    if (isTold && this.partner?.isFrozen) {
       await showTipDialog(t('userBanned'), { barrierDismissible: false });
       this.options.leave();
-    } else if (isTold !== undefined) {
+    } else {
       await this.takeOver?.load();
     }
   }
@@ -344,7 +269,7 @@ export class ChatModel implements OpenChat, PageController {
   /** One that is there no more leaves the user where he is. */
   private async lead(find: () => MessageRecord | undefined): Promise<void> {
     const message = await this.history.readBackTo(find);
-    if (!this.isClosed) this.scroller?.showMessage(message?.clientMsgNo);
+    if (!this.context.signal.aborted) this.scroller?.showMessage(message?.clientMsgNo);
   }
 
   /** Nobody hears on what was said in a chat that he has left, or what is there no more. */

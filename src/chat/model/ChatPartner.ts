@@ -1,8 +1,10 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { keptReply } from '@/api/client/callApi';
 import { ImChannel } from '@/api/client/im';
+import { untilAnswered } from '@/api/client/untilReachable';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { KEPT, nextTimestamp } from '@/app/choices/logicalClock';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { type People, peopleOf } from '@/people/People';
@@ -65,6 +67,13 @@ export class ChatPartner {
     runInAction(() => info && !this.info && this.show(info, KEPT));
   }
 
+  /** The same as `refresh`, however long it takes until the server can be reached, and the chat is open. */
+  async meet(): Promise<boolean> {
+    const { im, signal } = this.context;
+    const isWanted = async () => (await im.untilOnline()) && !signal.aborted;
+    return (await isWanted()) && ((await untilAnswered(this.refresh, isWanted)) ?? false);
+  }
+
   /** Asks the server. False when it refuses: what was known before still holds. Fails without an answer. */
   async refresh(): Promise<boolean> {
     const { im, channel } = this.context;
@@ -87,6 +96,11 @@ export class ChatPartner {
 
   async unblock(): Promise<boolean> {
     return this.isKnown() && this.people.unblock(this.userId);
+  }
+
+  async report(): Promise<void> {
+    const { userId, isBlocking: isBlocked } = this.person;
+    if (this.isKnown()) await openNamedRoute('/user_user_report', { userId, isBlocked });
   }
 
   /** Says so while the server hasn't told who he is: nothing can be done about him yet. */

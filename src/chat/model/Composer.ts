@@ -2,19 +2,20 @@ import { makeAutoObservable } from 'mobx';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, isMediaContent, type MessageContent, TextContent } from '@/im/contents';
+import { mayWrite } from '@/im/service/mayWrite';
 import { quotePreview } from '@/im/service/previews';
-import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Sticker } from '@/ui_kit/richtext/stickers';
-import type { ChatFunction, ChatInputTarget, InputQuote } from '../input/ChatInputTarget';
+import type { ChatFunction, ChatInputTarget, InputQuote, MessageSender } from '../input/ChatInputTarget';
 import { chatFunctions } from '../input/chatFunctions';
 import { InputPanels } from '../input/InputPanels';
 import { VoiceInput } from '../voice/VoiceInput';
 import type { ChatContext } from './ChatContext';
+import type { Speakers } from './Speakers';
 import { UnsentText } from './UnsentText';
 
 /** What the user is writing in a chat, and its way out. */
-export class Composer implements ChatInputTarget {
+export class Composer implements ChatInputTarget, MessageSender {
   readonly unsent: UnsentText;
   readonly panels: InputPanels;
   readonly functions: readonly ChatFunction[];
@@ -22,10 +23,8 @@ export class Composer implements ChatInputTarget {
 
   constructor(
     private readonly context: ChatContext,
-    private readonly options: {
-      nameOf(message: MessageRecord): string;
-      showMessage(clientMsgNo: string): void;
-    },
+    private readonly speakers: Speakers,
+    private readonly showMessage: (clientMsgNo: string) => void,
   ) {
     this.unsent = new UnsentText(context);
     this.panels = new InputPanels(this.draft);
@@ -45,7 +44,7 @@ export class Composer implements ChatInputTarget {
   }
 
   get quote(): InputQuote | undefined {
-    return this.quoted && { title: this.options.nameOf(this.quoted), line: quotePreview(this.quoted.body) };
+    return this.quoted && { title: this.speakers.nameOf(this.quoted), line: quotePreview(this.quoted.body) };
   }
 
   get isPlain(): boolean {
@@ -71,13 +70,14 @@ export class Composer implements ChatInputTarget {
   }
 
   showQuoted(): void {
-    if (this.quoted) this.options.showMessage(this.quoted.clientMsgNo);
+    if (this.quoted) this.showMessage(this.quoted.clientMsgNo);
   }
 
+  /** The text stays in its field until it can be stored: whoever leaves before that finds it there. */
   async sendText(): Promise<void> {
-    const { unsent, quoted } = this;
-    const text = unsent.field.text.trim();
-    if (text !== '') await unsent.leave(() => this.sendContent(TextContent.create({ text }), quoted));
+    if (this.unsent.isBlank || !(await this.isReady()) || this.context.signal.aborted) return;
+    const { quoted } = this;
+    await this.unsent.leave((text) => this.store(TextContent.create({ text }), quoted));
   }
 
   async sendSticker({ id, name }: Sticker): Promise<void> {
@@ -85,12 +85,26 @@ export class Composer implements ChatInputTarget {
   }
 
   /** False when nothing was sent; the user has been told why. */
-  async sendContent(content: MessageContent, quoted?: MessageRecord): Promise<boolean> {
+  async sendContent(content: MessageContent): Promise<boolean> {
+    return (await this.isReady()) && this.store(content);
+  }
+
+  mayWrite(): Promise<boolean> {
+    const { kind, services, im } = this.context;
+    return kind.checksBan ? mayWrite(services) : im.askToReturn();
+  }
+
+  /** Whether the user may write, and the phone can keep it. */
+  private async isReady(): Promise<boolean> {
+    if (!(await this.mayWrite())) return false;
+    const hasStore = await this.context.im.untilStoreOpen();
+    if (!hasStore) showToast(t('errorOccurred'));
+    return hasStore;
+  }
+
+  private async store(content: MessageContent, quoted?: MessageRecord): Promise<boolean> {
     const { services, im, channel } = this.context;
-    let hasStore = false;
     try {
-      if (!(await this.mayWrite())) return false;
-      hasStore = await im.untilStoreOpen();
       const message = quoted ? { ...content, reply: replyTo(quoted) } : content;
       await im.messages.sendMessage(message, channel, content.type === TextContent.type);
       return true;
@@ -98,21 +112,10 @@ export class Composer implements ChatInputTarget {
       const { analytics, currentUser, reportError } = services;
       reportError(error);
       analytics.reportAnalyticsEvent('msg_fail_send', { error_info: `${currentUser.userId}:${error}` });
-      // A file that didn't get through leaves its message marked as failed. What the phone couldn't store would be gone
-      // without a word.
-      if (!isMediaContent(content) || !hasStore) showToast(t('errorOccurred'));
+      // A file that didn't get through leaves its message marked as failed.
+      if (!isMediaContent(content)) showToast(t('errorOccurred'));
       return false;
     }
-  }
-
-  /** Somebody who was banned from chats is told until when; on a phone that the account has left, it asks first. */
-  async mayWrite(): Promise<boolean> {
-    const { kind, services, im } = this.context;
-    if (!(await im.askToReturn())) return false;
-    if (!kind.checksBan) return true;
-    const ban = await services.bans.checkImBan();
-    if (ban.isBan) void showBanNotice(ban);
-    return !ban.isBan;
   }
 
   close(): void {

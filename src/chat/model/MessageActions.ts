@@ -6,7 +6,7 @@ import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent } from '@/im/c
 import { AlbumAnswer } from '@/im/contents/albumAnswer';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { ButtonWork } from '@/ui_kit/feedback/ButtonWork';
-import { showToast } from '@/ui_kit/feedback/overlay';
+import { hideLoading, showLoading, showToast } from '@/ui_kit/feedback/overlay';
 import { choosePhotoToSwap } from '../input/chatFunctions';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
@@ -19,7 +19,7 @@ interface ActedChat {
   readonly partner?: ChatPartner;
 }
 
-/** What the user does with a message. */
+/** What the user does with messages. */
 export class MessageActions {
   private isAnswering = false;
 
@@ -39,6 +39,22 @@ export class MessageActions {
     const message = this.chat.messages.get(clientMsgNo);
     if (message?.messageId) await choices.delete(message);
     else await messages.deleteWithClientMsgNo(clientMsgNo);
+  }
+
+  /** Whatever was said until now goes, on all of the user's phones. It stays when the server refuses. */
+  async clearAll(): Promise<void> {
+    const { im, channel, services } = this.context;
+    showLoading();
+    try {
+      const newest = await im.messages.getMaxMessageSeq(channel);
+      const isRefused =
+        newest > 0 && !(await choicesOf(services).choose('clearing', channel.channelId, newest, undefined));
+      if (isRefused) return;
+      await im.messages.clearChannelMessages(channel, newest);
+      showToast(t('chatCleared'));
+    } finally {
+      hideLoading();
+    }
   }
 
   /** The private album opens before the other one is told so. */
@@ -76,8 +92,8 @@ export class MessageActions {
     return this.context.im.snaps.burn(message);
   }
 
-  /** A photo for the one that was offered; nothing when the offer doesn't hold any more. */
-  async answerSwap(id: string): Promise<void> {
+  /** A photo for the one that was offered; nothing when the offer doesn't hold any more, or was taken back meanwhile. */
+  async answerSwap({ clientMsgNo }: MessageRecord, { id }: ExchangeContent): Promise<void> {
     const photos = await this.answerOnce(async () => {
       const { services } = this.context;
       const ask = () => ImChannel.prepareImageExchange({ exchangeId: id });
@@ -85,6 +101,7 @@ export class MessageActions {
       if (offer?.canSend) return choosePhotoToSwap(services, id);
       if (offer) showToast(t(offer.expired ? 'contentExpired' : 'errorOccurred'));
     });
+    if (photos?.length && this.chat.messages.isGone(clientMsgNo)) return showToast(t('messageRecalled'));
     for (const photo of photos ?? []) await this.chat.composer.sendContent(photo);
   }
 

@@ -17,11 +17,14 @@ export class UnsentText {
   private isRestored = false;
   /** From an earlier visit, and not in the field yet. */
   private older = '';
-  /** Taken out of the field to be sent, and not stored yet. */
-  private leaving = '';
 
   constructor(private readonly context: ChatContext) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** Nothing but spaces. */
+  get isBlank(): boolean {
+    return this.field.text.trim() === '';
   }
 
   /** A phone may end an app that was left, without a word. */
@@ -54,7 +57,7 @@ export class UnsentText {
     if (!im.isStoreOpen()) return;
     // Whoever types and leaves before the phone has told him of an older text loses neither.
     if (!this.isRestored) void this.restore(await im.channels.getChannel(channel));
-    const written = this.older + this.leaving + this.field.text;
+    const written = this.older + this.field.text;
     // Keyboards put spaces behind words: one that is left alone can't be sent, and would hide what was said last.
     const text = written.trim() && written;
     // What an older one answers may still be looked for.
@@ -69,15 +72,14 @@ export class UnsentText {
   }
 
   /** The field is free for the next text at once; one that couldn't be stored comes back into it. */
-  async leave(send: () => Promise<boolean>): Promise<void> {
+  async leave(send: (text: string) => Promise<boolean>): Promise<void> {
+    // A second tap finds nothing to send any more.
+    if (this.isBlank) return;
     const { field, answered } = this;
     const { text } = field;
-    this.leaving = text;
     field.reset();
     this.answered = undefined;
-    const isStored = await send();
-    this.leaving = '';
-    if (!isStored)
+    if (!(await send(text.trim())))
       runInAction(() => {
         field.reset(text + field.text);
         this.answered ??= answered;

@@ -24,7 +24,7 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
     else if (await askToBlock()) await partner.block();
   };
   const clear = async () => {
-    if (await showConfirmDialog({ title: t('clearChatQuestion') })) await chat.clearHistory();
+    if (await showConfirmDialog({ title: t('clearChatQuestion') })) await chat.actions.clearAll();
   };
   return (
     <Page testId="chat_settings">
@@ -62,7 +62,7 @@ export default observer(function ChatSettingsPage({ options: { chat } }: { optio
           onChange={(isOn) => void turnBlock(isOn)}
         />
         <Row title={t('clearChat')} onClick={() => void clear()} />
-        <Row title={t('report')} onClick={() => void chat.report()} />
+        <Row title={t('report')} onClick={() => void chat.partner?.report()} />
       </div>
     </Page>
   );

@@ -1,13 +1,15 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SnapController } from './SnapController';
 
+const { signal } = new AbortController();
+
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 function openSnap(spend: () => Promise<boolean>) {
   const close = vi.fn();
   const openMedia = async () => new Blob();
-  return { snap: new SnapController({ openMedia }, { local: '', url: 'u', spend, close }), close };
+  return { snap: new SnapController({ openMedia }, signal, { local: '', url: 'u', spend, close }), close };
 }
 
 it('stays covered until it is granted, and then shows for a second at least', async () => {
@@ -30,7 +32,12 @@ it('of which the phone has no copy any more comes back from the server', async (
     return photo;
   };
   const spend = async () => true;
-  const snap = new SnapController({ openMedia }, { local: 'local:photo', url: 'u', spend, close() {} });
+  const snap = new SnapController({ openMedia }, signal, {
+    local: 'local:photo',
+    url: 'u',
+    spend,
+    close() {},
+  });
   await snap.ready();
   expect([snap.file, snap.hasFailed]).toEqual([photo, false]);
 });

@@ -24,13 +24,13 @@ export class SnapController implements PageController {
   isUncovered = false;
   secondsLeft = MAX_SECONDS;
   private isHeld = false;
-  private isClosed = false;
   private since = 0;
   private ticker?: ReturnType<typeof setInterval>;
   private ending?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly services: Pick<Services, 'openMedia'>,
+    private readonly signal: AbortSignal,
     private readonly options: SnapOptions,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -50,7 +50,6 @@ export class SnapController implements PageController {
   }
 
   close(): void {
-    this.isClosed = true;
     clearInterval(this.ticker);
     clearTimeout(this.ending);
   }
@@ -67,7 +66,7 @@ export class SnapController implements PageController {
     const isGranted = await this.options.spend();
     runInAction(() => {
       this.isAsking = false;
-      this.isUncovered = isGranted && !this.isClosed;
+      this.isUncovered = isGranted && !this.signal.aborted;
     });
     if (!this.isUncovered) return;
     this.since = Date.now();

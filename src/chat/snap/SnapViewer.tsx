@@ -21,7 +21,7 @@ export interface SnapViewerOptions {
 export default observer(function SnapViewer({ options }: { options: SnapViewerOptions }) {
   const close = useClose();
   const snap = usePageController(
-    (services) => new SnapController(services, { ...options, close: () => close() }),
+    (services, signal) => new SnapController(services, signal, { ...options, close: () => close() }),
   );
   useStatusBar('light');
   const { file, hasFailed, isAsking, isUncovered, secondsLeft } = snap;

@@ -71,7 +71,7 @@ async function isThere({ openMedia }: Pick<Services, 'openMedia'>, item: ChatIte
 function itemOf(chat: ChatModel, message: MessageRecord): ChatItem | undefined {
   const { body, clientMsgNo, extra, timestamp } = message;
   if (extra.revoke) return undefined;
-  const known = { clientMsgNo, name: chat.senderOf(message).name, onlyKept: isPhotoExpired(message) };
+  const known = { clientMsgNo, name: chat.speakers.of(message).name, onlyKept: isPhotoExpired(message) };
   if (body.type === VideoContent.type) {
     const { localPath, url, coverLocalPath, coverUrl } = body;
     return {

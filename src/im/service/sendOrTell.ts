@@ -4,9 +4,9 @@ import { ChannelType, MessageStatus } from '@/im/client/store/records';
 import type { MessageContent } from '@/im/contents';
 import { peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
-import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { imOf } from './imOf';
+import { mayWrite } from './mayWrite';
 import { refusalText } from './refusals';
 import { sendToChat } from './sendToChat';
 
@@ -16,12 +16,9 @@ export async function sendOrTell(
   { userId, imUid }: Pick<Person, 'userId' | 'imUid'>,
   content: MessageContent,
 ): Promise<boolean> {
-  const im = imOf(services);
-  const ban = await services.bans.checkImBan();
-  if (ban.isBan) void showBanNotice(ban);
-  if (ban.isBan || !(await im.askToReturn())) return false;
+  if (!(await mayWrite(services))) return false;
   const channel = { channelId: imUid, channelType: ChannelType.person };
-  const status = await sendToChat(im, content, channel).catch((error) => {
+  const status = await sendToChat(imOf(services), content, channel).catch((error) => {
     services.reportError(error);
     return MessageStatus.failed;
   });

@@ -15,7 +15,7 @@ it('know after a new start whom the user blocks, and forget him', async () => {
     replies: { profile: { userId: 7 }, '7_history_user': [{ user_id: 3 }, { user_id: 5 }] },
     backEnd: (router) => router.service(Blacklist, { getList: () => ({ list: [{ userId: 3 }] }) }),
   });
-  const footprints = new Footprints(services);
+  const footprints = new Footprints(services, new AbortController().signal);
   await footprints.ready();
   await expect.poll(() => footprints.users?.map(({ user_id }) => user_id)).toEqual([5]);
   await expect.poll(() => readFootprints(services, 'user')).toMatchObject([{ user_id: 5 }]);
@@ -36,7 +36,7 @@ it('lose a post that its author deletes, also for the next start', async () => {
   const posts = postStoreOf(services);
   await posts.delete(1);
   await expect.poll(() => readFootprints(services, 'post')).toMatchObject([{ post_id: 2 }]);
-  const footprints = new Footprints(services);
+  const footprints = new Footprints(services, new AbortController().signal);
   await footprints.ready();
   expect(footprints.posts).toHaveLength(1);
   // Its page, opened from here, has found it gone.

@@ -15,8 +15,11 @@ export class Footprints implements PageController {
   /** The posts show as they were when they were opened. */
   readonly copies: PostCopies;
 
-  constructor(private readonly services: Services) {
-    this.copies = new PostCopies(postStoreOf(services));
+  constructor(
+    private readonly services: Services,
+    signal: AbortSignal,
+  ) {
+    this.copies = new PostCopies(postStoreOf(services), signal);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -38,10 +41,6 @@ export class Footprints implements PageController {
     return this.opened?.filter(
       ({ post_id, user_id }) => store.isShown(post_id) && !store.people.isHidden(user_id),
     );
-  }
-
-  close(): void {
-    this.copies.close();
   }
 
   select(tab: number): void {

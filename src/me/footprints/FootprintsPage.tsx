@@ -23,7 +23,7 @@ import styles from './FootprintsPage.module.css';
 import { VisitedPeople } from './VisitedPeople';
 
 export default observer(function FootprintsPage() {
-  const footprints = usePageController((services) => new Footprints(services));
+  const footprints = usePageController((services, signal) => new Footprints(services, signal));
   const { tab, select, users, posts, places, copies } = footprints;
   return (
     <Page title={t('footprints')} scrolls={false} testId="foot_history">
