@@ -41,11 +41,19 @@ export class TestBackend {
     rmSync(this.folder, { recursive: true });
   }
 
-  /** Calls a service as whoever holds the token; without one as somebody who isn't signed in. */
+  /**
+   * Calls a service as whoever holds the token, from where he was last; without one as somebody who isn't signed in.
+   */
   call<S extends DescService>(service: S, token = '', headers: Record<string, string> = {}): Client<S> {
     const addHeaders: Interceptor = (next) => (request) => {
-      if (token) request.header.set('authorization', `Bearer ${token}`);
-      for (const [name, value] of Object.entries(headers)) request.header.set(name, value);
+      const { users, sessions } = this.backend;
+      const { lat = 0, lng = 0 } = users.presence(sessions.userOf(token) ?? 0) ?? {};
+      const phone = {
+        ...(token && { authorization: `Bearer ${token}` }),
+        'x-lat': `${lat}`,
+        'x-lng': `${lng}`,
+      };
+      for (const [name, value] of Object.entries({ ...phone, ...headers })) request.header.set(name, value);
       return next(request);
     };
     return createClient(service, createGrpcTransport({ baseUrl: this.gateway, interceptors: [addHeaders] }));

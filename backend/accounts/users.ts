@@ -7,7 +7,7 @@ import {
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
 import type { Language } from '../formatting';
-import { isPosition } from '../places/regions';
+import { nowhere, positionIn } from '../places/regions';
 import type { Collection, Group, Store } from '../storage/store';
 
 type Plain<T extends Message> = Omit<T, keyof Message>;
@@ -112,11 +112,11 @@ export class Users {
     return this.presences.get(id);
   }
 
-  /** Notes a sign of life; without a position the last one stays. */
-  seen(id: number, at: number, lat: number, lng: number, language?: Language): void {
-    const last = this.presences.get(id);
-    const place = isPosition({ lat, lng }) ? { lat, lng } : { lat: last?.lat ?? 0, lng: last?.lng ?? 0 };
-    this.presences.put(id, { at, ...place, language: language ?? last?.language });
+  /** Notes a sign of life, and where it came from: whoever no longer tells that is nowhere. Without a word he has stayed. */
+  seen(id: number, at: number, place?: { lat: number; lng: number }, language?: Language): void {
+    const last = this.presence(id);
+    const { lat, lng } = positionIn(place ?? last ?? nowhere);
+    this.presences.put(id, { at, lat, lng, language: language ?? last?.language });
   }
 }
 

@@ -1,5 +1,6 @@
 import { createContextKey, type HandlerContext } from '@connectrpc/connect';
 import { type Language, languageOf } from '../formatting';
+import { isPosition } from '../places/regions';
 import { sessionOver } from './errors';
 
 /** Who makes a call, and from where. */
@@ -7,9 +8,8 @@ export interface Caller {
   userId: number;
   token: string;
   language: Language;
-  /** As the device says: not always a position. */
-  lat: number;
-  lng: number;
+  /** Where the device says that it is. Without its user's leave it doesn't. */
+  here?: { lat: number; lng: number };
 }
 
 export const callerKey = createContextKey<Caller | undefined>(undefined);
@@ -27,11 +27,11 @@ export function callerOf(context: Pick<HandlerContext, 'values'>): Caller {
 /** What the headers of a call say, whether or not somebody is signed in. */
 export function readCaller(header: Headers, userOf: (token: string) => number | undefined): Caller {
   const token = header.get('authorization')?.replace(/^Bearer /, '') ?? '';
+  const [lat, lng] = ['x-lat', 'x-lng'].map((name) => Number(header.get(name))) as [number, number];
   return {
     userId: (token && userOf(token)) || 0,
     token,
     language: languageOf(header.get('x-language')),
-    lat: Number(header.get('x-lat')),
-    lng: Number(header.get('x-lng')),
+    here: isPosition({ lat, lng }) ? { lat, lng } : undefined,
   };
 }

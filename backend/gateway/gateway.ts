@@ -10,7 +10,7 @@ import {
 import { connectNodeAdapter } from '@connectrpc/connect-node';
 import type { Backend } from '../backend';
 import { type Listener, listen } from '../listen';
-import { isPosition } from '../places/regions';
+import { nowhere } from '../places/regions';
 import type { Address } from '../settings';
 import { addressKey, type Caller, callerKey, readCaller } from './authentication';
 import { ApiError, sessionOver, shutOut } from './errors';
@@ -91,10 +91,10 @@ const noteEvery = 60_000;
 
 /** Every call is a sign of life, but not every one is worth writing down. */
 function noteVisit({ users, now }: Backend, caller: Caller): void {
-  const { userId, lat, lng, language } = caller;
+  const { userId, language, here = nowhere } = caller;
   const last = users.presence(userId);
-  const moved = isPosition(caller) && (lat !== last?.lat || lng !== last?.lng);
+  const moved = here.lat !== last?.lat || here.lng !== last.lng;
   if (moved || language !== last?.language || now() - (last?.at ?? 0) > noteEvery) {
-    users.seen(userId, now(), lat, lng, language);
+    users.seen(userId, now(), here, language);
   }
 }

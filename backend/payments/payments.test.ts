@@ -120,7 +120,7 @@ test('what only members may turn on is in force as long as the membership', asyn
   const sns = world.call(Setting, token);
   await sns.updateUserPrivacySetting({ StealthMode: true });
   const seen = async () => {
-    world.backend.users.seen(id, world.backend.now(), 31.2, 121.4);
+    world.backend.users.seen(id, world.backend.now(), { lat: 31.2, lng: 121.4 });
     await world.call(User, token).getHomepage({ sourceId: stranger.id });
     const here = world.call(User, stranger.token, { 'x-lat': '31.2', 'x-lng': '121.4' });
     const { hiddenOnline, distance } = await here.getHomepage({ sourceId: id });
@@ -153,7 +153,7 @@ test('a pin puts its owner on another part of the map; a sixth one is refused', 
   expect(await seen()).toEqual([expect.objectContaining({ userId: owner.id, shadowNumber, lat: 64.14 })]);
   // Whoever is there meets him in the list, too, and not the thousands of kilometres that he is away.
   const here = { lat: 64.15, lng: -21.94, page: 1, pageSize: 30 };
-  world.backend.users.seen(owner.id, Date.now(), 1, 1);
+  world.backend.users.seen(owner.id, Date.now(), { lat: 1, lng: 1 });
   const [nearest] = (await world.call(Search, viewer.token).queryNearbyUser(here)).list;
   expect(nearest).toMatchObject({ userId: owner.id, distance: '1.1km', shadowNumber });
   await expect(

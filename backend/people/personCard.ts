@@ -3,7 +3,6 @@ import { isOn } from '../accounts/switches';
 import { imUidOf, type User } from '../accounts/users';
 import { distanceLabel, onlineFor, onlineLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
-import { isPosition } from '../places/regions';
 import type { Stores } from '../stores';
 import { nearestVisible } from './visiblePosition';
 
@@ -23,7 +22,7 @@ export function personCard(backend: Stores, caller: Caller, user: User) {
   const hiddenOnline = isOn(backend, user, 'hiddenOnline') || isShutOut;
   const seen = users.presence(user.id);
   const online = seen !== undefined && now() - seen.at < onlineFor;
-  const here = user.id === caller.userId ? undefined : positionOf(backend, caller);
+  const here = user.id === caller.userId ? undefined : caller.here;
   const sight = here && nearestVisible(backend, user, here);
   return {
     userId: user.id,
@@ -77,13 +76,6 @@ export const hasEnded = (user: User): boolean => user.deletedAt !== undefined;
 /** Whether others can come across somebody: who is shut out for a while doesn't show, and keeps all that he has. */
 export const isReachable = ({ bans }: Stores, user: User): boolean =>
   !hasEnded(user) && !bans.of(user.id, 'account');
-
-/** Where the caller is: what this call says, or else the last known position. */
-export function positionOf({ users }: Stores, caller: Caller): { lat: number; lng: number } | undefined {
-  if (isPosition(caller)) return caller;
-  const last = users.presence(caller.userId);
-  return last && isPosition(last) ? last : undefined;
-}
 
 export function ageOn(birthday: string, at: number): number {
   const [year, month, day] = birthday.split('-').map(Number);

@@ -97,12 +97,12 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     },
 
     initComplete({ Lat, Lng }, context) {
-      users.seen(callerOf(context).userId, now(), Lat, Lng);
+      users.seen(callerOf(context).userId, now(), { lat: Lat, lng: Lng });
       return { ok: true };
     },
 
     firstSyncUserInfo({ Lat, Lng }, context) {
-      users.seen(callerOf(context).userId, now(), Lat, Lng);
+      users.seen(callerOf(context).userId, now(), { lat: Lat, lng: Lng });
       return {};
     },
 

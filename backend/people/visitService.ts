@@ -6,7 +6,7 @@ import { timeLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { distanceKm } from '../places/regions';
-import { personCard, positionOf } from './personCard';
+import { personCard } from './personCard';
 import { visiblePosition } from './visiblePosition';
 import { facelessAddress, type Visit } from './visits';
 
@@ -32,8 +32,8 @@ export function visitService(backend: Backend): Partial<ServiceImpl<typeof Visit
   return {
     getStatistics(_, context) {
       const caller = callerOf(context);
+      const { here } = caller;
       const recent = visits.of(caller.userId).filter(({ at }) => at > now() - 30 * day);
-      const here = positionOf(backend, caller);
       const near = recent.filter(({ visitor, alias }) => {
         const there = visiblePosition(backend, users.get(visitor)!);
         // Counted from many invented positions, an incognito visitor would be found on the map.

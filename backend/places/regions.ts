@@ -22,13 +22,16 @@ export const cities: City[] = readFileSync(new URL('./cities.tsv', import.meta.u
     return { lat: Number(lat), lng: Number(lng), adminCode, region, name, code, english };
   });
 
-/** Somewhere on earth. 0, 0 stands for an unknown position. */
+/** Stands for an unknown position. */
+export const nowhere = { lat: 0, lng: 0 };
+
+/** Somewhere on earth. */
 export const isPosition = ({ lat, lng }: { lat: number; lng: number }): boolean =>
   (lat !== 0 || lng !== 0) && Math.abs(lat) <= 90 && Math.abs(lng) <= 180;
 
-/** What a phone wrote into a request, or 0, 0 when that is no position. */
+/** What a phone wrote into a request, or `nowhere` when that is no position. */
 export const positionIn = ({ lat, lng }: { lat: number; lng: number }) =>
-  isPosition({ lat, lng }) ? { lat, lng } : { lat: 0, lng: 0 };
+  isPosition({ lat, lng }) ? { lat, lng } : nowhere;
 
 /** The city that a position belongs to: the nearest one, whatever the distance. None for an unknown position. */
 export function cityAt(lat: number, lng: number): City | undefined {

@@ -9,7 +9,6 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
-import { positionOf } from '../people/personCard';
 import { cityAt, isPosition, positionIn } from '../places/regions';
 import { findSharable } from './permissions';
 import { filesOf, type Post } from './posts';
@@ -51,7 +50,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const { video } = request;
       if (!content.trim() && images.length === 0 && !video)
         throw invalidArgument('内容不能为空', 'There is nothing to post');
-      const place = isPosition(request) ? request : positionOf(backend, caller);
+      const place = isPosition(request) ? request : caller.here;
       const post = posts.publish({
         author: caller.userId,
         ...{

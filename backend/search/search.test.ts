@@ -21,7 +21,7 @@ afterAll(() => world.end());
 function neighbour(km: number, profile: object = {}) {
   const person = world.person();
   world.backend.users.patchProfile(person.id, { nickname: `${km} km`, ...profile });
-  world.backend.users.seen(person.id, Date.now(), shanghai.lat + km / 111.3, shanghai.lng);
+  world.backend.users.seen(person.id, Date.now(), { ...shanghai, lat: shanghai.lat + km / 111.3 });
   return person;
 }
 
@@ -73,9 +73,9 @@ test('no question from an invented position tells somebody’s place nearer than
     return told;
   };
   const { users } = world.backend;
-  users.seen(prey.id, Date.now(), 31.2642, 121.467);
+  users.seen(prey.id, Date.now(), { lat: 31.2642, lng: 121.467 });
   const before = await answers();
-  users.seen(prey.id, Date.now(), 31.2678, 121.4712);
+  users.seen(prey.id, Date.now(), { lat: 31.2678, lng: 121.4712 });
   expect(await answers()).toEqual(before);
   expect(JSON.stringify(before)).toContain('31.26');
 
@@ -270,4 +270,19 @@ test('a topic leads to whoever writes about it, however his keyboard has begun t
     .call(Search, me.token)
     .queryUsersByTags({ tag: 'kayaking', page: 1, pageSize: 20 });
   expect(list.map(({ userId }) => userId)).toEqual(fans.map(({ id }) => id));
+});
+
+test('whoever no longer tells where he is stands nowhere, not where he was', async () => {
+  const [me, other] = [neighbour(0), neighbour(1)];
+  const search = world.call(Search, me.token);
+  const distance = async () => {
+    const { list } = await search.queryNearbyUser({ page: 1, pageSize: 100, ...shanghai });
+    return list.find(({ userId }) => userId === other.id)?.distance;
+  };
+  expect(await distance()).not.toBe('');
+  // A phone without its user's leave.
+  await world.call(User, other.token, { 'x-lat': '0.0', 'x-lng': '0.0' }).getProfile({});
+  expect(await distance()).toBe('');
+  const { userList } = await search.queryMapHome({ latMin: 31, latMax: 32, lngMin: 121, lngMax: 122 });
+  expect(userList.map(({ userId }) => userId)).not.toContain(other.id);
 });

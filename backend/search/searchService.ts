@@ -8,7 +8,7 @@ import { dateTimeText, distanceLabel } from '../formatting';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageOf } from '../gateway/pagination';
 import { isHighlighted, type Sparkle } from '../payments/sparkles';
-import { isCalled, isReachable, personCard, positionOf } from '../people/personCard';
+import { isCalled, isReachable, personCard } from '../people/personCard';
 import { nearestVisible } from '../people/visiblePosition';
 import { cityAt, distanceKm, isPosition } from '../places/regions';
 import { maySee } from '../posts/permissions';
@@ -64,7 +64,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     queryNearbyUser(request, context) {
       const caller = callerFrom(context, request);
-      const here = positionOf(backend, caller);
+      const { here } = caller;
       const found = others(caller)
         .filter((user) => !user.settings.hiddenNearby && fits(backend, request, user))
         .map((user) => ({
@@ -102,7 +102,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 
     queryClubByCodeAndGeo(request, context) {
       const caller = callerFrom(context, request);
-      const here = positionOf(backend, caller);
+      const { here } = caller;
       const found = clubs
         .open()
         .filter((club) => request.adminCode === '0' || club.adminCode === request.adminCode)
@@ -179,7 +179,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
 /** The caller, at the position from which the search starts. */
 function callerFrom(context: HandlerContext, { lat, lng }: { lat: number; lng: number }): Caller {
   const caller = callerOf(context);
-  return isPosition({ lat, lng }) ? { ...caller, lat, lng } : caller;
+  return isPosition({ lat, lng }) ? { ...caller, here: { lat, lng } } : caller;
 }
 
 /** Places have one set of types where they are written and another where they are searched. */

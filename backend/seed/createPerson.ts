@@ -30,7 +30,7 @@ export function createPerson(
   backend: Backend,
   person: SeedPerson,
   account: Pick<User, 'phone' | 'password'>,
-  { lat, lng }: { lat: number; lng: number },
+  place: { lat: number; lng: number },
   random: Random,
 ): User {
   const { users, now } = backend;
@@ -39,7 +39,7 @@ export function createPerson(
     profileComplete: true,
     contacts: contactsOf(person, random),
   });
-  users.seen(id, now() - random.below(3000) * minute, lat, lng);
+  users.seen(id, now() - random.below(3000) * minute, place);
   for (const mark of person.marks) markPerson(backend, id, mark, random);
   const { profile } = users.patchProfile(id, profileOf(person, random));
   return users.patch(id, { checkedAvatar: profile.avatar });

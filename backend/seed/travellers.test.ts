@@ -18,7 +18,7 @@ test('people and places turn up where somebody is alone, and nothing moves there
 
   const berlin = { lat: 52.52, lng: 13.4 };
   const welcome = welcomeEverywhere(world.backend);
-  const visitor = { userId: id, token, language: 'en', ...berlin } as const;
+  const visitor = { userId: id, token, language: 'en', here: berlin } as const;
   await Promise.all([welcome(visitor), welcome(visitor)]);
   expect([...world.backend.clubs.all.values()].slice(0, 1)).toEqual(before);
   const search = world.call(Search, token);

@@ -5,7 +5,7 @@ import type { Backend } from '../backend';
 import { hour, minute } from '../clock';
 import type { Language } from '../formatting';
 import type { Caller } from '../gateway/authentication';
-import { type City, cityAt, distanceKm, isPosition } from '../places/regions';
+import { type City, cityAt, distanceKm } from '../places/regions';
 import { createPerson } from './createPerson';
 import { travellers } from './people';
 import { Random } from './random';
@@ -59,13 +59,12 @@ const shops: { zh: string; en: string; category: PlaceCategory; logo: string; co
  */
 export function welcomeEverywhere(backend: Backend): (visitor: Caller) => Promise<void> {
   const welcomes = new Map<string, Promise<void>>();
-  return async (visitor) => {
-    if (!isPosition(visitor)) return;
-    const { userId, lat, lng } = visitor;
-    const visit = [userId, Math.round(lat * 2), Math.round(lng * 2)].join();
+  return async ({ userId, here }) => {
+    if (!here) return;
+    const visit = [userId, Math.round(here.lat * 2), Math.round(here.lng * 2)].join();
     if (!welcomes.has(visit)) {
-      const isReady = !isLonely(backend, visitor);
-      welcomes.set(visit, isReady ? Promise.resolve() : settle(backend, visitor).catch(console.error));
+      const isReady = !isLonely(backend, here);
+      welcomes.set(visit, isReady ? Promise.resolve() : settle(backend, here).catch(console.error));
     }
     await welcomes.get(visit);
   };
@@ -102,7 +101,7 @@ async function settle(backend: Backend, here: { lat: number; lng: number }): Pro
   });
   openShops(backend, city, language, near, settled[0]!.user.id);
   for (const { user, language } of settled) {
-    backend.users.seen(user.id, backend.now() - random.below(90) * minute, 0, 0);
+    backend.users.seen(user.id, backend.now() - random.below(90) * minute);
     const drafts = fromTopics().filter((draft) => draft.language === language);
     for (const draft of random.some(drafts, 1 + random.below(3))) {
       await publish(backend, user, draft, backend.now() - random.next() ** 2 * 90 * hour, random);

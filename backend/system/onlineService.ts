@@ -8,8 +8,8 @@ import { cityAt } from '../places/regions';
 export function onlineService({ users, store, now }: Backend): Partial<ServiceImpl<typeof Online>> {
   const pushTokens = store.collection<{ token: string; os: string; manufacturer: string }>('pushTokens');
 
-  const saveData: ServiceImpl<typeof Online>['saveData'] = ({ lat, lng }, context) => {
-    users.seen(callerOf(context).userId, now(), lat, lng);
+  const saveData: ServiceImpl<typeof Online>['saveData'] = (request, context) => {
+    users.seen(callerOf(context).userId, now(), request);
     return { ok: true };
   };
 

@@ -27,6 +27,12 @@ export const positioning = {
     return refusal !== GeolocationPositionError.PERMISSION_DENIED;
   },
 
+  /** Tells when the user changes his mind outside of the app. */
+  async onLeaveChange(listener: () => unknown): Promise<void> {
+    const leave = await navigator.permissions.query({ name: 'geolocation' });
+    leave.addEventListener('change', listener);
+  },
+
   async locate(): Promise<Position | undefined> {
     for (const attempt of attempts) {
       const position = await read(attempt).catch(() => undefined);

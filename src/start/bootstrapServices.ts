@@ -122,6 +122,7 @@ export async function bootstrapServices(phone: Phone): Promise<Services> {
     leaveApp,
   };
   currentUser.onLogout(() => im.end());
+  await services.location.start().catch(reportError);
   await Promise.all([settings.loadTexts(), currentUser.restore()]);
   links.listen(device.appLinks);
   device.weChat.onLaunchMessage((text) => links.openWeChatExtMsg(text));

@@ -19,6 +19,8 @@ export interface TestAppOptions {
   backEnd?: (router: ConnectRouter) => void;
   /** The way to a real one, in its place. */
   gateway?: Transport;
+  /** Whether the app may know where the phone is. */
+  isLocatable?: boolean;
   language?: string;
   isDark?: boolean;
 }
@@ -95,7 +97,11 @@ export async function startTestApp(options: TestAppOptions = {}) {
       postCatchedException: async ({ crash_message }: { crash_message: string }) =>
         void told.push(`crash: ${crash_message}`),
     },
-    positioning: { isAllowed: async () => false, locate: async () => undefined },
+    positioning: {
+      isAllowed: async () => options.isLocatable ?? true,
+      onLeaveChange: async () => {},
+      locate: async () => undefined,
+    },
     push: { initialise: tell('push'), createChannel: async () => {}, token: async () => '' },
     qq: { setIsPermissionGranted: async () => {}, registerApp: tell('QQ') },
     weChat: { registerApp: tell('WeChat'), onLaunchMessage: () => {} },

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TrackOnline } from '@/api/client/track';
+import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { startTestApp } from '@/start/testApp';
 import { phoneKeys } from '../session/phoneKeys';
 
@@ -31,17 +33,40 @@ test('the phone is asked once in fifteen seconds, whoever wants to know', async 
   expect(phone.locate).toHaveBeenCalledTimes(2);
 });
 
-test('without leave or a fix the last known position holds', async () => {
-  const refused = await openPhone({ isAllowed: false, preferences: kept });
-  const last = { latitude: 31.2, longitude: 121.4 };
-  expect(await refused.location.locate()).toEqual(last);
-  expect(refused.phone.locate).not.toHaveBeenCalled();
-  expect(refused.location.isAllowed).toBe(false);
-
-  const lost = await openPhone({ preferences: kept });
-  lost.phone.locate.mockResolvedValue(undefined);
-  expect(await lost.location.locate()).toEqual(last);
+test('a phone that finds no place keeps the last one', async () => {
+  const { location, phone } = await openPhone({ preferences: kept });
+  phone.locate.mockResolvedValue(undefined);
+  expect(await location.locate()).toEqual({ latitude: 31.2, longitude: 121.4 });
   expect((await openPhone()).location.position).toBeUndefined();
+});
+
+test('whoever has taken back his leave, between two starts or since, is nowhere in what is told', async () => {
+  const told: object[] = [];
+  const start = (isLocatable: boolean) =>
+    startTestApp({
+      isLocatable,
+      preferences: { ...kept, permission_location: true },
+      backEnd: (router) =>
+        router.service(Online, {
+          saveData({ lat, lng }, { requestHeader }) {
+            told.push([lat, lng, requestHeader.get('x-lat'), requestHeader.get('x-lng')]);
+            return {};
+          },
+        }),
+    });
+  const { services } = await start(true);
+  await TrackOnline.saveData();
+  const { positioning } = services.device;
+  for (const leave of [false, undefined]) {
+    await services.store.setDouble('location_latitude', 31.2);
+    Object.assign(positioning, { isAllowed: async () => leave });
+    expect(await services.location.check({ mayAsk: false })).toBe(false);
+    await TrackOnline.saveData();
+  }
+  await start(false);
+  await TrackOnline.saveData();
+  const nowhere = [0, 0, '0.0', '0.0'];
+  expect(told).toEqual([[31.2, 121.4, '31.2', '121.4'], nowhere, nowhere, nowhere]);
 });
 
 test('leave for one time only is asked for again once its user wants to be found, not as he comes back', async () => {

@@ -22,7 +22,20 @@ export class LocationService {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** The last known position, kept from one start to the next, but not from one account to another. */
+  /**
+   * Begins before the first call, which would carry the last known position. Its user may have taken back the phone's
+   * leave since, and may do so at any time.
+   */
+  async start(): Promise<void> {
+    const look = () => this.check({ mayAsk: false });
+    await look();
+    await this.phone.onLeaveChange(look);
+  }
+
+  /**
+   * The last known position, kept from one start to the next, but not from one account to another, nor once the phone's
+   * leave has ended.
+   */
   get position(): Position | undefined {
     const latitude = this.store.getDouble('location_latitude');
     const longitude = this.store.getDouble('location_longtitude');
@@ -70,8 +83,15 @@ export class LocationService {
 
   private learn(isAllowed: boolean | undefined): boolean {
     this.checking = undefined;
-    this.isAllowed = isAllowed ?? this.isAllowed ?? false;
+    this.isAllowed = isAllowed ?? this.isAllowed;
+    if (!isAllowed) this.forget();
     return isAllowed ?? false;
+  }
+
+  /** What the app tells others of its user's place is read where it is kept. */
+  private forget(): void {
+    const keys = ['location_time', 'location_longtitude', 'location_latitude'] as const;
+    void Promise.allSettled(keys.map((key) => this.store.remove(key)));
   }
 
   private async find(): Promise<Position | undefined> {

@@ -6,7 +6,6 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { openAppSettings } from '@/device/appSettings';
-import type { AppState } from '@/device/lifecycle';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/askPermission';
@@ -59,13 +58,8 @@ export class HomeController implements PageController {
     void this.pins.load();
     const { location, device } = this.services;
     if (this.isExplained) void location.check();
-    const follow = (state: AppState) => {
-      // Whoever comes back from the phone's settings may have changed his mind there.
-      if (state === 'resumed' && this.access === 'refused') void location.check({ mayAsk: false });
-    };
     return [
       ...this.map.ready(),
-      device.lifecycle.listen(follow),
       device.lifecycle.afterLongAway(this.lookAgain),
       // Whoever was here when it closed, to a teenager or for lack of leave, may be gone.
       reaction(

@@ -6,9 +6,9 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { LocationPickerController } from './LocationPickerController';
 
 it('a phone without a position says so only to whoever still waits for it', async () => {
-  const { services } = await startTestApp();
+  const { services } = await startTestApp({ isLocatable: false });
   const answer = vi.fn();
-  const open = () => openController(() => new LocationPickerController(services, answer));
+  const open = () => openController((signal) => new LocationPickerController(services, signal, answer));
   open().end();
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(overlay.toast).toBeUndefined();
@@ -29,7 +29,9 @@ it('offers the city where the user is, not the one where he was at his last post
           }),
       }),
   });
-  const { controller: picker, end } = openController(() => new LocationPickerController(services, () => {}));
+  const { controller: picker, end } = openController(
+    (signal) => new LocationPickerController(services, signal, () => {}),
+  );
   await vi.waitFor(() => expect(picker.position).toBeDefined());
   expect(picker.city).toBe('');
   await vi.waitFor(() => {

@@ -21,10 +21,10 @@ export class LocationPickerController implements PageController {
   readonly search = new PlaceSearch();
   /** Nothing can be picked before it is known. */
   position?: Position;
-  private isClosed = false;
 
   constructor(
     private readonly services: Pick<Services, 'location' | 'store'>,
+    private readonly signal: AbortSignal,
     private readonly answer: (picked?: PickedLocation) => void,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -35,7 +35,6 @@ export class LocationPickerController implements PageController {
   }
 
   close(): void {
-    this.isClosed = true;
     this.search.stop();
   }
 
@@ -60,7 +59,7 @@ export class LocationPickerController implements PageController {
     await location.check();
     const position = await location.locate();
     // A phone may look for long.
-    if (this.isClosed) return;
+    if (this.signal.aborted) return;
     if (!position) {
       showToast(t(location.isAllowed ? 'locationNotFound' : 'placeEnableLocation'));
       this.answer();

@@ -14,7 +14,9 @@ export const pickLocation = () => showRoundedBottomSheet<PickedLocation>(<Locati
 
 const LocationPicker = observer(function LocationPicker() {
   const close = useClose<PickedLocation>();
-  const picker = usePageController((services) => new LocationPickerController(services, close));
+  const picker = usePageController(
+    (services, signal) => new LocationPickerController(services, signal, close),
+  );
   const { search, text, position } = picker;
   const city = regionName(picker.city);
   return (

@@ -70,7 +70,7 @@ describe('the conversations', () => {
         void store.setDouble('location_latitude', latitude);
         void store.setDouble('location_longtitude', 121.4);
       });
-    world.backend.users.seen(ben.id, Date.now(), 31.2, 121.4, 'zh');
+    world.backend.users.seen(ben.id, Date.now(), { lat: 31.2, lng: 121.4 }, 'zh');
     world.say(ben, ann, '到了吗');
     const distance = () => peopleOf(app.services).ofUid(ben.uid).distance;
     await eventually(() => expect(peopleOf(app.services).ofUid(ben.uid).nickname).toBe('本'));
@@ -82,7 +82,7 @@ describe('the conversations', () => {
     await eventually(() => expect(distance()).not.toBe(near));
     const far = distance();
     await app.im.connection.disconnect(false);
-    world.backend.users.seen(ben.id, Date.now(), 39.9, 121.4, 'zh');
+    world.backend.users.seen(ben.id, Date.now(), { lat: 39.9, lng: 121.4 }, 'zh');
     await app.im.ensureStarted();
     await eventually(() => expect(distance()).not.toBe(far));
   });

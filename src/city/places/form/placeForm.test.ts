@@ -127,6 +127,7 @@ it('a draft whose logo has left the phone asks for another one', async () => {
 it('the map opens for a new place although the phone still asks or looks, but not for whoever refuses', async () => {
   const { services } = await startPhone();
   await services.store.setBool('permission_location', true);
+  Object.assign(services.device.positioning, { isAllowed: async () => false });
   const { form } = await openForm(services);
   vi.mocked(openNamedRoute).mockClear();
   await form.pickLocation();
