@@ -5,6 +5,9 @@ import { ImChannel } from '@/api/client/im';
 import type { Trouble } from '@/api/client/TestLine';
 import { User } from '@/api/client/user';
 import { Comment, Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
+import { User as UserService } from '@/api/schema/gen/user/v1/user_pb';
 import { choicesOf } from '@/app/choices/Choices';
 import { nameOfPhoto } from '@/app/choices/mutations';
 import { ChatModel } from '@/chat/model/ChatModel';
@@ -333,4 +336,90 @@ describe.each(Object.entries(actions))('whoever %s', (_, action) => {
       if (partner) expect(await partner.look(await world.startApp(ben), scene)).toEqual(partner.shows);
     },
   );
+});
+
+/** Ann chooses something without a network, and something else on another phone before the first one is heard. */
+interface Rivalry extends Pick<Action, 'act' | 'look' | 'shows'> {
+  actElsewhere(scene: Scene): Promise<unknown>;
+}
+
+const setVisible = (visible: PostVisible): Action['act'] => {
+  return ({ services }, { ownPostId }) => postStoreOf(services).set(ownPostId, 'visible', visible);
+};
+const setVisibleElsewhere = (visible: PostVisible): Rivalry['actElsewhere'] => {
+  return ({ world, ann, ownPostId: postId }) => world.call(Post, ann).modifyVisible({ postId, visible });
+};
+const { look: lookAtPost } = actions['lets only himself see a post']!;
+
+const rivalries: Record<string, Rivalry> = {
+  'a post that is hidden from all by now': {
+    act: setVisible(PostVisible.ONLY_FOLLOWERS),
+    actElsewhere: setVisibleElsewhere(PostVisible.PRIVATE),
+    look: lookAtPost,
+    shows: PostVisible.PRIVATE,
+  },
+  'a post that is hidden from some by now, but he hides it from all': {
+    act: setVisible(PostVisible.PRIVATE),
+    actElsewhere: setVisibleElsewhere(PostVisible.ONLY_FOLLOWERS),
+    look: lookAtPost,
+    shows: PostVisible.PRIVATE,
+  },
+  'somebody who has another alias by now': {
+    act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
+    actElsewhere: ({ world, ann, ben }) =>
+      world.call(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
+    look: actions['gives somebody another name']!.look,
+    shows: '小本',
+  },
+  'a pin that is off the map by now': {
+    act: ({ services }) => {
+      const pins = pinsOf(services);
+      return pins.place(pins.list[0]!, { latitude: 30.2, longitude: 120.1 });
+    },
+    actElsewhere: async ({ world, ann }) => {
+      const [pin] = world.backend.pins.of(ann.id);
+      await world.call(Product, ann).updateShadowLocation({ shadowNumber: pin!.number });
+    },
+    look: async (app, scene) => {
+      await actions['turns his pin on the map off']!.look(app, scene);
+      return pinsOf(app.services).list[0]?.position;
+    },
+    shows: undefined,
+  },
+  'a profile whose nickname is another by now': {
+    act: ({ services }, { ann }) => {
+      const changes = [
+        { nickname: '安安', intro: '周末徒步' },
+        { nickname: '安', intro: '' },
+      ] as const;
+      return choicesOf(services).choose('profile', ann.id, ...changes);
+    },
+    actElsewhere: async ({ world, ann }) => {
+      const { $typeName, ...profile } = await world.call(UserService, ann).getInfo({});
+      await world.call(UserService, ann).updateInfo({ ...profile, nickname: '安妮' });
+    },
+    look: async ({ services }) => {
+      const editor = new ProfileEditController(services, () => {});
+      await editor.load();
+      return [editor.profile?.nickname, editor.profile?.intro];
+    },
+    shows: ['安妮', '周末徒步'],
+  },
+};
+
+it.each(Object.entries(rivalries))('a phone that nobody heard meets %s', async (_, rivalry) => {
+  const { world, ann } = scene;
+  const kept = new KeptOnPhone();
+  const app = await world.startApp(ann, { kept });
+  await rivalry.look(app, scene);
+  const kill = killable();
+  app.line.trouble = 'offline';
+  void rivalry.act(app, scene);
+  await choicesOf(app.services).flush();
+  kill();
+  await app.im.connection.disconnect(false);
+  await rivalry.actElsewhere(scene);
+  const next = await world.startApp(ann, { kept });
+  await choicesOf(next.services).flush();
+  expect(await rivalry.look(next, scene)).toEqual(rivalry.shows);
 });

@@ -1,7 +1,7 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
 import { isFirstPage, userKey } from './caching';
-import { callApi } from './callApi';
+import { type ApiCallOptions, callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
 const post = schema.Post.method;
@@ -51,11 +51,14 @@ export const FeedPost = {
       { cache: `club_post_list_${clubId}`, cacheIf: isFirstPage(cursor) },
     ),
 
-  getDetail: (postId: number, onMissing?: () => void, silent = false) =>
+  getDetail: (
+    postId: number,
+    options: Pick<ApiCallOptions<schema.GetDetailReply>, 'onMissing' | 'silent' | 'unanswered'> = {},
+  ) =>
     callApi(
       post.getDetail,
       { postId },
-      { guard: checkPostId(postId), cache: `post_detail_${postId}`, onMissing, silent },
+      { guard: checkPostId(postId), cache: `post_detail_${postId}`, ...options },
     ),
   sharePost: (postId: number) =>
     callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),

@@ -17,7 +17,12 @@ export const Product = {
     return callApi(product.getCoin, {}, { throttle: true, onReply });
   },
   getMemberInfo: () => callApi(product.getMemberInfo, {}, { throttle: true, cache: userKey('_vip_info') }),
-  getShadowList: () => callApi(product.getShadowList, {}, { cache: userKey('_my_shadow') }),
+  getShadowList: (insist = false) =>
+    callApi(
+      product.getShadowList,
+      {},
+      { cache: userKey('_my_shadow'), unanswered: insist ? 'throw' : undefined },
+    ),
   /** Moves a map pin; 0, 0 takes it off the map. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>
     callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { unanswered: 'throw' }),

@@ -3,15 +3,9 @@ import { Backoff } from '@/api/client/untilReachable';
 import { ofSession } from '../session/Session';
 import { type Note, noteAt } from '../stores/Note';
 import { KEPT, nextTimestamp } from './logicalClock';
-import {
-  type ChoiceName,
-  laneOf,
-  mutations,
-  overrules,
-  protects,
-  type Subject,
-  type Value,
-} from './mutations';
+import { type ChoiceName, laneOf, mutations, overrules, type Subject, type Value } from './mutations';
+import { chosenElsewhere } from './otherPhones';
+import { protects } from './protects';
 
 interface Choice {
   readonly name: ChoiceName;
@@ -21,8 +15,8 @@ interface Choice {
   readonly chosen: number;
   /** What the server said last, and what shows again when it refuses. */
   before: unknown;
-  /** Meanwhile it may have heard of a choice without an answer coming back. */
-  isDoubtful: boolean;
+  /** What it may have heard without an answer coming back. */
+  told?: unknown;
   /** The user may still change his mind. */
   timer?: ReturnType<typeof setTimeout>;
 }
@@ -44,7 +38,14 @@ const LAST_RUN = KEPT + 0.5;
 /** How many answered choices the next run hears of. */
 const MOST_ANSWERED = 200;
 
-type Open = [name: ChoiceName, subject: unknown, value: unknown, before: unknown, chosen?: number];
+type Open = [
+  name: ChoiceName,
+  subject: unknown,
+  value: unknown,
+  before: unknown,
+  chosen?: number,
+  told?: unknown,
+];
 type Answered = [name: ChoiceName, subject: unknown, value: unknown, chosen: number];
 
 const emptyNote = { kept: [], keep() {} };
@@ -78,10 +79,10 @@ export class Choices {
       this.answered.set(keyOf(name, subject), answered);
       this.held.set(keyOf(name, subject), { value, since: LAST_RUN });
     }
-    for (const [name, subject, value, before, chosen = Date.now()] of openNote.kept) {
-      // An older app doesn't know what a newer one wrote.
+    for (const [name, subject, value, before, chosen = Date.now(), told] of openNote.kept) {
+      // An older app doesn't know what a newer one wrote. What was undefined is null by now.
       if (Object.hasOwn(mutations, name))
-        this.put({ name, subject, value, before, chosen, isDoubtful: true });
+        this.put({ name, subject, value, before: before ?? undefined, chosen, told: told ?? value });
     }
   }
 
@@ -101,7 +102,7 @@ export class Choices {
     const last = this.open.get(key);
     clearTimeout(last?.timer);
     const made = { name, subject, value, chosen: Date.now(), timer: undefined };
-    const choice: Choice = { before, isDoubtful: false, ...last, ...made };
+    const choice: Choice = { before, ...last, ...made };
     const waits = delay > 0 && !protects(name, value, subject);
     if (waits) choice.timer = setTimeout(() => void this.tell(key), delay);
     this.put(choice);
@@ -176,7 +177,7 @@ export class Choices {
       if (isAccepted === undefined) return this.tryAgain();
       this.backoff.reset();
       const latest = this.open.get(key)!;
-      latest.isDoubtful = false;
+      latest.told = undefined;
       if (isAccepted) latest.before = choice.value;
       if (latest !== choice) continue;
       this.open.delete(key);
@@ -201,12 +202,20 @@ export class Choices {
 
   /** Undefined when nobody knows whether the server has heard it. */
   private async ask(choice: Choice): Promise<boolean | undefined> {
-    const { name, subject, value, before, chosen, isDoubtful } = choice;
-    if (value === before && !isDoubtful) return true;
+    const { name, subject, value, before, chosen, told } = choice;
+    const doubt = told === undefined ? undefined : { before, told };
+    if (value === before && !doubt) return true;
     if (Date.now() - chosen > OUTDATED && !protects(name, value, subject)) return false;
-    choice.isDoubtful = true;
     try {
-      return await mutations[name](subject as never, value as never, isDoubtful);
+      const now = doubt && (await chosenElsewhere(choice, doubt));
+      // The user may have chosen anew meanwhile.
+      const latest = this.open.get(keyOf(name, subject))!;
+      if (now !== undefined) {
+        latest.before = now;
+        return false;
+      }
+      latest.told = value;
+      return await mutations[name](subject as never, value as never, doubt);
     } catch (error) {
       if (error instanceof ConnectError) return undefined;
       this.reportError(error);
@@ -246,12 +255,13 @@ export class Choices {
   private write(): void {
     clearTimeout(this.writing);
     this.writing = undefined;
-    const choices = [...this.open.values()];
-    this.openNote.keep(
-      choices.map(({ name, subject, value, before, chosen }) => [name, subject, value, before, chosen]),
-    );
+    this.openNote.keep([...this.open.values()].map(entryOf));
   }
 }
+
+const entryOf = ({ name, subject, value, before, chosen, told }: Choice): Open => {
+  return [name, subject, value, before, chosen, told];
+};
 
 const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 

@@ -4,10 +4,11 @@ import { Product } from '@/api/client/product';
 import { SnsBlacklist, SnsRelation, SnsSetting } from '@/api/client/sns';
 import { System } from '@/api/client/system';
 import { User, UserAlbumPermission, UserConnect, UserSetting } from '@/api/client/user';
-import { type PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import type { ConnectChannel, GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
 import type { Position } from '@/device/positioning';
+import { type Doubt, othersFields } from './otherPhones';
 import { answered } from './Submissions';
 
 /**
@@ -43,9 +44,9 @@ export const mutations = {
   },
 
   /** The back end takes the profile as a whole: what another phone has saved meanwhile stays. */
-  profile: async (_userId: number, changes: ProfileChanges) => {
+  profile: async (_userId: number, changes: ProfileChanges, doubt?: Doubt) => {
     const { $typeName, $unknown, ...profile } = answered(await User.getInfo({ insist: true }));
-    return User.updateInfo({ ...profile, ...changes });
+    return User.updateInfo({ ...profile, ...changes, ...othersFields(profile, changes, doubt) });
   },
   background: (_userId: number, picture: string) => User.updateBackground(picture),
   /** The same goes for the private album: a photo is there under its address, or without one it isn't. */
@@ -96,12 +97,9 @@ export const mutations = {
     { channelId }: { channelId: string; clientMsgNo: string; isDeleted: boolean },
   ) => ImMessage.delete(channelId, [messageId]),
   /** The support is to answer a message. That is no state: where nobody knows whether it was asked, its answer tells. */
-  question: async (
-    _clientMsgNo: string,
-    { channelId, messageSeq, imUid, text }: Question,
-    isDoubtful?: boolean,
-  ) => (isDoubtful && (await hasNews(channelId, messageSeq, imUid))) || System.getNewQaResponse(imUid, text),
-} satisfies Record<string, (subject: never, value: never, isDoubtful: boolean) => Promise<boolean>>;
+  question: async (_clientMsgNo: string, { channelId, messageSeq, imUid, text }: Question, doubt?: Doubt) =>
+    (doubt && (await hasNews(channelId, messageSeq, imUid))) || System.getNewQaResponse(imUid, text),
+} satisfies Record<string, (subject: never, value: never, doubt?: Doubt) => Promise<boolean>>;
 
 /** In ms: no call takes longer, but the phone may sleep in the middle of one. */
 const LONGEST_CALL = 10_000;
@@ -136,27 +134,6 @@ export const overrules: { readonly [Name in ChoiceName]?: readonly [name: Choice
   block: ['follow', 'isFollowing'],
   background: ['profile', 'backgroundImage'],
 };
-
-/** What protects somebody waits for nothing, and he relies on it, however old it is. */
-const protections: { [Name in ChoiceName]?: (value: Value<Name>, subject: Subject<Name>) => boolean } = {
-  block: ({ isBlocking }) => isBlocking,
-  clearing: () => true,
-  deletion: () => true,
-  postDeletion: () => true,
-  commentDeletion: () => true,
-  messageDeletion: () => true,
-  recall: () => true,
-  visible: (visible) => visible !== PostVisible.PUBLIC,
-  albumPhoto: (address) => address === '',
-  albumAccess: (isAllowed) => !isAllowed,
-  pinPlace: ({ latitude }) => latitude === 0,
-  pinPower: (isOn) => !isOn,
-  privacy: (isOn) => isOn,
-  setting: (isOn, name) => (isOn ? /^(hidden|prevent)/i : /^open/).test(name),
-};
-
-export const protects = (name: ChoiceName, value: unknown, subject: unknown): boolean =>
-  protections[name]?.(value as never, subject as never) ?? false;
 
 export type ProfileChanges = Partial<Omit<GetInfoReply, '$typeName' | '$unknown'>>;
 

@@ -140,7 +140,7 @@ export class PostStore implements PostStateBroadcaster {
     const onMissing = () => {
       isMissing = true;
     };
-    const detail = await FeedPost.getDetail(postId, onMissing, isSilent);
+    const detail = await FeedPost.getDetail(postId, { onMissing, silent: isSilent });
     if (detail) this.addDetail(detail, asked);
     // Of the user's own post, which he has just published, it may not have heard yet.
     else if (isMissing && !this.people.of(this.post(postId)?.authorId ?? 0).isSelf)

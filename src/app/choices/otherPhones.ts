@@ -1,0 +1,70 @@
+import { compareStructural } from 'mobx';
+import { FeedPost } from '@/api/client/feed';
+import { ImChannel } from '@/api/client/im';
+import { Product } from '@/api/client/product';
+import type { ChoiceName, ProfileChanges, Subject, Value } from './mutations';
+import { protects } from './protects';
+
+/** What is known of a choice to which no answer came. */
+export interface Doubt {
+  /** What the server said before the user chose; nothing where that isn't known. */
+  readonly before: unknown;
+  /** What it may have heard since. */
+  readonly told: unknown;
+}
+
+/** How the server is asked what holds now, where there are more than two states. Nothing when it refuses to tell. */
+const states: {
+  readonly [Name in ChoiceName]?: (
+    subject: Subject<Name>,
+    value: Value<Name>,
+  ) => Promise<Partial<Value<Name>> | undefined>;
+} = {
+  visible: async (postId) => (await ownPost(postId))?.visible,
+  replyPerm: async (postId) => (await ownPost(postId))?.replyPerm,
+  alias: async (_userId, { imUid = '' }) => {
+    const info = await ImChannel.getInfo(imUid, true);
+    return info && { alias: info.remark };
+  },
+  pinPlace: async (number) => {
+    const pins = await Product.getShadowList(true);
+    const pin = pins?.list.find(({ shadowNumber }) => shadowNumber === number);
+    return pin && { latitude: pin.latitude, longitude: pin.longitude };
+  },
+};
+
+const ownPost = (postId: number) => FeedPost.getDetail(postId, { silent: true, unanswered: 'throw' });
+
+/**
+ * What the user has chosen on another phone before this one was heard, if anything: that counts, unless this choice
+ * protects him more.
+ */
+export async function chosenElsewhere(
+  { name, subject, value }: { name: ChoiceName; subject: unknown; value: unknown },
+  doubt: Doubt,
+): Promise<unknown> {
+  const now = await states[name]?.(subject as never, value as never);
+  const counts = now !== undefined && isOthers(now, value, doubt) && !protects(name, value, subject, now);
+  return counts ? now : undefined;
+}
+
+/** The same for each field of a profile by itself. Pictures can't be compared: every answer signs them anew. */
+export function othersFields(
+  { avatar, isFace, backgroundImage, ...profile }: ProfileChanges,
+  changes: ProfileChanges,
+  doubt?: Doubt,
+): ProfileChanges {
+  const isKnown = (field: string) => field in changes && field in Object(doubt?.before);
+  const others = Object.entries(profile).filter(
+    ([field, now]) => isKnown(field) && isOthers({ [field]: now }, changes, doubt!),
+  );
+  return Object.fromEntries(others);
+}
+
+/** Whether the server says what it can't have from this phone. */
+function isOthers(now: unknown, value: unknown, { before, told }: Doubt): boolean {
+  // A choice may say more than that.
+  const isSaidBy = (state: unknown) =>
+    state === now || compareStructural({ ...(state as object), ...(now as object) }, state);
+  return before !== undefined && ![before, told, value].some(isSaidBy);
+}

@@ -1,0 +1,25 @@
+import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { ChoiceName, Subject, Value } from './mutations';
+
+/** What protects somebody, and more `than` what else holds: it waits for nothing, and he relies on it, however old it is. */
+const protections: {
+  [Name in ChoiceName]?: (value: Value<Name>, subject: Subject<Name>, than?: Value<Name>) => boolean;
+} = {
+  block: ({ isBlocking }) => isBlocking,
+  clearing: () => true,
+  deletion: () => true,
+  postDeletion: () => true,
+  commentDeletion: () => true,
+  messageDeletion: () => true,
+  recall: () => true,
+  visible: (visible, _, than = PostVisible.PUBLIC) => visible > than,
+  albumPhoto: (address) => address === '',
+  albumAccess: (isAllowed) => !isAllowed,
+  pinPlace: ({ latitude }) => latitude === 0,
+  pinPower: (isOn) => !isOn,
+  privacy: (isOn) => isOn,
+  setting: (isOn, name) => (isOn ? /^(hidden|prevent)/i : /^open/).test(name),
+};
+
+export const protects = (name: ChoiceName, value: unknown, subject: unknown, than?: unknown): boolean =>
+  protections[name]?.(value as never, subject as never, than as never) ?? false;
