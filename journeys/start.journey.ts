@@ -68,3 +68,14 @@ it('says that it could not start, and tries again', async () => {
   await retry.click();
   await page.getByTestId('consent').waitFor();
 });
+
+it('says what to do where the browser keeps a page on plain http from what the app needs', async () => {
+  const { page, restart, errors } = await phone();
+  await page.addInitScript(() => {
+    Object.defineProperty(window, 'isSecureContext', { value: false });
+    Object.defineProperty(crypto, 'subtle', { value: undefined });
+  });
+  await restart();
+  await page.getByText('adb reverse').waitFor();
+  errors.length = 0;
+});
