@@ -29,11 +29,8 @@ const colours = {
 /** What an icon can stand on. */
 const grounds = {
   /** A dark disc, on photographs. */
-  disc: (icon, { width }) =>
+  disc: (icon, width) =>
     `<circle cx="${width / 2}" cy="${width / 2}" r="16" fill="#000" fill-opacity=".32"/>${icon}`,
-  /** White behind the openings of a filled icon. */
-  under: (icon, { width, size }) =>
-    `<circle cx="${width / 2}" cy="${width / 2}" r="${size / 3}" fill="#fff"/>${icon}`,
   /** A soft shadow, on pictures and videos. */
   lift: (icon) =>
     `<filter id="s" x="-30%" y="-30%" width="160%" height="160%"><feDropShadow dx="0" dy=".8" stdDeviation="1.1" flood-opacity=".38"/></filter><g filter="url(#s)">${icon}</g>`,
@@ -44,8 +41,7 @@ function icon(row) {
   const [name, box, shape, size, colour, ground] = row.split(/\s+/);
   const [width, height = width] = box.split('x').map(Number);
   const shown = glyph(shape, Number(size), width / 2, height / 2, colours[colour]);
-  const place = { width, size: Number(size) };
-  return { name, width, height, drawing: ground ? grounds[ground](shown, place) : shown };
+  return { name, width, height, drawing: ground ? grounds[ground](shown, width) : shown };
 }
 
 const icons = readFileSync(here('icons.txt'), 'utf8').trim().split('\n').map(icon);
