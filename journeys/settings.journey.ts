@@ -121,7 +121,7 @@ it('gives an account another number and password, with which its owner gets in a
   await page.getByPlaceholder('新密码', { exact: true }).fill('moon-2027');
   await page.getByPlaceholder('确认新密码').fill('moon-2027');
   await on(page, 'setting_password', '提交').click();
-  await page.getByText('原密码错误').waitFor();
+  await page.getByText('密码错误').waitFor();
   expect(await page.getByPlaceholder('当前密码').getAttribute('aria-invalid')).toBe('true');
   await page.getByPlaceholder('当前密码').fill(account.password);
   await on(page, 'setting_password', '提交').click();

@@ -68,7 +68,7 @@ it('closes all but the settings on every way, and ends with its PIN only', async
 it('lets whoever forgot the PIN out with the password of the account', async () => {
   let isRight = false;
   const { enter, isOn } = await start(() => {
-    if (!isRight) throw new ConnectError('原密码错误', Code.InvalidArgument);
+    if (!isRight) throw new ConnectError('密码错误', Code.InvalidArgument);
     return {};
   });
   await enter('7391').submit();

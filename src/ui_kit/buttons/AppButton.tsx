@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react';
 import { r, w } from '../layout/units';
 import styles from './AppButton.module.css';
-import { BusyRing } from './BusyRing';
-import { Pressable } from './Pressable';
+import { WorkButton } from './WorkButton';
 
 interface AppButtonProps {
   /** Filled, outlined, or bare content on a clear ground. */
@@ -20,7 +19,6 @@ interface AppButtonProps {
   labelColor?: string;
   background?: string;
   borderColor?: string;
-  /** Shows a ring in place of the label and takes no taps; its size stays. */
   busy?: boolean;
   disabled?: boolean;
   className?: string;
@@ -28,17 +26,17 @@ interface AppButtonProps {
 }
 
 export function AppButton(props: AppButtonProps) {
-  const { kind = 'primary', onClick, children, label, width, height, busy = false, disabled = false } = props;
+  const { kind = 'primary', onClick, children, label, width, height, busy, disabled = false } = props;
   const labelled = kind === 'primary' || kind === 'secondary';
   const isSmall = height !== undefined && height < 24;
   return (
-    <Pressable
+    <WorkButton
       className={`${styles.button} ${styles[kind]} ${props.className ?? ''}`}
       label={label}
-      onClick={busy ? undefined : onClick}
+      onClick={onClick}
+      busy={busy}
       disabled={disabled}
       isSmall={isSmall}
-      aria-busy={busy}
       data-testid={props.testId}
       style={{
         width: width && w(width),
@@ -54,8 +52,7 @@ export function AppButton(props: AppButtonProps) {
       }}
     >
       <span className={styles.content}>{children}</span>
-      {busy && <BusyRing />}
-    </Pressable>
+    </WorkButton>
   );
 }
 

@@ -1,7 +1,6 @@
 import { r, w } from '../layout/units';
-import { BusyRing } from './BusyRing';
 import styles from './GradientButton.module.css';
-import { Pressable } from './Pressable';
+import { WorkButton } from './WorkButton';
 
 interface GradientActionButtonProps {
   children: string;
@@ -11,7 +10,6 @@ interface GradientActionButtonProps {
   radius?: number;
   /** Pale until the form is complete. Taps still arrive, so that the page can say what is missing. */
   enabled?: boolean;
-  /** Shows a ring in place of the label and takes no taps; its size stays. */
   busy?: boolean;
   onClick?: () => void;
 }
@@ -19,19 +17,18 @@ interface GradientActionButtonProps {
 /** The one main action of a form. */
 export function GradientActionButton(props: GradientActionButtonProps) {
   const { children, width = 305, height = 42, labelSize = 14, radius = 21 } = props;
-  const { enabled = true, busy = false } = props;
+  const { enabled = true, busy, onClick } = props;
   return (
-    <Pressable
+    <WorkButton
       className={styles.action}
       style={{ width: w(width), height: w(height), fontSize: w(labelSize), borderRadius: r(radius) }}
       data-enabled={enabled}
-      aria-busy={busy}
+      busy={busy}
       // What the server refuses is typed anew: the keyboard stays.
       keepsFocus
-      onClick={busy ? undefined : props.onClick}
+      onClick={onClick}
     >
       {children}
-      {busy && <BusyRing />}
-    </Pressable>
+    </WorkButton>
   );
 }

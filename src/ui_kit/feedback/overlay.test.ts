@@ -64,6 +64,20 @@ it('takes back what it said of the last try when the next one begins', () => {
   hideLoading();
 });
 
+it('shows work in the button that began it, and in the middle once that has gone', () => {
+  const shown = () => [overlay.busyButton, overlay.showsLoading, overlay.isBlocking];
+  overlay.beginAt('save', showLoading);
+  expect(shown()).toEqual(['save', false, true]);
+  overlay.leave('save');
+  expect(shown()).toEqual([undefined, true, true]);
+  hideLoading();
+  vi.advanceTimersByTime(800);
+  overlay.beginAt('open', () => {});
+  showLoading();
+  expect(shown()).toEqual([undefined, true, true]);
+  hideLoading();
+});
+
 it('waits for all that goes on, whichever began first', () => {
   showLoading();
   showLoading();

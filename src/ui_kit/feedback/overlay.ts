@@ -26,6 +26,10 @@ class Overlay {
   toast?: Toast;
   /** Works that the user waits for. */
   private works = 0;
+  /** The button whose tap began the first of them. */
+  private button?: string;
+  /** The one whose tap is dealt with just now. */
+  private tapped?: string;
   private lingers = false;
   private lingerTimer?: ReturnType<typeof setTimeout>;
   /** The newest layer when the last of them began. */
@@ -58,8 +62,24 @@ class Overlay {
     this.toast = undefined;
   }
 
+  /** What a tap on a button begins shows in that button, and not as a sign in the middle of the page. */
+  beginAt(button: string, begin: () => unknown) {
+    this.tapped = button;
+    try {
+      begin();
+    } finally {
+      this.tapped = undefined;
+    }
+  }
+
+  /** The button is gone. */
+  leave(button: string) {
+    if (this.button === button) this.button = undefined;
+  }
+
   showLoading() {
     this.closeToast();
+    if (!this.isWorking) this.button = this.tapped;
     this.works++;
     this.newest = newestLayer();
   }
@@ -75,12 +95,20 @@ class Overlay {
     return this.works > 0;
   }
 
-  get showsLoading(): boolean {
+  private get isWaiting(): boolean {
     return !this.toast && (this.isWorking || this.lingers) && newestLayer() <= this.newest;
   }
 
+  get busyButton(): string | undefined {
+    return this.isWaiting ? this.button : undefined;
+  }
+
+  get showsLoading(): boolean {
+    return this.isWaiting && this.button === undefined;
+  }
+
   get isBlocking(): boolean {
-    return this.showsLoading || (this.toast !== undefined && (this.isWorking || this.toast.modal === true));
+    return this.isWaiting || (this.toast !== undefined && (this.isWorking || this.toast.modal === true));
   }
 
   private timeToast() {
