@@ -85,6 +85,23 @@ it('whoever has scrolled back to the end of a chat sees the next message', async
   }
 });
 
+it('whoever has keys types on, in a chat that has just opened, after an emoji and beside a panel', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  const { page } = await signedInPhone(desktop, ann);
+  await page.getByTestId('main').waitFor();
+  await openLink(page, `quonapp://convo/chat?imid=quon-${ben.userId}&type=1`);
+  await page.getByTestId('chat_text').waitFor();
+  await page.keyboard.type('one');
+  await page.getByRole('button', { name: '表情' }).click();
+  await page.getByTestId('emoji_panel').getByRole('button', { name: '微笑' }).click();
+  await page.keyboard.type(' two');
+  await page.getByTestId('chat_pannel_bar').getByRole('button', { name: '键盘' }).click();
+  await page.getByRole('button', { name: '更多' }).last().click();
+  await page.keyboard.type(' three');
+  await page.keyboard.press('Enter');
+  await page.getByRole('log').getByText('one two three').waitFor(soon);
+});
+
 it('a picture that is pasted into a chat can be sent', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   const { page } = await signedInPhone(desktop, ann);

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
-import { useBackHandler } from '@/app/navigation/useLayer';
+import { navigator } from '@/app/navigation/Navigator';
+import { useBackHandler, useLayer } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -14,6 +15,7 @@ import { FunctionPanel } from './FunctionPanel';
 import { PlainInput, PlainPanel } from './PlainInput';
 import { QuoteStrip } from './QuoteStrip';
 import { takeFiles } from './takeFiles';
+import { typeAnywhere } from './typeAnywhere';
 import { useSlide } from './useSlide';
 import { watchKeyboard } from './watchKeyboard';
 
@@ -32,11 +34,13 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   const [emojiSeen, setEmojiSeen] = useState(false);
   if (emojiOpen && !emojiSeen) setEmojiSeen(true);
   const { foot, room } = useSlide(panels);
+  const layer = useLayer();
   useEffect(() => watchKeyboard(keyboard, draft), [keyboard, draft]);
   useEffect(() => {
     const album = target.functions.find(({ title }) => title === 'album');
     return takeFiles(foot.current!.closest('[data-route]')!, (files) => void album?.run(files));
   }, [target, foot]);
+  useEffect(() => typeAnywhere(draft, () => navigator.top === layer), [draft, layer]);
   useBackHandler(panel && (() => panels.close()));
   return (
     <div

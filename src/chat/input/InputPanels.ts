@@ -19,11 +19,10 @@ export class InputPanels {
     private readonly draft: RichInputState,
     readonly keyboard = phoneKeyboard,
   ) {
-    makeAutoObservable(this, { toggle: false }, { autoBind: true, deep: false });
-    // Whoever calls the keyboard, by a tap into the text or otherwise, closes the panel.
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     reaction(
       () => draft.focused,
-      (focused) => focused && this.makeWay(),
+      (focused) => focused && this.onTyping(),
     );
   }
 
@@ -32,17 +31,14 @@ export class InputPanels {
     return this.panel !== undefined || this.isKeyboardComing;
   }
 
-  /** A second tap on a panel's button brings the keyboard back. Real keys type on beside an open panel. */
+  /** A second tap on a panel's button brings the keyboard back. */
   toggle(panel: InputPanel): void {
     const opens = this.panel !== panel;
+    this.isTalking = false;
+    if (opens) this.panel = panel;
+    else this.makeWay();
     if (opens && this.keyboard.exists) this.draft.blur();
     else this.draft.focus();
-    this.show(opens ? panel : undefined);
-  }
-
-  private show(panel: InputPanel | undefined): void {
-    this.isTalking = false;
-    this.panel = panel;
   }
 
   toggleTalking(): void {
@@ -62,8 +58,13 @@ export class InputPanels {
     this.isKeyboardComing = false;
   }
 
-  private makeWay(): void {
+  /** Whoever calls the keyboard, by a tap into the text or otherwise, closes the panel. Real keys need no room. */
+  private onTyping(): void {
     this.isTalking = false;
+    if (this.keyboard.exists) this.makeWay();
+  }
+
+  private makeWay(): void {
     if (!this.panel) return;
     this.panel = undefined;
     this.isKeyboardComing = this.keyboard.exists;
