@@ -1,6 +1,9 @@
 import { openScreen } from '@/app/navigation/openScreen';
 import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
+import { mediaType } from '@/device/mediaFile';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { askPermission } from '@/ui_kit/permissions/askPermission';
 import type { AlbumOptions } from './album/AlbumController';
 
@@ -11,5 +14,9 @@ export async function pickImages(
 ): Promise<GalleryAsset[]> {
   if (!(await askPermission(services, 'album'))) return [];
   const load = () => import('./album/AlbumPage');
-  return (await openScreen<AlbumOptions, GalleryAsset[]>(load, options)) ?? [];
+  const chosen = (await openScreen<AlbumOptions, GalleryAsset[]>(load, options)) ?? [];
+  const types = await Promise.all(chosen.map(({ file }) => mediaType(file)));
+  // Whatever is uploaded becomes a photograph.
+  if (types.includes('image/gif')) showToast(t('gifStandsStill'));
+  return chosen;
 }
