@@ -157,7 +157,8 @@ test('the levers let people visit, follow, like and write anything, and end what
   const product = world.call(Product, host.token);
   expect((await product.getCoin({})).coin).toBe(5);
   expect((await product.getMemberInfo({})).valid).toBe(false);
-  await expect(world.control('visit', { from, to: 999_999 })).rejects.toThrow('Nobody');
+  for (const lever of ['visit', 'say'])
+    await expect(world.control(lever, { from, to: 999_999, text: 'Hi' })).rejects.toThrow('Nobody');
 });
 
 test('a refused change leaves a place as it was, with its pictures', async () => {

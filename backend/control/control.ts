@@ -14,6 +14,8 @@ import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
 
 const help = `Levers of the stand-in back end, for tests and for people. Send a JSON object with POST:
 
+  curl ADDRESS/say -d '{"from": 1003, "to": 1001, "text": "Hello"}'
+
   review        {kind: picture|face|post|place|correction|report, id, approved}   decides about something that waits
   review-after  {seconds}                 approves by itself after so long; null leaves it to people
   ban           {userId, kind: account|post|comment|im|profile, reason, minutes}   without minutes for good
@@ -38,8 +40,11 @@ const help = `Levers of the stand-in back end, for tests and for people. Send a 
   no-faults     {}
   release       {version, changelog, url, isForce}    the app's newest version
 
-or read with GET:  sms (codes on their way to phones)   reviews (what waits)   reports
-                   people (ids and names)   groups (ids, names and members)
+or read with GET, as in curl ADDRESS/people, above all to learn the ids:
+
+  people, posts, places, groups           ids, and names or words
+  reviews, reports                        what waits, what was reported
+  sms                                     codes on their way to phones
 `;
 
 type Body = Record<string, unknown>;
@@ -47,13 +52,17 @@ type Body = Record<string, unknown>;
 /** Reached at http://QUON_STORE/control. */
 export async function control({ backend, request, response, path }: HttpRequest): Promise<void> {
   if (!path) {
-    response.writeHead(200, { 'content-type': 'text/plain; charset=utf-8' }).end(help);
+    const address = `http://${request.headers.host}/control`;
+    const type = 'text/plain; charset=utf-8';
+    response.writeHead(200, { 'content-type': type }).end(help.replaceAll('ADDRESS', address));
     return;
   }
   const levers = request.method === 'POST' ? orders : questions;
   const lever = Object.hasOwn(levers, path) ? levers[path] : undefined;
-  if (!lever) throw new HttpError(404, help);
+  if (!lever)
+    throw new HttpError(404, `There is no lever "${path}" for ${request.method}: /control lists them`);
   const body = request.method === 'POST' ? await readJson(request) : {};
+  checkPeople(backend, body);
   sendJson(response, lever(backend, body) ?? {});
 }
 
@@ -62,6 +71,11 @@ const questions: Record<string, (backend: Backend, body: Body) => unknown> = {
   reviews: ({ reviews }) => reviews.list(),
   reports: ({ reports }) => reports.list(),
   people: ({ users }) => [...users.all.values()].map(({ id, profile }) => `${id} ${profile.nickname}`),
+  posts: ({ posts, users }) =>
+    posts
+      .newest()
+      .map(({ id, author, content }) => `${id} ${users.get(author)?.profile.nickname}: ${content}`),
+  places: ({ clubs }) => [...clubs.all.values()].map(({ id, name }) => `${id} ${name}`),
   groups: ({ messenger }) => messenger.chats.groups.all(),
 };
 
@@ -105,15 +119,15 @@ const orders: Record<string, (backend: Backend, body: Body) => unknown> = {
   },
 
   visit(backend, body) {
-    backend.visits.record(person(backend, body, 'from'), person(backend, body, 'to'), body.byPin === true);
+    backend.visits.record(number(body, 'from'), number(body, 'to'), body.byPin === true);
   },
 
   follow(backend, body) {
-    follow(backend, person(backend, body, 'from'), number(body, 'to'));
+    follow(backend, number(body, 'from'), number(body, 'to'));
   },
 
   like(backend, body) {
-    likePost(backend, person(backend, body, 'from'), number(body, 'post'));
+    likePost(backend, number(body, 'from'), number(body, 'post'));
   },
 
   offline({ clubs, messenger }, body) {
@@ -217,10 +231,10 @@ function number(body: Body, name: string): number {
   return value;
 }
 
-function person({ users }: Backend, body: Body, name: string): number {
-  const id = number(body, name);
-  if (!users.get(id)) throw new HttpError(404, `Nobody has the number ${id}`);
-  return id;
+/** Every lever names people in the same fields. */
+function checkPeople({ users }: Backend, { userId, from, to, members }: Body): void {
+  const stranger = [userId, from, to, members].flat().find((id) => typeof id === 'number' && !users.get(id));
+  if (stranger !== undefined) throw new HttpError(404, `Nobody has the number ${stranger}`);
 }
 
 function oneOf<T extends string>(body: Body, name: string, choices: readonly T[]): T {
