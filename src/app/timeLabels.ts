@@ -28,6 +28,7 @@ export function relativeTimeText(time: number): string {
   if (age < MINUTE) return t('justNow');
   if (age < HOUR) return t('minutesAgo', { x: Math.floor(age / MINUTE) });
   if (age < DAY) return t('hoursAgo', { x: Math.floor(age / HOUR) });
+  if (age < 2 * DAY) return t('oneDayAgo');
   if (age < 7 * DAY) return t('daysAgo', { x: Math.floor(age / DAY) });
   const date = new Date(time);
   const isThisYear = date.getFullYear() === new Date().getFullYear();
@@ -37,13 +38,17 @@ export function relativeTimeText(time: number): string {
 
 const units = { 分钟: MINUTE, min: MINUTE, 小时: HOUR, h: HOUR, 天: DAY, d: DAY };
 
-/** Whether "3分钟前" or "3 hr ago", in which the server tells its times, can mean a moment since then. */
-export function isSince(label: string, time: number): boolean {
+/** In ms: how long ago was "3分钟前" or "3 hr ago", in which the server tells its times? Nothing for a date. */
+export function ageOf(label: string): number | undefined {
   const [, count, unit] = label.match(/^(\d+) ?(分钟|小时|天|min|h|d)/) ?? [];
-  // Without a figure it has just happened; any other is part of a date.
-  const age = unit ? Number(count) * units[unit as keyof typeof units] : /\d/.test(label) ? Infinity : 0;
-  return age <= Date.now() - time;
+  if (unit) return Number(count) * units[unit as keyof typeof units];
+  // Without a figure it has just happened.
+  return /\d/.test(label) ? undefined : 0;
 }
+
+/** Whether the server can mean a moment since then. */
+export const isSince = (label: string, time: number): boolean =>
+  (ageOf(label) ?? Number.POSITIVE_INFINITY) <= Date.now() - time;
 
 const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 

@@ -186,7 +186,9 @@ function keep<Output extends DescMessage>(
   { cache, cacheIf, onReply }: ApiCallOptions<MessageShape<Output>>,
 ): void {
   if (cache && (!cacheIf || cacheIf(reply))) {
-    apiEnvironment().cache.cacheReplyJson(cache, messageToJsonMap(schema, reply));
+    // Its times are relative to now.
+    const kept = { ...messageToJsonMap(schema, reply), keptAt: Date.now() };
+    apiEnvironment().cache.cacheReplyJson(cache, kept);
   }
   onReply?.(reply);
 }

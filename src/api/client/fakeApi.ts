@@ -58,7 +58,9 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
       cacheReplyJson: (key, value) => cached.set(key, value),
       remove: (key) => cached.delete(key),
       readMessage: async (key, schema) =>
-        cached.has(key) ? mergeProto3Json(schema, create(schema), cached.get(key)!) : undefined,
+        cached.has(key)
+          ? mergeProto3Json(schema, create(schema), cached.get(key)!, { ignoreUnknownFields: true })
+          : undefined,
     },
     ui,
   });

@@ -3,6 +3,7 @@ import { create } from '@bufbuild/protobuf';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { Table } from '@/device/storage/Table';
+import { asOfNow } from './asOfNow';
 import { isBegun } from './begunKeys';
 
 /** What clearing the cache leaves: it would cost the user a draft, a filter or a look at an empty page. */
@@ -80,7 +81,7 @@ export class LocalCacheService {
     schema: Schema,
   ): Promise<MessageShape<Schema> | undefined> {
     const json = await this.readMap(key);
-    return json && attempt(() => messageOf(schema, json));
+    return json && attempt(() => messageOf(schema, asOfNow(json)));
   }
 
   /** The same for a list of messages. */

@@ -1,5 +1,9 @@
 import { create } from '@bufbuild/protobuf';
+import type { ConnectRouter } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
+import { keptReply } from '@/api/client/callApi';
+import { SnsVisit } from '@/api/client/sns';
+import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/testApp';
 import { KeyValueStore } from './KeyValueStore';
@@ -124,4 +128,25 @@ it('reads a damaged entry, or one of another form, like a missing one', async ()
   const user = create(UserMetaExtendedSchema, { userId: 2, nickname: '林屿' });
   await cache.cacheImUserMeta('quon-2', user);
   expect(await cache.readImUser('quon-2')).toEqual(user);
+});
+
+it('tells how long ago something was as of now, in the language of now', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const times = ['刚刚', '50分钟前', '3小时前', '07-08'];
+  const backEnd = (router: ConnectRouter) =>
+    router.service(Visit, {
+      getVisitorList: () => ({ list: times.map((lastVisitTime) => ({ lastVisitTime })) }),
+    });
+  const preferences = { token: 'token-7', language_code: 'en' };
+  await startTestApp({ preferences, backEnd });
+  await SnsVisit.getVisitorList(0);
+  vi.setSystemTime(Date.now() + 30 * 60 * 1000);
+  const kept = await keptReply(() => SnsVisit.getVisitorList(0));
+  vi.useRealTimers();
+  expect(kept?.list.map((visit) => visit.lastVisitTime)).toEqual([
+    '30 min ago',
+    '1 hr ago',
+    '3 hr ago',
+    '07-08',
+  ]);
 });
