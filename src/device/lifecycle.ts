@@ -12,6 +12,7 @@ const LONG_AWAY = 30 * 60_000;
 export class Lifecycle {
   private current = seenState();
   private readonly listeners = new Set<(state: AppState) => void>();
+  private readonly looks = new Set<() => unknown>();
 
   constructor() {
     const follow = () => {
@@ -62,12 +63,22 @@ export class Lifecycle {
   /** Runs `lookAgain` whenever the user comes back after so long that what he left here is old. */
   afterLongAway(lookAgain: () => unknown): () => void {
     let leftAt = Number.POSITIVE_INFINITY;
-    return this.whileSeen(() => {
+    const stop = this.whileSeen(() => {
       if (Date.now() - leftAt > LONG_AWAY) lookAgain();
       return () => {
         leftAt = Date.now();
       };
     });
+    this.looks.add(lookAgain);
+    return () => {
+      this.looks.delete(lookAgain);
+      stop();
+    };
+  }
+
+  /** The user comes back from another phone, on which he may have changed anything. */
+  lookAgain(): void {
+    for (const lookAgain of [...this.looks]) lookAgain();
   }
 
   private enter(state: AppState): void {

@@ -73,7 +73,9 @@ export async function startTestApp(options: TestAppOptions = {}) {
         return () => stateListeners.delete(listener);
       },
       whileSeen: Lifecycle.prototype.whileSeen,
+      looks: new Set(),
       afterLongAway: Lifecycle.prototype.afterLongAway,
+      lookAgain: Lifecycle.prototype.lookAgain,
     },
     appLinks: {
       listen: (listener: typeof openLink) => {

@@ -104,6 +104,12 @@ describe('a session', () => {
 
   it('ends when the account is used on another phone, until the user takes it back', async () => {
     const app = await world.startApp(ann);
+    const chat = { onNewMessages: vi.fn(), onHistoryCleared: vi.fn() };
+    app.im.openChats.add({ channelId: ben.uid, channelType: 1 }, chat);
+    world.say(ben, ann, 'to be cleared there');
+    await eventually(() => expect(chat.onNewMessages).toHaveBeenCalled());
+    const lookAgain = vi.fn();
+    app.services.device.lifecycle.afterLongAway(lookAgain);
     const other = await world.join(ann);
     await eventually(() => expect(navigator.top?.props.title).toBe('您的账号已在其他设备登录'));
     await eventually(() => expect(app.im.isStoreOpen()).toBe(true));
@@ -118,14 +124,17 @@ describe('a session', () => {
     });
     expect([app.im.connection.isSessionReady(), other.isClosed]).toEqual([false, false]);
 
+    world.backend.messenger.actions.clearHistory(ann.uid, ben.uid, 1);
     world.say(ben, ann, 'hello');
     world.backend.users.patchProfile(ann.id, { nickname: 'Anna' });
+    expect(lookAgain).not.toHaveBeenCalled();
     void app.im.askToReturn();
     (navigator.top!.props.onConfirm as () => void)();
     await eventually(() => expect(navigator.top).toBeUndefined());
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     await eventually(() => expect(app.services.currentUser.profile.nickname).toBe('Anna'));
     expect(other.isClosed).toBe(true);
+    expect([chat.onHistoryCleared, lookAgain].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
   });
 });
 

@@ -67,12 +67,15 @@ export class ImLogin {
 
   /** From the other phone, where its user may have become another one. Only he asks for it. */
   async takeBack(): Promise<boolean> {
-    const { currentUser, reportError } = this.services;
+    const { currentUser, device, reportError } = this.services;
     this.become('starting');
-    const isStarted = await this.run();
-    if (isStarted) currentUser.refreshCurrentUserIfSet().catch(reportError);
-    else this.become('elsewhere');
-    return isStarted;
+    if (!(await this.run())) {
+      this.become('elsewhere');
+      return false;
+    }
+    currentUser.refreshCurrentUserIfSet().catch(reportError);
+    device.lifecycle.lookAgain();
+    return true;
   }
 
   onConnected(): void {

@@ -47,6 +47,7 @@ export class ImEvents {
 
   announce(arrivals: Arrivals, isCatchUp = false): void {
     for (const channel of arrivals.channels) this.channelRefreshed.notify(channel);
+    for (const channel of arrivals.cleared) this.channelCleared.notify(channel);
     for (const message of arrivals.accepted) this.noteAccepted(message);
     if (arrivals.messages.length > 0) this.newMessages.notify(arrivals.messages, isCatchUp);
     this.refreshConversations(arrivals.conversations);

@@ -24,6 +24,8 @@ export class Arrivals {
   readonly accepted: MessageRecord[] = [];
   /** Each with the newest row that was there when it came, in place of one of its own. */
   readonly commands: MessageRecord[] = [];
+  /** What the user has cleared on another phone, up to a message or whole. */
+  readonly cleared: ChannelKey[] = [];
   conversations: ConversationItem[] = [];
   readonly channels: ChannelRecord[] = [];
 }
@@ -55,7 +57,7 @@ export class Inbox {
   saveConversations(infos: readonly ConversationInfo[]): Arrivals {
     const arrivals = new Arrivals();
     for (const info of infos) {
-      if (this.isCleared(info)) continue;
+      if (this.isCleared(info, arrivals)) continue;
       const before = arrivals.messages.length;
       const messages = this.saveMessages(info.messages, arrivals);
       const unseen = arrivals.messages
@@ -69,9 +71,11 @@ export class Inbox {
   }
 
   /** What the user has deleted on another phone goes here, too. True when nothing is left of the conversation. */
-  private isCleared(info: ConversationInfo): boolean {
+  private isCleared(info: ConversationInfo, arrivals: Arrivals): boolean {
     const clearedTo = Number(info.offsetMsgSeq);
     const hasChanged = this.messages.hideUpTo(info, clearedTo);
+    const { channelId, channelType } = info;
+    if (hasChanged) arrivals.cleared.push({ channelId, channelType });
     const isEmpty = clearedTo > 0 && clearedTo >= info.lastMsgSeq;
     if (isEmpty && hasChanged && !this.messages.newest(info)) this.conversations.delete(info);
     return isEmpty;
