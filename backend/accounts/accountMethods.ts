@@ -96,7 +96,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       backend.reports.file('deregister', userId, { reason, personalReason });
       users.leave(userId, now());
       removeUploads(backend, userId);
-      backend.notices.withdraw('reply', userId);
+      backend.notices.withdrawAll(userId);
       sessions.endAll(userId);
       backend.messenger.disconnect(userId);
       return {};

@@ -5,6 +5,7 @@ import {
   type MessageInfoSchema,
   PullMode,
 } from '@/api/schema/gen/im/v1/im_pb';
+import { isSystemAccount } from '@/im/client/systemAccounts';
 import { MessageFlag } from '@/im/client/wire/packets';
 import { type Chats, channelFor, isMeantFor } from './chats';
 import type { Marks, Message } from './messageLog';
@@ -122,9 +123,15 @@ export class History {
   }
 
   private isHidden(viewer: string, message: Message): boolean {
-    return !isMeantFor(viewer, message) || this.chats.views.hasDeleted(viewer, message.id);
+    const { log, views } = this.chats;
+    const isWithdrawn = leavesNoTrace(log.marksOf(message.id));
+    return isWithdrawn || !isMeantFor(viewer, message) || views.hasDeleted(viewer, message.id);
   }
 }
+
+/** What a person takes back stands as recalled in the chat. Of the product's own notices nothing is left. */
+const leavesNoTrace = (marks?: Marks): boolean =>
+  marks?.revokedBy !== undefined && isSystemAccount(marks.revokedBy);
 
 export function extraOf(marks: Marks): MessageInitShape<typeof MessageExtraSchema> {
   return {
@@ -132,6 +139,7 @@ export function extraOf(marks: Marks): MessageInitShape<typeof MessageExtraSchem
     version: BigInt(marks.version),
     revoke: marks.revokedBy !== undefined,
     revoker: marks.revokedBy ?? '',
+    isMutualDeleted: leavesNoTrace(marks),
     read: marks.read ?? false,
     readCount: marks.read ? 1 : 0,
     flamed: marks.flamed ?? false,

@@ -73,6 +73,11 @@ export class Notices {
     this.backend.messenger.withdraw(gone.flatMap(([, { messageId }]) => messageId ?? []));
   }
 
+  /** Whatever somebody did: his name and words would go on standing in the lists of chats, and lead to nothing. */
+  withdrawAll(from: number, to?: number): void {
+    for (const kind of Object.keys(kinds) as NoticeKind[]) this.withdraw(kind, from, { to });
+  }
+
   /**
    * Since when notices are unread in the list that the user reads. With its first page he has seen them all; those on the
    * next ones are as new as they were then.

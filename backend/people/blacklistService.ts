@@ -22,9 +22,7 @@ export function block(backend: Backend, userId: number, other: number): void {
   }
   if (userId === other || !users.get(other)) return;
   blocks.add(userId, other);
-  // His name and words would go on standing in the list of chats, and lead to nothing.
-  for (const kind of ['reply', 'like', 'follow', 'unfollow', 'post'] as const)
-    notices.withdraw(kind, other, { to: userId });
+  notices.withdrawAll(other, userId);
   endFollowing(backend, userId, other);
   endFollowing(backend, other, userId);
   albumGrants.remove(userId, other);

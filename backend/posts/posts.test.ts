@@ -253,11 +253,11 @@ describe('who sees what', () => {
     const { forwards, likes, followers, house } = systemAccounts;
     const news = async () => {
       const { list } = await world.call(Conversation, author.token).sync({ lastMsgSeqs: '' });
-      const channels = [forwards, likes, followers, house].map(
-        (id) => list.find((one) => one.channelId === id)!,
+      const channels = [forwards, likes, followers, house].map((id) =>
+        list.find((one) => one.channelId === id),
       );
       const words = channels[0]!.messages.map(({ payloadJson }) => /Nice|How ugly/.exec(payloadJson)?.[0]);
-      return [words, channels.map(({ unread }) => unread)];
+      return [words, channels.map((channel) => channel?.unread)];
     };
     expect(await news()).toEqual([
       ['Nice', 'How ugly'],
@@ -265,10 +265,7 @@ describe('who sees what', () => {
     ]);
     const told = vi.spyOn(world.backend.messenger.chats.commands, 'push');
     for (const _ of ['once', 'again']) await world.call(Blacklist, author.token).add({ sourceId: pest.id });
-    expect(await news()).toEqual([
-      ['Nice', undefined],
-      [1, 1, 0, 0],
-    ]);
+    expect(await news()).toEqual([['Nice'], [1, 1, undefined, undefined]]);
     // The phone would ask for each, and get them all each time.
     const asks = ([uid, cmd]: [string, CmdType, ...unknown[]]) =>
       uid === imUidOf(author.id) && cmd === CmdType.SyncMessageExtra;
@@ -483,7 +480,7 @@ test('whoever is named in a post is told, and finds it among his replies for as 
   await postsOf(author).deletePost({ postId });
   expect(await replies()).toEqual([]);
   const { list } = await world.call(Conversation, friend.token).sync({ lastMsgSeqs: '' });
-  expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)?.unread).toBe(0);
+  expect(list.find(({ channelId }) => channelId === systemAccounts.forwards)).toBeUndefined();
 });
 
 test('notices speak of people as their reader calls them, in his language', async () => {

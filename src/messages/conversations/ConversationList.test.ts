@@ -1,6 +1,7 @@
 import { runInAction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
+import { systemAccounts } from '@/im/client/systemAccounts';
 import type { TextContent } from '@/im/contents';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
@@ -154,6 +155,23 @@ it('are not said to be none while the server has not said so', async () => {
   sync.mockRestore();
   await app.im.tryAgain();
   await eventually(() => expect([shown(list), list.hasFailed]).toEqual([[[ben.uid, 'hello', 1]], false]));
+});
+
+it('a notice that holds no longer gives way to the one before it, and the last one takes its row along', async () => {
+  const app = await world.startApp(ann);
+  const list = await listOf(app);
+  const { notices } = world.backend;
+  const tell = (comment: number) =>
+    notices.tell('reply', ann.id, ben.id, comment, () => ({ zh: `评论${comment}`, en: '' }));
+  const replies = systemAccounts.forwards;
+  tell(1);
+  tell(2);
+  await eventually(() => expect(shown(list)).toEqual([[replies, '评论2', 2]]));
+  notices.withdraw('reply', ben.id, { about: 2 });
+  await eventually(() => expect(shown(list)).toEqual([[replies, '评论1', 1]]));
+  notices.withdrawAll(ben.id);
+  await eventually(() => expect(shown(list)).toEqual([]));
+  expect(app.im.totalUnread).toBe(0);
 });
 
 describe('a deleted conversation', () => {

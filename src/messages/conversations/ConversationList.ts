@@ -12,6 +12,7 @@ import {
   type ConversationItem,
   type MessageRecord,
 } from '@/im/client/store/records';
+import { isSystemAccount } from '@/im/client/systemAccounts';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { systemChannelOf } from '@/im/service/systemChannels';
@@ -95,7 +96,7 @@ export class ConversationList {
 
   /** From top to bottom, by `keyOf`. */
   get keys(): readonly string[] {
-    const shown = [...this.items.values()].filter((item) => !isHidden(item));
+    const shown = [...this.items.values()].filter((item) => !isHidden(item) && !isEmptied(item));
     return shown.sort(inOrder).map(keyOf);
   }
 
@@ -265,6 +266,10 @@ const isPerson = ({ channelId, channelType }: ChannelKey) =>
 
 /** It is hidden as long as its last message is the one that it was hidden with. */
 const isHidden = ({ channel, lastClientMsgNo }: ConversationItem) => channel.extra?.hide === lastClientMsgNo;
+
+/** The product has taken back all that it said there. */
+const isEmptied = ({ channelId, lastMessage }: ConversationItem) =>
+  !lastMessage && isSystemAccount(channelId);
 
 /** Pinned ones first, then the newest. */
 const inOrder = (one: ConversationItem, other: ConversationItem) =>
