@@ -31,7 +31,7 @@ export class Navigator {
   private lastTurn = 0;
 
   constructor() {
-    makeAutoObservable(this, { layers: observableShallow }, { autoBind: true, deep: false });
+    makeAutoObservable(this, { layers: observableShallow, isLocked: false }, { autoBind: true, deep: false });
   }
 
   /** Pages open only once they are registered, each subsystem's list by `app/`. */

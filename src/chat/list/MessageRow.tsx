@@ -97,6 +97,6 @@ const showsMark = (message: MessageRecord) =>
 /** Of the other side's messages only those that break the rules arrive like this. */
 function refusalOf(chat: ChatModel, message: MessageRecord): string | undefined {
   if (!chat.speakers.isMine(message) && message.status !== MessageStatus.againstRules) return undefined;
-  const reason = refusalText(message.status, chat.partner?.person);
+  const reason = refusalText(message, chat.partner?.person);
   return reason && t(reason);
 }

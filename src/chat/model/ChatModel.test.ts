@@ -13,7 +13,13 @@ import { t } from '@/app/texts/texts';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { ExchangeContent, ImageContent, type MessageContent, TextContent } from '@/im/contents';
+import {
+  ExchangeContent,
+  ImageContent,
+  type MessageContent,
+  SharePostContent,
+  TextContent,
+} from '@/im/contents';
 import { refusalText } from '@/im/service/refusals';
 import { AppWorld, eventually, KeptOnPhone, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
@@ -254,7 +260,10 @@ describe('two people', () => {
     await chat.partner!.refresh();
     await say(chat, 'still there?');
     await eventually(() => expect(ownStatus()).toBe(MessageStatus.refusedByReceiver));
-    expect(refusalText(ownStatus()!, chat.partner!.person)).toBe('userUnavailable');
+    expect(refusalText(chat.messages.newest!, chat.partner!.person)).toBe('userUnavailable');
+    await chat.composer.sendContent(SharePostContent.create({ id: 404 }));
+    await eventually(() => expect(ownStatus()).toBe(MessageStatus.againstRules));
+    expect(refusalText(chat.messages.newest!)).toBe('sharedGone');
   });
 
   it('are warned in their first chat, not in one that a finger only brushed', async () => {

@@ -1,5 +1,6 @@
 import { autorun, makeObservable, observable, runInAction, when } from 'mobx';
 import { choicesOf } from '@/app/choices/Choices';
+import { navigator } from '@/app/navigation/Navigator';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import type { ImSession } from '@/app/session/ImSession';
@@ -123,8 +124,13 @@ export class ImController implements ImSession {
     return this.login.state === 'elsewhere';
   }
 
+  /** While his mode closes them to a teenager, who writes to him, and how much, isn't for him either. */
+  get areChatsClosed(): boolean {
+    return navigator.isLocked('/convo_convo_person');
+  }
+
   get totalUnread(): number {
-    return this.unread.count;
+    return this.areChatsClosed ? 0 : this.unread.count;
   }
 
   isStoreOpen(): boolean {

@@ -113,11 +113,11 @@ it('a recalled message takes its notification back, and a teenager hears of none
 
   await app.services.store.setBool('teenage_mode', true);
   const again = world.say(ben, ann, 'oops again');
-  await settled(1);
-  recall(again);
   const chat = { channelId: ben.uid, channelType: 1 };
-  const newest = async () => (await app.im.conversations.getConversation(chat))?.lastMessage?.extra;
-  await eventually(async () => expect(await newest()).toMatchObject({ revoke: true }));
+  const newest = async () => (await app.im.conversations.getConversation(chat))?.lastMessage;
+  await eventually(async () => expect(await newest()).toMatchObject({ body: { text: 'oops again' } }));
+  recall(again);
+  await eventually(async () => expect(await newest()).toMatchObject({ extra: { revoke: true } }));
   await settled(0);
   expect(app.notifications).toHaveLength(2);
 });
@@ -174,7 +174,7 @@ it.each<[string, () => unknown, unread: number]>([
   ['the chat is open', openChat, 1],
   ['the chat is muted', mute, 0],
   ['the chat is muted and nobody looks', () => mute().then(() => enter('hidden')), 0],
-  ['teen mode closes the chats', () => app.services.store.setBool('teenage_mode', true), 1],
+  ['teen mode closes the chats', () => app.services.store.setBool('teenage_mode', true), 0],
   ['the splash ad is still there', () => Object.assign(app.services, { root: { showsSplashAd: true } }), 1],
 ])('nothing is announced while %s', async (_, prepare, unread) => {
   await prepare();

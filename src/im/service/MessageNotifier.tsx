@@ -1,5 +1,4 @@
 import { ImChannel } from '@/api/client/im';
-import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isSeen } from '@/device/lifecycle';
@@ -47,7 +46,8 @@ export class MessageNotifier {
     const { currentUser, push, notifications } = this.services;
     const { isBlocking } = peopleOf(this.services).ofUid(message.fromUid);
     const isOwn = message.fromUid === currentUser.profile.imUid;
-    const isHeard = tells && this.isAway && push.notifiesItself && !isOwn && !isBlocking && !areChatsClosed();
+    const isHeard =
+      tells && this.isAway && push.notifiesItself && !isOwn && !isBlocking && !this.im.areChatsClosed;
     const conversation = isHeard ? await this.im.conversations.getConversation(message) : undefined;
     if (!conversation || conversation.channel.mute) return notifications.clear(`"${message.messageId}"`);
     const { name } = await this.senderOf(conversation);
@@ -87,7 +87,7 @@ export class MessageNotifier {
   }
 
   private async notifyNewMessage(message: MessageRecord): Promise<boolean> {
-    if (areChatsClosed() || message.channelId === systemAccounts.support || this.isShown(message))
+    if (this.im.areChatsClosed || message.channelId === systemAccounts.support || this.isShown(message))
       return false;
     const conversation = await this.im.conversations.getConversation(message);
     // It may have been read on another phone.
@@ -161,9 +161,6 @@ export class MessageNotifier {
     });
   }
 }
-
-/** Who writes to a teenager, and what, is not for him either, while his mode closes the chats. */
-const areChatsClosed = () => navigator.isLocked('/convo_convo_person');
 
 const CHAT_LINK = 'quonapp://convo/chat?';
 
